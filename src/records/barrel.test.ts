@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { loads, rifles } from './document-parts';
 import { formerBarrelDoubt } from './former-values';
+import { isSameMounted, mountedOn } from './mounted';
 import { velocityGap } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
@@ -65,6 +67,35 @@ test('a velocity is in doubt from the next barrel on, until it is measured again
   expect(inDoubt(load, measured('2026-05-15T12:00:00.000Z'))).toEqual([false, false, false]);
 });
 
+test('a barrel whose name is taken away is still on, and the next one that is named is another', () => {
+  const edited = (before: RifleProfile, change: Partial<RifleProfile>) =>
+    rifles.edited!([before], [{ ...before, ...change }])[0]!;
+  const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
+  const since = { ...load, createdAt: '2026-05-03' };
+  const unnamed = { componentAttachments: [] };
+  for (const isRebarrelled of [true, undefined]) {
+    const first = withBarrel({ ...rifle, isRebarrelled }, 'first', '2026-05-02T12:00:00.000Z');
+    const without = edited(first, { ...unnamed, updatedAt: '2026-05-10T12:00:00.000Z' });
+    const cleaned = edited(without, { notes: 'Cleaned.', updatedAt: '2026-05-11T12:00:00.000Z' });
+    const again = withBarrel(cleaned, 'first', '2026-05-12T12:00:00.000Z');
+    const second = withBarrel(cleaned, 'second', '2026-05-12T12:00:00.000Z');
+    expect(formerBarrelDoubt({ ...first, ...unnamed }, first, [load])).toBeUndefined();
+    expect(formerBarrelDoubt(again, cleaned, [load])).toBeUndefined();
+    expect(formerBarrelDoubt(second, cleaned, [load])?.message).toMatch(/another barrel/);
+    const inDoubt = [without, cleaned, again, second].map((now) => isOfFormerBarrel(since, now, []));
+    expect(inDoubt).toEqual([false, false, false, true]);
+    expect([without, cleaned, again].map(({ remountedAt }) => remountedAt)).toEqual(
+      Array(3).fill(first.remountedAt),
+    );
+    const rechambered = edited(first, {
+      ...unnamed,
+      caliber: 'Karoo 7',
+      updatedAt: '2026-05-10T12:00:00.000Z',
+    });
+    expect(rechambered.remountedAt).toBe('2026-05-10T12:00:00.000Z');
+  }
+});
+
 test.each([
   ['IT WAS ALWAYS ON', false],
   ['IT IS A NEW ONE', true],
@@ -100,5 +131,53 @@ test.each([
     expect(first.remountedAt !== undefined).toBe(isOther);
     settle(first, { ...first, notes: 'Cleaned.' });
     expect(asked).toEqual(['Is this a new barrel?']);
+  },
+);
+
+test.each([
+  ['ONLY THE RECORD WAS WRONG', false],
+  ['IT WAS CHANGED', true],
+])(
+  'of a barrel that gets another length, only the owner knows whether it was changed: %s',
+  (answer, isOther) => {
+    const long = { ...rifle, barrelLengthMm: 660 };
+    const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
+    const { latest } = memoryDocuments({ rifles: [long], loads: [load] });
+    const asked: string[] = [];
+    const save = (before: RifleProfile, change: Partial<RifleProfile>, pressed: string) => {
+      let saved = before;
+      const document = { ...latest(), rifles: [before] };
+      settleBarrel(
+        {
+          show({ title, buttons = [] }) {
+            asked.push(title);
+            buttons.find(({ label }) => label === pressed)?.onPress?.();
+          },
+        },
+        document,
+        // A form knows nothing of former answers.
+        { ...before, correctedLength: undefined, ...change },
+        (settled) => {
+          const after = settled(document).rifles.map((each) => ({ ...each, ...change }));
+          [saved] = rifles.edited!([before], after) as [RifleProfile];
+        },
+      );
+      return saved;
+    };
+    const shorter = save(long, { barrelLengthMm: 610, updatedAt: '2026-05-10T12:00:00.000Z' }, answer);
+    const cleaned = save(shorter, { notes: 'Cleaned.', updatedAt: '2026-05-11T12:00:00.000Z' }, answer);
+    expect(asked).toHaveLength(1);
+    expect(isOfFormerBarrel({ ...load, createdAt: '2026-05-03' }, cleaned, [])).toBe(isOther);
+    expect(stillHasBarrel(long, cleaned)).toBe(!isOther);
+    expect(isSameMounted(mountedOn(long), mountedOn(cleaned))).toBe(!isOther);
+    // A new one may be as long as the record once said of this one.
+    const next = save(
+      cleaned,
+      { barrelLengthMm: 660, updatedAt: '2026-05-20T12:00:00.000Z' },
+      'IT WAS CHANGED',
+    );
+    expect(asked).toHaveLength(2);
+    expect(stillHasBarrel(cleaned, next)).toBe(false);
+    expect(stillHasBarrel(long, next)).toBe(isOther);
   },
 );

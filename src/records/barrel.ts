@@ -1,17 +1,24 @@
+import { editedAtOf } from '../document/items/lifecycle';
 import { localDateOnly } from '../shared/times';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
+import { isSameCartridge } from './same-cartridge';
 import { shotOn } from './session-words';
 
 // What was found out with a barrel belongs to that one: a velocity, and a G7 that makes up for what was off with it.
 
-/** As a rifle tells its barrel. What is empty or 0, nobody has said. */
-export interface Barrel {
+export interface BarrelName {
   /** Its saved part. */
   part: string;
   /** The published one that was chosen. */
   published: string;
+}
+
+/** As a rifle tells its barrel. What is empty or 0, nobody has said. */
+export interface Barrel extends BarrelName {
   barrelLengthMm: number;
+  /** What its record said of its length before that was corrected. */
+  wrongLengthsMm?: readonly number[];
   /** It is surely another one than the rifle had before any was named. */
   isRebarrelled?: boolean;
 }
@@ -21,28 +28,57 @@ export interface FormerBarrel extends Barrel {
   until: string;
 }
 
+/** A barrel's true length, and what stood there before. With another length, it is another barrel. */
+export interface CorrectedLength {
+  mm: number;
+  wrongMm: readonly number[];
+}
+
 export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
   Partial<
-    Pick<RifleProfile, 'componentAttachments' | 'catalogReferences' | 'formerBarrels' | 'isRebarrelled'>
+    Pick<
+      RifleProfile,
+      | 'componentAttachments'
+      | 'catalogReferences'
+      | 'formerBarrels'
+      | 'isRebarrelled'
+      | 'unnamedBarrel'
+      | 'correctedLength'
+    >
   >;
 
-export const barrelOf = ({
-  barrelLengthMm,
-  componentAttachments = [],
-  catalogReferences,
-  isRebarrelled,
-}: Barrelled): Barrel => ({
-  part: componentAttachments.find(({ role }) => role === 'barrel')?.componentId ?? '',
-  published: catalogReferences?.barrel?.researchKey ?? '',
-  barrelLengthMm,
-  ...(isRebarrelled && { isRebarrelled }),
+export function barrelOf(rifle: Barrelled): Barrel {
+  const { barrelLengthMm, unnamedBarrel, correctedLength, isRebarrelled } = rifle;
+  return {
+    ...(nameOf(rifle) ?? unnamedBarrel ?? { part: '', published: '' }),
+    barrelLengthMm,
+    ...(correctedLength &&
+      isSameLength(correctedLength.mm, barrelLengthMm) && { wrongLengthsMm: correctedLength.wrongMm }),
+    ...(isRebarrelled && { isRebarrelled }),
+  };
+}
+
+function nameOf({ componentAttachments = [], catalogReferences }: Barrelled): BarrelName | undefined {
+  const part = componentAttachments.find(({ role }) => role === 'barrel')?.componentId ?? '';
+  const published = catalogReferences?.barrel?.researchKey ?? '';
+  return isNamed({ part, published }) ? { part, published } : undefined;
+}
+
+const isNamed = ({ part, published }: BarrelName): boolean => (part || published) !== '';
+
+type Chambered = Barrelled & Pick<RifleProfile, 'caliber'>;
+
+/** The edited rifle: a barrel whose name was taken away is still on, unless another cartridge is fired by now. */
+export const withUnnamedBarrel = <Rifle extends Chambered>(before: Chambered, now: Rifle): Rifle => ({
+  ...now,
+  unnamedBarrel:
+    nameOf(now) || !isSameCartridge(now.caliber, before.caliber)
+      ? undefined
+      : (nameOf(before) ?? before.unnamedBarrel),
 });
 
-const isNamed = ({ part, published }: Barrel): boolean => (part || published) !== '';
-
-/** Whether a rifle's barrel only got a name: that may be the one that was always on, or a new one. */
-export const isNamedFirst = (before: Barrel, now: Barrel): boolean =>
-  !isNamed(before) && isNamed(now) && isSameBarrel(before, now);
+/** Whether a rifle's barrel got its first name: that may be the one that was always on, or a new one. */
+export const isNamedFirst = (before: Barrel, now: Barrel): boolean => !isNamed(before) && isNamed(now);
 
 /** So little is only another way to measure or round it, and no velocity tells the two apart. */
 const SAME_BARREL_MM = 5;
@@ -59,8 +95,14 @@ export function isOtherPart(one: Barrel, other: Barrel): boolean {
   return one.published !== other.published;
 }
 
-export const isSameBarrel = (one: Barrel, other: Barrel): boolean =>
-  !isOtherPart(one, other) && isSameLength(one.barrelLengthMm, other.barrelLengthMm);
+type Measured = Partial<Pick<Barrel, 'barrelLengthMm' | 'wrongLengthsMm'>>;
+
+/** What was written of a barrel before its length was corrected still tells of it; what comes after a correction may be new. */
+export const hasLengthOf = (then: Measured, now: Measured): boolean =>
+  [now.barrelLengthMm, ...(now.wrongLengthsMm ?? [])].some((mm) => isSameLength(then.barrelLengthMm, mm));
+
+export const isSameBarrel = (then: Barrel, now: Barrel): boolean =>
+  !isOtherPart(then, now) && hasLengthOf(then, now);
 
 /** Every shot keeps its rifle as it was, and so a copy of these. */
 const MOST_FORMER = 20;
@@ -90,6 +132,10 @@ export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: strin
   const then = rifle?.formerBarrels?.find(({ until }) => isBefore(until));
   return !rifle || !then || isSameBarrel(then, barrelOf(rifle));
 }
+
+/** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */
+export const stillHasBarrel = (then: RifleProfile, now: Barrelled): boolean =>
+  isSameBarrel(barrelOf(then), barrelOf(now)) && hadThisBarrel(now, (until) => editedAtOf(then) < until);
 
 const isEarlierDay = (told: string, day: string): boolean =>
   /^\d{4}-\d\d-\d\d/.test(told) && told.slice(0, day.length) < day;

@@ -2,7 +2,7 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import { storedText, weighed } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { type Barrelled, barrelOf, isOtherPart, isSameBarrel } from './barrel';
+import { type Barrelled, barrelOf, isOtherPart, isSameBarrel, withUnnamedBarrel } from './barrel';
 import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
@@ -148,14 +148,14 @@ export function formerBarrelDoubt(
 ): Doubt | undefined {
   const { caliber, barrelLengthMm } = rifle;
   if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
-  const [now, before] = [barrelOf(rifle), barrelOf(stored)];
-  if (isSameBarrel(now, before)) return undefined;
+  const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
+  if (isSameBarrel(before, now)) return undefined;
   const have = velocitiesTold(stored, loads);
   if (!have) return undefined;
   return {
-    message: isOtherPart(now, before)
+    message: isOtherPart(before, now)
       ? `This is another barrel than until now, and ${have}: measure again with this one. Is ${barrelLengthMm} mm right for it?`
-      : `${stored.barrelLengthMm} mm stood here until now, and ${have}. If the barrel is another one by now, measure again. Is ${barrelLengthMm} mm right?`,
+      : `${stored.barrelLengthMm} mm stood here until now, and ${have}. Is ${barrelLengthMm} mm right?`,
     isPossible: true,
   };
 }

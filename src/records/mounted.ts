@@ -2,7 +2,7 @@ import { itemsById } from '../document/items/items';
 import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { hasWords, searchable, searchedWords } from '../shared/search';
-import { formerBarrelsOf, isSameLength } from './barrel';
+import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
 import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
 import type { RifleProfile } from './record-types';
@@ -15,17 +15,24 @@ export interface Mounted {
   /** Its saved part: other rifles may have that very scope. */
   scopePart?: string;
   barrelLengthMm: number;
+  wrongLengthsMm?: readonly number[];
   /** The saved parts that hold the scope to the barrel. */
   parts: string;
   /** When any of these was last taken off. Put back, it sits a little elsewhere. */
   remountedAt?: string;
 }
 
-const PARTS = ['barrel', 'mount', 'ring', 'base'];
+const HOLDING = ['mount', 'ring', 'base'];
 
 type MountedRifle = Pick<
   RifleProfile,
-  'scope' | 'barrelLengthMm' | 'componentAttachments' | 'partNames' | 'remountedAt'
+  | 'scope'
+  | 'barrelLengthMm'
+  | 'componentAttachments'
+  | 'partNames'
+  | 'remountedAt'
+  | 'unnamedBarrel'
+  | 'correctedLength'
 >;
 
 /** The saved part that is a rifle's scope; undefined where only its name is known. */
@@ -35,12 +42,14 @@ export const scopePartOf = ({
   componentAttachments.find(({ role }) => role === 'scope')?.componentId;
 
 /** Shots of older releases don't say. */
-const partsOf = ({
-  componentAttachments = [],
-}: Partial<Pick<RifleProfile, 'componentAttachments'>>): string[] =>
-  componentAttachments.flatMap(({ role, componentId }) =>
-    PARTS.includes(role) ? `${role} ${componentId}` : [],
-  );
+function partsOf(rifle: MountedRifle): string[] {
+  const { part } = barrelOf(rifle);
+  const holding = (rifle.componentAttachments ?? []).filter(({ role }) => HOLDING.includes(role));
+  return [
+    ...(part ? [`barrel ${part}`] : []),
+    ...holding.map(({ role, componentId }) => `${role} ${componentId}`),
+  ];
+}
 
 /** The rifle says what it consists of by now: a name alone outdates no clicks. */
 export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
@@ -48,6 +57,7 @@ export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
   ...(rifle?.partNames && { scopeNames: rifle.partNames.find((names) => isAmong(names, rifle.scope)) }),
   ...(rifle && scopePartOf(rifle) && { scopePart: scopePartOf(rifle) }),
   barrelLengthMm: rifle?.barrelLengthMm ?? 0,
+  ...(rifle?.correctedLength && { wrongLengthsMm: barrelOf(rifle).wrongLengthsMm }),
   parts: rifle ? partsOf(rifle).sort().join() : '',
   ...(rifle?.remountedAt && { remountedAt: rifle.remountedAt }),
 });
@@ -59,11 +69,11 @@ export function mountedAt(rifle: RifleProfile, at: string): RifleProfile {
 }
 
 /** What one of them doesn't say is no difference. */
-export const isSameMounted = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
-  one.remountedAt === other.remountedAt &&
-  hasSameScope(one, other) &&
-  isSameLength(one.barrelLengthMm, other.barrelLengthMm) &&
-  haveSameParts(one.parts, other.parts);
+export const isSameMounted = (then: Partial<Mounted>, now: Partial<Mounted>): boolean =>
+  then.remountedAt === now.remountedAt &&
+  hasSameScope(then, now) &&
+  hasLengthOf(then, now) &&
+  haveSameParts(then.parts, now.parts);
 
 const OF_BARREL = /^barrel /;
 
@@ -105,14 +115,16 @@ function isTakenOff(before: RifleProfile, now: RifleProfile): boolean {
 export const withRemounted = (before: readonly RifleProfile[], after: RifleProfile[]): RifleProfile[] =>
   preferStored(
     after,
-    after.map((rifle, i) => {
-      const old = rifle === before[i] ? rifle : (itemsById(before).get(rifle.id) as RifleProfile | undefined);
-      const at = editedAtOf(rifle);
-      if (!old || old === rifle || at === editedAtOf(old)) return rifle;
+    after.map((edited, i) => {
+      const old =
+        edited === before[i] ? edited : (itemsById(before).get(edited.id) as RifleProfile | undefined);
+      const at = editedAtOf(edited);
+      if (!old || old === edited || at === editedAtOf(old)) return edited;
+      const rifle = withUnnamedBarrel(old, edited);
       const formerBarrels = formerBarrelsOf(old, rifle, at);
       const isOff = isTakenOff(old, rifle) || formerBarrels !== old.formerBarrels;
       const clickScope = clickScopeOf(old, rifle);
-      return preferStored(rifle, {
+      return preferStored(edited, {
         ...rifle,
         ...(formerBarrels && { formerBarrels }),
         ...(isOff && { remountedAt: at }),

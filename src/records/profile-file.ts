@@ -102,6 +102,8 @@ export function personalProfileExport(
       remountedAt: undefined,
       formerBarrels: undefined,
       isRebarrelled: undefined,
+      unnamedBarrel: undefined,
+      correctedLength: undefined,
     },
     load: {
       ...withoutFieldTimes(load),

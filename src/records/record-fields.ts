@@ -64,6 +64,8 @@ const rifle: FieldsOf<RifleProfile> = {
   remountedAt: 'remountedAt',
   formerBarrels: 'formerBarrels',
   isRebarrelled: 'isRebarrelled',
+  unnamedBarrel: 'unnamedBarrel',
+  correctedLength: 'correctedLength',
   clickScope: 'clickScope',
 };
 

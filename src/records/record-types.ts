@@ -1,5 +1,5 @@
 import type { PersonalRecord } from '../document/items/kinds';
-import type { FormerBarrel } from './barrel';
+import type { BarrelName, CorrectedLength, FormerBarrel } from './barrel';
 import type { PublishedCharge } from './charges/published-charges';
 
 export type ClickUnit = 'moa' | 'mil';
@@ -88,6 +88,9 @@ export interface RifleProfile extends PersonalRecord {
   formerBarrels?: FormerBarrel[];
   /** The barrel that it had before any was named is off. */
   isRebarrelled?: boolean;
+  /** What the barrel that is on was called, once its name was taken away. */
+  unnamedBarrel?: BarrelName;
+  correctedLength?: CorrectedLength;
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
   createdAt: string;

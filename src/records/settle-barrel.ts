@@ -1,14 +1,21 @@
 import type { DocumentChange } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
-import { type Barrelled, barrelOf, isNamedFirst } from './barrel';
+import {
+  type Barrelled,
+  barrelOf,
+  hasLengthOf,
+  isNamedFirst,
+  isOtherPart,
+  withUnnamedBarrel,
+} from './barrel';
 import { velocitiesTold } from './former-values';
 import type { RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
 
 /**
- * Before a rifle is saved whose barrel gets its first name: that may be the one that was always on, or a new one, with which
- * nothing was measured yet. Only its owner knows.
+ * Before a rifle is saved whose barrel gets its first name, or another length: that may be the one that was always on, or a new
+ * one, with which nothing was measured yet. Only its owner knows.
  */
 export function settleBarrel(
   dialogs: Pick<Dialogs, 'show'>,
@@ -16,27 +23,46 @@ export function settleBarrel(
   rifle: Barrelled & Pick<RifleProfile, 'id' | 'caliber'>,
   save: (settled: DocumentChange) => void,
 ): void {
+  const asItIs: DocumentChange = (document) => document;
   const stored = rifles.find(({ id }) => id === rifle.id);
-  const now = barrelOf(rifle);
   const have = stored && velocitiesTold(stored, loads);
-  if (!have || !isNamedFirst(barrelOf(stored), now) || !isSameCartridge(rifle.caliber, stored.caliber)) {
-    save((document) => document);
+  if (!have || !isSameCartridge(rifle.caliber, stored.caliber)) {
+    save(asItIs);
     return;
   }
+  const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
+  const isFirstName = isNamedFirst(before, now);
+  const isOtherLength = !hasLengthOf(before, now);
+  if (isOtherPart(before, now) || !(isFirstName || isOtherLength)) {
+    save(asItIs);
+    return;
+  }
+  const settled =
+    (said: Partial<RifleProfile>): DocumentChange =>
+    (document) => ({
+      ...document,
+      rifles: document.rifles.map((each) => (each.id === rifle.id ? { ...each, ...said } : each)),
+    });
+  const isNew = isFirstName ? settled({ isRebarrelled: true }) : asItIs;
+  const wrongMm = [before.barrelLengthMm, ...(before.wrongLengthsMm ?? [])];
+  const isCorrected = isOtherLength
+    ? settled({ correctedLength: { mm: now.barrelLengthMm, wrongMm } })
+    : asItIs;
   const name =
     components.find(({ id }) => id === now.part)?.name ?? rifle.catalogReferences?.barrel?.canonicalName;
-  const isNew: DocumentChange = (document) => ({
-    ...document,
-    rifles: document.rifles.map((each) => (each.id === rifle.id ? { ...each, isRebarrelled: true } : each)),
-  });
   dialogs.show({
-    title: 'Is this a new barrel?',
-    message: `“${name}” is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`,
+    title: isOtherLength ? 'Is this a new or shortened barrel?' : 'Is this a new barrel?',
+    message: isOtherLength
+      ? `Its length was ${before.barrelLengthMm} mm until now, and ${have}. If the barrel was changed, measure again with it.`
+      : `“${name}” is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       // Pressed out of habit, the main button may cost a question, and no wrong clicks.
-      { label: 'IT IS A NEW ONE', onPress: () => save(isNew) },
-      { label: 'IT WAS ALWAYS ON', onPress: () => save((document) => document) },
+      { label: isOtherLength ? 'IT WAS CHANGED' : 'IT IS A NEW ONE', onPress: () => save(isNew) },
+      {
+        label: isOtherLength ? 'ONLY THE RECORD WAS WRONG' : 'IT WAS ALWAYS ON',
+        onPress: () => save(isCorrected),
+      },
     ],
   });
 }

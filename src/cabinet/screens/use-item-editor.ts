@@ -8,12 +8,16 @@ import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
+import type { RifleProfile } from '../../records/record-types';
+import { settleBarrel } from '../../records/settle-barrel';
 import { settleLoads } from '../../records/settle-loads';
 import { errorText } from '../../shared/error-text';
+import { numberOr } from '../../shared/stored-values';
 import type { FieldProblem } from '../../ui/form/fields';
 import {
   baselineOf,
   type Entries,
+  editedItem,
   editorFieldsChanged,
   entriesToKeep,
   followItem,
@@ -32,6 +36,12 @@ export interface ItemEditing {
   onDismiss(): void;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
+}
+
+/** The rifle as it was typed. An emptied length is none. */
+function typedRifle(data: LocalData, target: PersonalItemRef, draft: Entries['draft']): RifleProfile {
+  const typed = editedItem(data, target, draft)?.typed;
+  return { ...typed, barrelLengthMm: numberOr(typed?.barrelLengthMm, 0) } as RifleProfile;
 }
 
 /** What the user typed into one item, from its opening until it is saved or given up. */
@@ -121,8 +131,10 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
       const answered = withCalledRight(target, doubts);
       const save = () =>
         target.kind === 'rifle'
-          ? settleLoads(dialogs, data, { id: target.id, caliber }, (settled) =>
-              store((current) => answered(settled(current))),
+          ? settleLoads(dialogs, data, { id: target.id, caliber }, (loadsSettled) =>
+              settleBarrel(dialogs, data, typedRifle(data, target, draft), (barrelSettled) =>
+                store((current) => answered(barrelSettled(loadsSettled(current)))),
+              ),
             )
           : void store(answered);
       const question = otherRecordQuestion(data, target, baseline, draft);

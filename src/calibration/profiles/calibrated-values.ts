@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { type Barrel, barrelOf, isSameBarrel } from '../../records/barrel';
+import { type Barrel, barrelOf, stillHasBarrel } from '../../records/barrel';
 import { hasSameScope, mountedOn } from '../../records/mounted';
 import { isOnePart } from '../../records/part-names';
 import { isOtherVelocity } from '../../records/provenance';
@@ -150,7 +150,7 @@ function barrelSince({ shot, proposalId }: CalibratedValue, rifle: RifleProfile)
 }
 
 export const isOfOtherBarrel = (shot: Shot | undefined, rifle: RifleProfile): boolean =>
-  !!shot && !isSameBarrel(barrelOf(shot.rifle), barrelOf(rifle));
+  !!shot && !stillHasBarrel(shot.rifle, rifle);
 
 const changesSince = (
   { key: foundKey, foundWith, proposalId, shot }: CalibratedValue,
