@@ -55,7 +55,7 @@ export function checkVelocity(
       {
         label: 'IT HOLDS',
         look: 'cancel',
-        onPress: () => documents.update(withConfirmed([answer]), false),
+        onPress: () => documents.update(withConfirmed([answer])),
       },
     ],
   });

@@ -1129,3 +1129,23 @@ test('a hit from an old notebook counts from its own day', async () => {
   const saved = saveShotResult(core.documents.latest().calibration, shot!.id, entries, nowIso());
   expect(saved).toMatchObject({ dopeRecord: { observedAt: '2011-10-12' } });
 });
+
+test('that a velocity holds for the next barrel is said once, for every phone', async () => {
+  const { barrelLengthMm } = exampleRifle;
+  const former = { part: '', published: '', barrelLengthMm: barrelLengthMm + 90, until: '2099-01-01' };
+  const { core, shown } = openTab({ ...PAIR, rifles: [{ ...exampleRifle, formerBarrels: [former] }] });
+  await press(/Range conditions/);
+  type('Target distance', '300');
+  await press('CALCULATE + ANNOUNCE');
+  act(() => core.documents.adopt({ ...core.documents.latest(), pendingSync: false }));
+  const caution = /^The barrel was changed since this load got its/;
+  fireEvent.click(screen.getByText(caution));
+  act(() =>
+    shown
+      .at(-1)
+      ?.buttons?.find(({ label }) => label === 'IT HOLDS')
+      ?.onPress?.(),
+  );
+  expect(screen.queryByText(caution)).toBeNull();
+  expect(core.documents.latest().pendingSync).toBe(true);
+});
