@@ -4,8 +4,7 @@ import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
 import { pressureNotice } from './charges/charge-doubts';
-import { knownCharge } from './charges/known-charge';
-import { comparisonOf, loadNotice } from './charges/load-notices';
+import { comparisonOf, knownOfStored, loadNotice } from './charges/load-notices';
 import { asNotes, type Subject, withUnit, writtenNotice } from './charges/written-charges';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import type { LoadProfile } from './record-types';
@@ -101,7 +100,7 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
   if (kind === 'load') {
     const load = item as LoadProfile;
     const above = loadNotice(load, publishedCharges, rifles) || comparisonOf(load, publishedCharges)?.message;
-    const pressure = pressureNotice(load.powderChargeGrains, knownCharge(load, publishedCharges));
+    const pressure = pressureNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges));
     return [misfitNotice(load), above, pressure].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);

@@ -11,7 +11,7 @@ import { renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import type { FormField, FormLine } from '../../ui/form/fields';
-import { chargeWarning, notedOfTyped } from '../charge-limits';
+import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
 import { tellingOfNewName } from './other-part';
@@ -31,8 +31,6 @@ export interface EditForm {
   lines: readonly FormLine[];
   note?: string;
   warning: string;
-  /** What was noted of as much powder as it has. */
-  noted: readonly string[];
   /** The record can only be looked at here, and why. */
   readOnlyReason?: string;
   changedBy?: string;
@@ -149,7 +147,6 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
       .filter((line) => line.length > 0),
     note: kind.note?.(item, document),
     warning: chargeWarning(target.kind, item, document),
-    noted: notedOfTyped(target.kind, editedItem(document, target, draft)?.typed ?? item, document),
     readOnlyReason: kind.readOnlyReason?.(item, document),
     changedBy: kind.changedBy?.(item, document),
   };

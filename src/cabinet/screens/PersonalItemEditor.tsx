@@ -10,6 +10,7 @@ import { FormPage } from '../../ui/form/FormPage';
 import { Pressable } from '../../ui/Pressable';
 import { QuietLine } from '../../ui/QuietLine';
 import { Title } from '../../ui/Title';
+import { notedOfTyped } from '../charge-limits';
 import { type EditForm, editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
 import type { LifecycleAction } from '../lifecycle-plans';
@@ -42,13 +43,15 @@ function Editor(props: EditorProps) {
   const { draft, error, busy } = editor;
   const { title } = EDIT_KINDS[target.kind];
   const shown = editForm(data, target, draft);
+  const edited = editedItem(data, target, draft);
+  const noted = edited ? notedOfTyped(target.kind, edited.typed, data) : [];
   const readOnly = shown?.readOnlyReason !== undefined;
   const form = useForm({
     name: 'personal-editor',
     lines: shown?.lines ?? [],
     texts: draft,
     known: editor.baseline,
-    subject: editedItem(data, target, draft),
+    subject: edited,
     knownSubject: editedItem(data, target, editor.baseline),
     units: data.settings,
     onEnter: editor.enter,
@@ -116,7 +119,7 @@ function Editor(props: EditorProps) {
                 />
               )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
-              {shown.noted.length > 0 && <QuietLine lines={3} texts={shown.noted} />}
+              {noted.length > 0 && <QuietLine lines={3} texts={noted} />}
               {shown.context && (
                 <ReadOnlyContext
                   {...shown.context}

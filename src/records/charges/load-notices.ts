@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../../document/document-store';
+import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import type { LoadProfile } from '../record-types';
@@ -13,6 +14,14 @@ type NamedLoad = Recipe &
   Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass' | 'wordsComparedWith'>>;
 
 type OfRifles = OwnRifles['rifles'];
+
+const knownBeside = remembered((publishedCharges: readonly PublishedCharge[]) =>
+  remembered((load: Recipe) => knownCharge(load, publishedCharges)),
+);
+
+/** What a stored load's charge is held to: several notices of one card ask for it. */
+export const knownOfStored = (load: Recipe, publishedCharges: readonly PublishedCharge[]): KnownCharge =>
+  knownBeside(publishedCharges)(load);
 
 /** What a load's notes say of its own rounds, and where they give another rifle too much. */
 const notesOf = (
@@ -31,7 +40,7 @@ function writtenKey(
   publishedCharges: readonly PublishedCharge[],
   rifles: OfRifles = [],
 ): string {
-  const known = knownCharge(load, publishedCharges);
+  const known = knownOfStored(load, publishedCharges);
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return [writtenAbove([load.name], known), writtenAbove([own], known), above]
@@ -59,7 +68,7 @@ export function loadWordsNotice(
   publishedCharges: readonly PublishedCharge[],
   rifles: OfRifles,
 ): string {
-  const known = knownCharge(load, publishedCharges);
+  const known = knownOfStored(load, publishedCharges);
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return (
     maximumNotice(0, known, [load.name, own]) ||
@@ -73,7 +82,7 @@ export function loadNotice(
   publishedCharges: readonly PublishedCharge[],
   rifles: OwnRifles['rifles'] = [],
 ): string {
-  const known = knownCharge(load, publishedCharges);
+  const known = knownOfStored(load, publishedCharges);
   return (
     maximumNotice(load.powderChargeGrains, known) ||
     loadWordsNotice(load, publishedCharges, rifles) ||
@@ -87,7 +96,7 @@ const HAIR = 0.99;
 
 /** Whether a charge leaves nothing to its published maximum. It may stand, but nobody should begin with it. */
 export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCharge[]): boolean {
-  const { ofLoad, published } = knownCharge(load, publishedCharges);
+  const { ofLoad, published } = knownOfStored(load, publishedCharges);
   return (
     published !== undefined &&
     ofLoad >= published.mostGrains * HAIR &&
@@ -108,7 +117,7 @@ export function comparisonOf(
   load: Recipe,
   publishedCharges: readonly PublishedCharge[],
 ): Comparison | undefined {
-  const known = knownCharge(load, publishedCharges);
+  const known = knownOfStored(load, publishedCharges);
   const { similar } = known;
   if (!similar?.isClose || similar.isSettled) return undefined;
   const message = similarQuestion(load.powderChargeGrains, known);

@@ -2,8 +2,12 @@ import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
-import { knownCharge } from '../../records/charges/known-charge';
-import { comparisonOf, isWrittenKnowingly, loadWordsNotice } from '../../records/charges/load-notices';
+import {
+  comparisonOf,
+  isWrittenKnowingly,
+  knownOfStored,
+  loadWordsNotice,
+} from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import { misfitNotice } from '../../records/record-words';
 import { createRetoldVelocities, retoldText } from '../../records/retold-velocities';
@@ -25,7 +29,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const retold = useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(load?.id ?? ''));
   const cautions = useMemo((): Caution[] => {
     if (!load) return [];
-    const known = knownCharge(load, published);
+    const known = knownOfStored(load, published);
     return [
       ['Its bullet does not fit this barrel.', misfitNotice(load)],
       ['Charge above the published maximum.', maximumNotice(load.powderChargeGrains, known)],
