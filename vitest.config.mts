@@ -19,6 +19,7 @@ export default defineConfig({
     testTimeout: 600_000,
     hookTimeout: 600_000,
     expect: { poll: { timeout: 30_000 } },
+    globalSetup: ['./src/testing/scratch-folder.ts'],
     setupFiles: ['./src/testing/setup.ts'],
     // A line that is still on its way when its file ends would count as a failure.
     disableConsoleIntercept: true,

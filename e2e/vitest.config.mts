@@ -5,6 +5,7 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['**/*.journey.ts'],
+    globalSetup: ['../src/testing/scratch-folder.ts'],
     // Only a test that hangs is ended: a busy machine takes many times as long.
     testTimeout: 1_200_000,
     hookTimeout: 1_200_000,
