@@ -36,7 +36,10 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
 
   async function toChooser(): Promise<boolean> {
     if (load && chance(0.5)) {
-      return follow('Go to Solution', /^Show active firing profile/, 'CHANGE FIRING PROFILE');
+      if (!(await follow('Go to Solution'))) return false;
+      // What was saved on the way may have left the rifle without a load.
+      const profile = /^Show active firing profile/;
+      if (phone.sees(profile)) return follow(profile, 'CHANGE FIRING PROFILE');
     }
     if (!(await toWorkspace())) return false;
     if (!phone.sees(/^Select active rifle and load/)) await phone.press('Show or hide active setup');

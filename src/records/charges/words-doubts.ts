@@ -178,7 +178,7 @@ const unsaidChargeQuestion = (
   loaded <= 0 && (published || similar?.isClose) && mayTellOfCharge(notes, powder ? [powder] : [])
     ? {
         message:
-          'No powder charge is entered, and this note may tell of one. Enter it as the charge, too: only there is it compared with what is published.',
+          'No powder charge is entered, and this note may tell of one. If these rounds have it, enter it as the charge, too: only there is it compared with what is published.',
         kept: 'IT TELLS OF NO CHARGE',
       }
     : undefined;
