@@ -18,7 +18,7 @@ import { limitsText } from '../../model/plans/published-limits';
 import { roundCharges, roundName, stepChargeText } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
-import { developmentQuantityLabel } from '../../model/values/quantity';
+import { chargeText } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
 import {
   developmentReport,
@@ -47,7 +47,7 @@ function planParts(model: DevelopmentReportModel): Part[] {
   /** Whoever plans the next charge at the bench reads it as the limit. */
   const byNow = (name: string): string => {
     const most = model.lowerMaxima?.[name];
-    return most ? ` · BY NOW ${developmentQuantityLabel(most)}` : '';
+    return most ? ` · BY NOW ${chargeText(most)}` : '';
   };
   const ofRecipe = powder && `, ${powder}`;
   const { userConfirmedResponsibilityAt: confirmedAt } = limits;
