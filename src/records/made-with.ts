@@ -1,7 +1,8 @@
 import { itemsById } from '../document/items/items';
 import type { LocalData } from '../document/local-data';
 import { remembered } from '../shared/remembered';
-import { membersOf, textOf } from '../shared/stored-values';
+import { isRecord, membersOf, textOf } from '../shared/stored-values';
+import { nowAfter } from '../shared/times';
 import { bareName } from '../shared/words';
 import { partKind } from './catalog/categories';
 import { asCalledNow, isAmong, namesOf } from './part-names';
@@ -42,6 +43,13 @@ export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
 
 type Batch = LocalData['reloadBatches'][number];
 type Loads = readonly LoadProfile[];
+
+/** A batch of which the record says something new. */
+export function editedBatch(batch: Batch): Batch {
+  const { recordV2, updatedAt } = membersOf(batch);
+  const at = nowAfter(textOf(updatedAt));
+  return { ...batch, updatedAt: at, ...(isRecord(recordV2) && { recordV2: { ...recordV2, updatedAt: at } }) };
+}
 
 const loadOf = (batch: Batch, loads: Loads): LoadProfile | undefined =>
   itemsById(loads).get(textOf(membersOf(batch).loadId)) as LoadProfile | undefined;

@@ -62,6 +62,9 @@ test.each([
   ['55 for the PRC, 26 for the 223', ['26', '25']],
   ['PRC: 56, 223: 25', []],
   ['drum 58.5 gr', ['58.5 gr', '56']],
+  ['drum 58.5', ['58.5', '56']],
+  ['Trommel 58,5', ['58,5', '56']],
+  ['Harrier 26: 223 24, PRC 58.5', ['58.5', '55']],
   ['drum 58, serial 58123, checked with 50 g', []],
 ])('notes on a powder measure: “%s”', (notes, above) => {
   expect(ofMeasure(notes)).toEqual(above);

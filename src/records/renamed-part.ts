@@ -1,7 +1,7 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
-import { isRecord, membersOf, textOf } from '../shared/stored-values';
+import { membersOf, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
@@ -10,7 +10,15 @@ import { partKind } from './catalog/categories';
 import { isMisspelt, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
 import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';
-import { isLoadedWith, isMadeWith, type Made, MEMBERS, type Member, memberOf } from './made-with';
+import {
+  editedBatch,
+  isLoadedWith,
+  isMadeWith,
+  type Made,
+  MEMBERS,
+  type Member,
+  memberOf,
+} from './made-with';
 import { othersNamedAnew } from './namesakes';
 import { calledAnew, haveSameNumbers, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
 import { bulletWeight } from './part-values';
@@ -47,16 +55,9 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
     isOfPart(made)
       ? { ...calledAnew(made, member, part.name, names), updatedAt: nowAfter(made.updatedAt) }
       : made;
-  const reloadBatches = document.reloadBatches.map((batch) => {
-    if (!isOfBatch(batch)) return batch;
-    const { recordV2, updatedAt } = membersOf(batch);
-    const at = nowAfter(textOf(updatedAt));
-    return {
-      ...calledAnew(batch, member, part.name, names),
-      updatedAt: at,
-      ...(isRecord(recordV2) && { recordV2: { ...recordV2, updatedAt: at } }),
-    };
-  });
+  const reloadBatches = document.reloadBatches.map((batch) =>
+    isOfBatch(batch) ? editedBatch(calledAnew(batch, member, part.name, names)) : batch,
+  );
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
   return { ...document, components, rifles, loads, reloadBatches };
 }

@@ -12,6 +12,7 @@ import { RECORD_FIELDS } from '../../records/record-fields';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/record-types';
 import { withNameFollowed } from '../../records/renamed-part';
 import { withReplaced } from '../../records/replaced-values';
+import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -46,10 +47,14 @@ export function updatePersonalItem(
   const { components = document.components, record } = equipped(kind, document, edited, stored);
   const items = itemsOf(document, kind).map((item) => (item.id === id ? record : item)) as PersonalItems;
   const changed = withItems({ ...document, components }, kind, items);
-  const followed =
-    kind === 'component' ? withNameFollowed(changed, stored as unknown as ComponentRecord) : changed;
-  return { ...followed, updatedAt: at, pendingSync: true };
+  return { ...(FOLLOWED[kind]?.(changed, stored) ?? changed), updatedAt: at, pendingSync: true };
 }
+
+/** What other records say once the item says something else. */
+const FOLLOWED: Partial<Record<PersonalItemKind, (changed: LocalData, before: Stored) => LocalData>> = {
+  component: (changed, before) => withNameFollowed(changed, before as unknown as ComponentRecord),
+  load: (changed, before) => withRoundsAsLoaded(changed, asLoad(before)),
+};
 
 /** The record with the parts that it newly names: load development, for one, begins from them. */
 function equipped(

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
+import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
@@ -39,6 +40,15 @@ test.each([
   ['0.7 gr more', 2, '0.7 gr'],
 ])('the note “%s” on a box is asked about because it reads like another charge', (notes, at, weight) => {
   expect(questionOn(notes, at)?.message).toContain(`“${weight}”`);
+});
+
+test('a charge that was typed with a comma is written as one number wherever a box is spoken of', () => {
+  const place = createPlace([ladder(['41', '41,5'])]);
+  const boxes = [0, 1].map((at) => ({ box: boxAt(place, at), rounds: 5, notes: 'loaded 42 gr' }));
+  const { question } = boxesQuestion(place, boxes)!;
+  expect(question.message).toContain('41.5 gr Kestrel');
+  const names = [...pointNames(place.revision).values()];
+  expect([question.title, question.message, ...names].join()).not.toContain('41,5');
 });
 
 test.each([

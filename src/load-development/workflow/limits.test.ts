@@ -135,6 +135,24 @@ test('whoever repeats a run of a powder that its plan has left is sent to no rev
   );
 });
 
+test.each([
+  ['“42,6 gr” is written at test point 1 with 41 gr', ladder(['41']), { label: '42,6 gr' }],
+  ['How much powder do the rounds', ladder(['Load 43'], { variable: 'custom', customVariable: 'Setup' }), {}],
+])('“%s …” leads to where that can be mended', (refusal, { testPoints, ...planned }, written) => {
+  const step = { ...planned, testPoints: testPoints.map((point) => ({ ...point, ...written })) };
+  const { profile, plan, revision: ready } = createReadyPlan([step]);
+  const revision = { ...ready, steps: [step] };
+  const toldWhile = (powderName: string) => {
+    const patch = { fixedRecipe: { ...revision.fixedRecipe, powderName } };
+    const now = reviseDevelopmentPlan({ plan, current: revision, patch, changeReason: 'Later' });
+    const snapshot = { plans: [now.plan], profiles: [profile], revisions: [revision, now.revision] };
+    return limitsNotice(() => assertPlanStillPublished({ plan: now.plan, revision, snapshot }));
+  };
+  for (const told of [toldWhile('N 150'), toldWhile('N 133')]) expect(told).toContain(refusal);
+  expect(toldWhile('N 150')).toContain('Open the plan’s current revision');
+  expect(toldWhile('N 133')).toMatch(/for Kestrel N 133 by now\. .+ begin another plan for it, and say/);
+});
+
 test('a maximum that was confirmed for one rifle holds for its boxes and its loads, also when an older rifle’s is lowered', () => {
   const tikka = createReadyPlan(undefined, { publishedMaxCharge: charge('46.5') });
   const mauser = createReadyPlan(undefined, { publishedMaxCharge: charge('43.5') });

@@ -23,7 +23,12 @@ import {
   powderText,
   withPowderByNow,
 } from '../model/plans/powder';
-import { assertStillPublished, type LatestLimits, revisionWithLimits } from '../model/plans/published-limits';
+import {
+  assertStillPublished,
+  type LatestLimits,
+  revisionWithLimits,
+  wayOnIn,
+} from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import type { AcceptedLoad } from '../model/records/outcome-types';
@@ -140,6 +145,7 @@ export function latestLimits(place: RevisionAtHand) {
         revisionNumber: own?.revisionNumber ?? 0,
         safetyEnvelope,
         lowerElsewhere: saidBeside(place, other.said),
+        leftBehind: own?.leftBehind,
       };
     }
     return own && round.by === 'point'
@@ -237,16 +243,24 @@ function publishedForBullet(place: PlanAtHand, step: DevelopmentStep, { point, p
   });
 }
 
-function assertPublishedForBullet(place: PlanAtHand, step: DevelopmentStep, round: RoundCharge): void {
+function assertPublishedForBullet(
+  place: PlanAtHand,
+  step: DevelopmentStep,
+  round: RoundCharge,
+  latest: Pick<LatestLimits, 'leftBehind'> = {},
+): void {
   const { point, charge, by } = round;
   const lower = publishedForBullet(place, step, round);
   if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
   const heavier = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
   const [most, bullet] = [chargeText(lower.maximum), bulletWithWeight(lower.said)];
-  const wayOn =
+  const wayOn = wayOnIn(
+    latest,
     by === 'point'
       ? `Enter ${most} or less at that point`
-      : 'Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet';
+      : 'Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet',
+    `, with ${most} or less behind that bullet`,
+  );
   throw new Error(
     `${variedText(point)} in “${step.name}” may be ${heavier > 0 ? `a bullet of ${heavier} gr` : bullet}, and gets ${chargeText(charge)}. ${capitalized(sayerOf(lower.said))} gives ${most} as the most for this powder behind ${bullet}. ${wayOn}; if it is no bullet, write it ${heavier > 0 ? 'without the number' : 'in other words'}.`,
   );
@@ -267,8 +281,8 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
       const { point, charge } = round;
-      assertPublishedForBullet(place, step, round);
       const latest = latestOf(step, round);
+      assertPublishedForBullet(place, step, round, latest);
       const maximum = latest?.safetyEnvelope.publishedMaxCharge;
       if (!latest || !maximum) continue;
       if (charge && charge.canonicalDecimal !== '0') assertStillPublished([charge], latest);
@@ -276,13 +290,23 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
       if (weight) {
         // By its label, the point would seem to hold just that.
         const held = charge ? ` with ${chargeText(charge)}` : '';
+        const wayOn = wayOnIn(
+          latest,
+          `Open the plan’s current revision, ${charge ? 'write something else at that point' : 'say there how much powder these rounds get'}, and begin a new run.`,
+          ', and say there how much powder these rounds get.',
+        );
         throw new Error(
-          `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”${otherMeaning(weight, grainsOf(maximum))}, more than the published maximum, ${chargeText(maximum)}. Open the plan’s current revision, say there how much powder these rounds get, and begin a new run.`,
+          `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”${otherMeaning(weight, grainsOf(maximum))}, more than the published maximum, ${chargeText(maximum)}. ${wayOn}`,
         );
       }
       if (charge || !mayExceed(point, maximum)) continue;
+      const wayOn = wayOnIn(
+        latest,
+        'Open the plan’s current revision, say it there, and begin a new run.',
+        ', and say it there.',
+      );
       throw new Error(
-        `How much powder do the rounds of “${step.name}” get? ${valuesText(step)} may be more than the published maximum, ${chargeText(maximum)}. Open the plan’s current revision, say it there, and begin a new run.`,
+        `How much powder do the rounds of “${step.name}” get? ${valuesText(step)} may be more than the published maximum, ${chargeText(maximum)}. ${wayOn}`,
       );
     }
   }
@@ -291,16 +315,19 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
 export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
 
-/** What they have against the charges of these test points alone. */
-export const noticeOfPoints = (
+/** What they have against the charges of these steps alone. */
+export const noticeOfCharges = (place: RevisionAtHand, steps = place.revision.steps): string =>
+  limitsNotice(() => assertChargesPublished(place, steps));
+
+/** The same of these test points. */
+export function noticeOfPoints(
   place: RevisionAtHand & { step: DevelopmentStep | null },
   pointIds: readonly string[],
-): string =>
-  limitsNotice(() => {
-    const { step } = place;
-    const testPoints = step?.testPoints.filter(({ id }) => pointIds.includes(id));
-    if (step && testPoints) assertChargesPublished(place, [{ ...step, testPoints }]);
-  });
+): string {
+  const { step } = place;
+  const testPoints = step?.testPoints.filter(({ id }) => pointIds.includes(id));
+  return step && testPoints ? noticeOfCharges(place, [{ ...step, testPoints }]) : '';
+}
 
 /** What one of these checks has to say to whoever looks at rounds or a load from before; empty while all is well. */
 export function limitsNotice(check: () => void): string {

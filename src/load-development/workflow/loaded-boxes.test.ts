@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../shared/in-turns';
+import { createDevelopmentPlanHtml } from '../documents/reports/plan-document';
+import { createDevelopmentReportModel } from '../documents/reports/report-model';
 import { withRecipeCharge } from '../model/plans/plan-powders';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
@@ -9,7 +12,7 @@ import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { boxQuestion } from './box-questions';
 import { assertPlanStillPublished, limitsNotice } from './limits';
-import { mistakableFor, saidOfCharges } from './loaded-boxes';
+import { mistakableFor, noticeOfWords, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
@@ -97,6 +100,28 @@ test.each<[string, Partial<DevelopmentStep>, string?]>([
     }
   },
 );
+
+test.each([
+  ['with test points', ['41', '41.5']],
+  ['that waits for its test points', []],
+])('an instruction is held to a maximum that was lowered later, in a step %s', (_, values) => {
+  const step = { ...ladder(values), instructions: 'Begin with 42.3 gr' };
+  const { profile, plan, revision: planned } = createReadyPlan([step]);
+  const toldWith = (maximum: string) => {
+    const safetyEnvelope = { ...planned.safetyEnvelope, publishedMaxCharge: charge(maximum) };
+    const revision = { ...planned, safetyEnvelope };
+    const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], developmentBatches: [] };
+    const place = { plan, revision, snapshot };
+    const report = createDevelopmentReportModel({
+      ...{ profile, plan, revision, runs: [], dispositions: [], analyses: [], aiAudits: [] },
+      ...{ reportKind: 'plan', warnings: saidOfCharges(place) },
+    });
+    return [noticeOfWords(place), createDevelopmentPlanHtml(atOnce(report))];
+  };
+  const warning = '“42.3 gr” IS ABOVE THE PUBLISHED 42 gr';
+  for (const told of toldWith('42')) expect(told).toContain(warning);
+  for (const told of toldWith('42.5')) expect(told).not.toContain('ABOVE');
+});
 
 test('what was noted of a box stands with its charge wherever that is told, and at no other box', async () => {
   const phone = await phoneWithRun();

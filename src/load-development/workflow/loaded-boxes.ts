@@ -15,7 +15,7 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
-import { latestLimits, type RevisionAtHand } from './limits';
+import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
 import { type Plans, profileOf } from './plan-words';
 import { ownNoteIn, powdersOfPlans } from './published-by-plans';
 
@@ -68,6 +68,26 @@ export const notedOfRun = (snapshot: Noted, run: NotedRun): ChargeWarnings =>
     powdersOfPlans(snapshot),
   );
 
+/** What is written of a step is printed before it has test points, too: until then, a warning of that goes by the step's id. */
+const withAnyPoint = (step: DevelopmentStep): DevelopmentStep =>
+  step.testPoints.length > 0
+    ? step
+    : {
+        ...step,
+        testPoints: [
+          {
+            id: step.id,
+            order: 0,
+            label: 'Point 1',
+            value: null,
+            quantity: null,
+            unit: null,
+            shotsPlanned: 0,
+            notes: '',
+          },
+        ],
+      };
+
 /**
  * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
  * rounds what was noted of them.
@@ -80,7 +100,7 @@ export function saidOfCharges(
   const ownNote = ownNoteIn(place);
   const steps = revision.steps.map((step) => ({
     step: withOwnNotes(step, ownNote),
-    rounds: roundsByNow(place, step),
+    rounds: roundsByNow(place, withAnyPoint(step)),
   }));
   const bulletGrains = profileOf(place)?.projectile.weightGrains;
   const all = steps.flatMap(({ rounds }) => rounds);
@@ -98,6 +118,30 @@ export function saidOfCharges(
     }),
   );
   return run ? joinedWarnings(warnings, notedOfRun(snapshot, run)) : warnings;
+}
+
+/**
+ * For whoever takes up a plan again, maybe with a sheet that was printed before its maximum was entered or lowered: what its words give more
+ * of. Empty where its charges are refused, which says more.
+ */
+export function noticeOfWords(
+  place: Parameters<typeof saidOfCharges>[0],
+  steps = place.revision.steps,
+): string {
+  const { plan, revision } = place;
+  const warnings = saidOfCharges(place);
+  const lines = steps.flatMap(({ id, name, testPoints }) => {
+    const said = new Set(
+      [id, ...testPoints.map((point) => point.id)].flatMap((each) => warnings[each] ?? []),
+    );
+    return said.size > 0 ? `• ${name}: ${[...said].join(', ')}` : [];
+  });
+  if (lines.length === 0 || noticeOfCharges(place, steps)) return '';
+  const mended = plan.activeRevisionId === revision.id ? ' Write them anew in the plan.' : '';
+  return [
+    `Words of this plan give more powder than is published by now. Don’t load by them, nor by a sheet that was printed with them.${mended}`,
+    ...lines,
+  ].join('\n');
 }
 
 /** What the test points of a run are called, with all that there is to say of their charges by now. */

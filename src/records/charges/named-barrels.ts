@@ -4,6 +4,7 @@ import { isKnownCartridge } from '../cartridge-names';
 import { normalizeChambering } from '../chambering';
 import type { RifleProfile } from '../record-types';
 import { isSameCartridge } from '../same-cartridge';
+import { partsOf } from './bare-numbers';
 import { countingFor, isPublishedFor, type Recipe } from './known-charge';
 import { isNumberOfOther } from './number-neighbours';
 import { powderKinship } from './powder-names';
@@ -85,14 +86,17 @@ const isCalled = (phrase: string, { name, cartridge }: NamedBarrel): boolean =>
   isNickname(phrase, cartridge) ||
   name.trim().toLowerCase() === phrase;
 
-/** What words say of each barrel that they name, without its name. The names stand before all numbers, or behind them. */
+/** What words say of each barrel that they name, without its name. The names stand before all numbers but a powder's own, or behind them. */
 export function saidOfBarrels(
   text: string,
   barrels: readonly NamedBarrel[],
+  powders: readonly string[] = [],
 ): { said: string; named?: readonly NamedBarrel[] }[] {
   const names = /\p{L}|\d{3}/u.test(text) ? namesIn(text, barrels) : [];
   if (names.length === 0) return [{ said: text }];
-  const isNameFirst = !/\d/.test(text.slice(0, names[0]!.from));
+  const numbersBefore = text.slice(0, names[0]!.from).match(/(?<![\p{L}\d])\d+/gu) ?? [];
+  const ofPowders = partsOf(powders.join(' '));
+  const isNameFirst = numbersBefore.every((number) => ofPowders.includes(number));
   return names.map(({ from, to, barrels: named }, at) => {
     const begin = at === 0 ? 0 : isNameFirst ? from : names[at - 1]!.to;
     const end = at === names.length - 1 ? text.length : isNameFirst ? names[at + 1]!.from : to;

@@ -8,11 +8,15 @@ const MEASURED = [
   `lands?|jam(?:med)?|touch(?:es|ing)?|head[\\s-]?space|free[\\s-]?bore|${LETTER}*(?:felder|züge)n?`,
   `${LETTER}*(?:height|h(?:ö|oe)he|hoogte|höjd|høyde|hauteur|altura)`,
   `torqued|tightened|angezogen|cheek|comb|lop|pull|angle|cant|parallax|elevation`,
-  `${LETTER}*mi[ck]rom[eè]t${LETTER}*|drum|insert|stem|bushing|trommel|einsatz`,
+  `${LETTER}*mi[ck]rom[eè]t${LETTER}*|insert|stem|bushing|einsatz`,
 ].join('|');
+
+/** The drum of a powder measure is set to lines, and holds the charge: "drum 58" and "drum 58.5". */
+const DRUM = 'drum|trommel';
 
 /** In whole numbers: "Round count: 58", "S/N 58", "cleaned at 58". "Rounds 58.5" tells a charge. */
 const COUNTED = [
+  DRUM,
   'rounds?|shots?|count|schuss(?:zahl)?|skote?|skott|skudd|coups|tiros|disparos',
   's/?n|serial|scope|objective|tube|zielfernrohr|kikkert|kikarsikte',
   'clean(?:ed|ing)?|every|gereinigt|alle|paid|brake|rings?|base',
@@ -42,7 +46,7 @@ const OWN = new RegExp(
 /** Notes without what they tell of the rifle or tool itself. */
 export const withoutOwnMeasures = (notes: string): string => notes.replace(OWN, ' · ');
 
-const NAMES_MEASURE = new RegExp(`(?<!${LETTER})(?:${MEASURED})(?!${LETTER})`, 'iu');
+const NAMES_MEASURE = new RegExp(`(?<!${LETTER})(?:${MEASURED}|${DRUM})(?!${LETTER})`, 'iu');
 
 /** Whether a setting's title says that its number is one of the tool's own scale. */
 export const isOwnMeasure = (title: string): boolean => NAMES_MEASURE.test(title);

@@ -25,6 +25,7 @@ const PUBLISHED = [
 ];
 
 const TOOL = { title: 'Powder measure' };
+const TOOL_NOTES = { ...TOOL, isNotes: true };
 const BULLET = { title: 'Fielding 175 HPBT', isBullet: true };
 const LIGHT = { title: 'Varmint 55 gr', isBullet: true };
 const SETTING = { title: 'Drop', isSetting: true };
@@ -44,6 +45,11 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [TOOL, 'RCBX 43,6 gr N7', '“43,6 gr” is written here, and 41.5 gr'],
   [TOOL, 'RCBX 43,6 gr N70', null],
   [TOOL, 'N7: check weight 20 g, trigger 900 gr, 41 gr', null],
+  // Each cartridge has its own maximum, and its own number.
+  [TOOL_NOTES, 'N7: PRC 46, 308 41', null],
+  [TOOL_NOTES, '46 PRC, 41 308, all N7', null],
+  [TOOL_NOTES, 'N7: 308 46, PRC 41', '“46” is written here, and 41.5 gr'],
+  [TOOL_NOTES, 'Harrier 9: 308 46, PRC 41', '“46” is written here, and 45 gr'],
   // Each powder has its own maximum.
   [RIFLE, '43,6 gr N7 is wedstrijdlading', '“43,6 gr” is written here, and 41.5 gr'],
   [RIFLE, '44 gr Harrier 9, 41 gr N7', null],

@@ -8,7 +8,7 @@ import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import { countingFor, isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
-import { barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './named-barrels';
+import { type Barrel, barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './named-barrels';
 import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
@@ -51,29 +51,46 @@ function powdersMeantIn(text: string, powders: readonly string[]): string[] {
   return [...new Set(powders)].filter((powder) => partsOfName(powder).some((part) => written.has(part)));
 }
 
+interface Told {
+  said: string;
+  known: KnownCharge;
+}
+
 /** What is published for these powders. Of several, the lowest is told. */
 function heldTo(
+  said: string,
   powders: readonly string[],
   words: string,
   { rifle, rifles = [], isSetting = false, isOfPowder = false, isBullet = false, title }: Subject,
   publishedCharges: readonly PublishedCharge[],
-): KnownCharge[] {
+): Told[] {
   // A plan that names no powder may mean this one.
   const isPowderNamed = ({ powder }: PublishedCharge) => (powder ? powders.includes(powder) : !isBullet);
   const ofPowders = publishedCharges.filter(isPowderNamed);
-  const barrels = rifle
-    ? []
-    : saidOfBarrels(words, barrelsOf(rifles, ofPowders)).flatMap(({ named = [] }) => named);
-  const isCartridgeNamed = (said: PublishedCharge) =>
-    barrels.some(({ rifleId, cartridge }) => isPublishedFor(rifleId, cartridge)(said));
-  const isItself = (said: PublishedCharge) =>
-    isBullet && isOneBullet(said, { bullet: title, bulletWeightGrains: 0 });
-  const held = rifle
-    ? namedIn(publishedCharges, isPowderNamed)
-    : namedIn(namedIn(ofPowders, isCartridgeNamed), isItself);
   const onlyWithUnit = !isSetting || !(rifle || isOfPowder);
-  const lowestFirst = [...held].sort((a, b) => a.mostGrains - b.mostGrains);
-  return lowestFirst.map((published) => ({ ...published, published, ofLoad: 0, onlyWithUnit }));
+  const beside = (held: readonly PublishedCharge[], saidOf = (_: PublishedCharge) => said): Told[] =>
+    [...held]
+      .sort((a, b) => a.mostGrains - b.mostGrains)
+      .map((published) => ({
+        said: saidOf(published),
+        known: { ...published, published, ofLoad: 0, onlyWithUnit },
+      }));
+  if (rifle) return beside(namedIn(publishedCharges, isPowderNamed));
+
+  const barrels = barrelsOf(rifles, ofPowders);
+  const isForAny = (named: readonly Barrel[]) => (published: PublishedCharge) =>
+    named.some(({ rifleId, cartridge }) => isPublishedFor(rifleId, cartridge)(published));
+  const ofBarrels = saidOfBarrels(said, barrels, powders);
+  // "Kestrel: PRC 50, 308 44" gives each cartridge its own charge, and the powder's name stands there once.
+  if (ofBarrels.length > 1 && ofBarrels.every((each) => /\d/.test(each.said))) {
+    return ofBarrels.flatMap(({ said: ofBarrel, named = [] }) =>
+      beside(ofPowders.filter(isForAny(named)), ({ powder }) => `${powder || powders[0]}: ${ofBarrel}`),
+    );
+  }
+  const isItself = (published: PublishedCharge) =>
+    isBullet && isOneBullet(published, { bullet: title, bulletWeightGrains: 0 });
+  const named = saidOfBarrels(words, barrels).flatMap((each) => each.named ?? []);
+  return beside(namedIn(namedIn(ofPowders, isForAny(named)), isItself));
 }
 
 /**
@@ -85,14 +102,14 @@ function heldToGreatest(
   { rifle, rifles = [], title, isSetting = false, isOfPowder = false, isNotes = false }: Subject,
   publishedCharges: readonly PublishedCharge[],
   powderNames: readonly string[],
-): { said: string; known: KnownCharge }[] {
+): Told[] {
   const takesNumbers = (isSetting ? !isOwnMeasure(title) : isNotes) && (rifle !== undefined || isOfPowder);
   if (!isSetting && !takesNumbers) return [];
   const barrels = barrelsOf(rifles, publishedCharges);
   const own = rifle && { rifleId: rifle.id, cartridge: rifle.caliber };
   const ofTitle = rifle ? undefined : saidOfBarrels(title, barrels)[0]?.named;
   return texts
-    .flatMap((text) => saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels))
+    .flatMap((text) => saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels, powderNames))
     .flatMap(({ said, named = ofTitle }) => {
       const ofNamed = named && greatestFor(named, publishedCharges);
       // Of a cartridge for which nothing is published, the others tell nothing.
@@ -115,7 +132,7 @@ function toldIn(
   texts: readonly string[],
   subject: Subject,
   publishedCharges: readonly PublishedCharge[],
-): { said: string; known: KnownCharge }[] {
+): Told[] {
   const { load, title, isBullet = false } = subject;
   if (load) {
     const known = knownCharge(load, publishedCharges);
@@ -138,9 +155,9 @@ function toldIn(
     .flatMap(({ said, named }) => {
       const meant = named.length > 0 ? named : powdersMeantIn(said, namedAnywhere);
       const powders = meant.length > 0 || isBullet ? meant : namedAnywhere;
-      return heldTo(powders, all, subject, ofRifle).map((known) => ({
-        said,
-        known: { ...known, bulletWeightGrains: ownGrains || known.bulletWeightGrains },
+      return heldTo(said, powders, all, subject, ofRifle).map((told) => ({
+        ...told,
+        known: { ...told.known, bulletWeightGrains: ownGrains || told.known.bulletWeightGrains },
       }));
     });
   return [...ofPowders, ...heldToGreatest(texts, subject, publishedCharges, namedAnywhere)];

@@ -22,6 +22,7 @@ import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
 import { attachNamed } from '../renamed-part';
+import { withRoundsAsLoaded } from '../rounds-as-loaded';
 import {
   askForBarrel,
   calledAsCorrected,
@@ -159,7 +160,8 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
     const typed = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
     const load = asCompared(typed, stored, document.publishedCharges, document.rifles);
     const { components, record } = equippedLoad(document, load, stored);
-    const saved = { ...document, components, loads: withRecord(document.loads, record) };
+    const changed = { ...document, components, loads: withRecord(document.loads, record) };
+    const saved = withRoundsAsLoaded(changed, stored);
     return isOfFormerBarrel(form, document)
       ? saved
       : { ...saved, activeRifleId: load.rifleId, activeLoadId: id };

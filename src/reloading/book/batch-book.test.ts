@@ -539,6 +539,13 @@ test('the quick form becomes a batch that opens for entry', () => {
   ]);
 });
 
+test('a quick batch whose powder was emptied says what its load had that day', () => {
+  const { book, documents } = openBook();
+  const recipe = recipeOf({ ...documents.latest().loads[0]!, powder: 'Kestrel N 150' });
+  expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', powder: ' ' }, { recipe })).toBe(true);
+  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Kestrel N 150' }]);
+});
+
 test('a batch from the builder opens once its form is stored, and no record has it before it is saved', async () => {
   const { book, documents, refuseWrites } = openBook();
   refuseWrites('Disk full');

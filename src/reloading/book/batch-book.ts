@@ -183,7 +183,9 @@ export function createBatchBook(ports: BatchBookPorts) {
         return false;
       }
       const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
-      const rounds = { ...partsOf(recipe ?? load), powder: form.powder };
+      const ofLoad = partsOf(recipe ?? load);
+      // Left empty, it is what the load says today: that may get another powder.
+      const rounds = { ...ofLoad, powder: form.powder.trim() || ofLoad.powder };
       if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
       openForEntry(batch.id);
       return true;

@@ -7,7 +7,7 @@ import { paperTime } from '../../../shared/times';
 import { listed } from '../../../shared/words';
 import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
-import { type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
 import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
 
@@ -35,11 +35,14 @@ export const twoDecimalText = (value: number | null | undefined): string =>
   Number.isFinite(value) ? String(Number(value!.toFixed(2))) : '-';
 
 /** As it was entered, or the plain number of an older record. */
-export const exactShown = (
+export function exactShown(
   quantity: DevelopmentQuantity | null | undefined,
   number: number | null | undefined,
   unit: string,
-): string => (quantity ? developmentQuantityLabel(quantity) : `${twoDecimalText(number)} ${unit}`);
+): string {
+  if (!quantity) return `${twoDecimalText(number)} ${unit}`;
+  return quantity.semantic === 'powder_charge' ? chargeText(quantity) : developmentQuantityLabel(quantity);
+}
 
 /** How high a text becomes in a column of that width. */
 export const textMm = (text: string, widthMm: number, sizePt = TEXT_PT): number =>

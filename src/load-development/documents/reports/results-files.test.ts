@@ -99,7 +99,7 @@ test('a powder of its own stands at its test point with its charge', () => {
   }));
   const compared = createReadyPlan([{ ...step, testPoints }]);
   const told = { ...records, ...compared, runs: [createRun(compared)] };
-  expect(csvTable(told)[0]!.test_point_label).toBe('Point 1 · 43,5 gr N 160');
+  expect(csvTable(told)[0]!.test_point_label).toBe('Point 1 · 43.5 gr N 160');
 });
 
 test('what the owner left out is out for as long as nothing took it back in', async () => {

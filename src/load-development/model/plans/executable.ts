@@ -10,7 +10,7 @@ import type {
 } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
-import { type DevelopmentQuantity, developmentQuantityLabel, isSameUnit } from '../values/quantity';
+import { chargeText, type DevelopmentQuantity, isSameUnit } from '../values/quantity';
 import { mostIn, otherPowders, recipeCharge } from './plan-powders';
 import { isByTheApp } from './point-words';
 import { isNamed, powderText } from './powder';
@@ -161,7 +161,7 @@ function openCharge(revision: DevelopmentRevision, { step, ...round }: StepRound
     const message = `How much powder do the rounds of “${name}” get? Enter the charge beneath its test points.`;
     return { at: { stepId: step.id }, message };
   }
-  return same(`${developmentQuantityLabel(charge)} ${powder}`.trim());
+  return same(`${chargeText(charge)} ${powder}`.trim());
 }
 
 /** Whoever takes the box to the bench or the target to the range reads it as the charge. */
@@ -169,7 +169,7 @@ function otherWeight({ step, ...round }: StepRound): Obstacle | undefined {
   const { point, limits } = round;
   const weight = weightAboveMaximum(round);
   if (!weight) return undefined;
-  const most = developmentQuantityLabel(limits.publishedMaxCharge);
+  const most = chargeText(limits.publishedMaxCharge);
   const message = `${step.name}: “${weight}” at point ${point.order + 1} would stand on the box${otherMeaning(weight, mostIn(limits))}, and is more than the published maximum, ${most}. If it is the powder charge, say so beneath the test points; if not, write what it means instead.`;
   return { at: { pointId: point.id, of: 'value' }, message };
 }

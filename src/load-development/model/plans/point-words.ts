@@ -1,6 +1,6 @@
 import { textOf } from '../../../shared/stored-values';
 import type { DevelopmentTestPoint } from '../records/plan-types';
-import { developmentQuantityLabel } from '../values/quantity';
+import { chargeText, developmentQuantityLabel } from '../values/quantity';
 import { isNoWeight } from './units';
 
 // What the owner writes at a point may read like a charge. So it stands in quotes wherever a charge stands, too.
@@ -22,8 +22,9 @@ export function enteredAt({ quantity, value, unit }: Omit<Point, 'label'>): stri
 /** What was changed at a test point; its label where nothing was entered. */
 export function variedAt({ label, ...point }: Point): Varied {
   const { quantity, value } = point;
-  const isMeasure = quantity && (quantity.semantic === 'powder_charge' || isNoWeight(quantity.unit));
-  const entered = enteredAt(point);
+  const isCharge = quantity?.semantic === 'powder_charge';
+  const isMeasure = isCharge || (quantity && isNoWeight(quantity.unit));
+  const entered = isCharge ? chargeText(quantity) : enteredAt(point);
   const text = textOf(value).trim() || quantity ? entered : label;
   return { text, isOwnWords: !isMeasure && !isByTheApp(text) };
 }
@@ -39,14 +40,22 @@ export function variedText(point: Point): string {
   return isOwnWords ? quoted(text) : text;
 }
 
-/** "Point 2", or what the owner calls it: "“Cold barrel”". Some labels repeat what was changed there. */
-export const labelText = (label: string, { text, isOwnWords }: Varied): string =>
-  isByTheApp(label) || (label === text && !isOwnWords) ? label : quoted(label);
+/** Some labels repeat what was changed there, as it was typed: "42,3 gr". */
+const isOwnLabel = (label: string, { text, isOwnWords }: Varied): boolean =>
+  !isByTheApp(label) && (isOwnWords || ![label, label.replace(',', '.')].includes(text));
+
+/** "Point 2", or what the owner calls it: "“Cold barrel”". */
+export function labelText(label: string, varied: Varied): string {
+  if (isOwnLabel(label, varied)) return quoted(label);
+  return isByTheApp(label) ? label : varied.text;
+}
 
 /** What the owner wrote at these points, as it may stand in a sentence about them. */
 export const ownWords = (points: readonly Point[]): string[] =>
   points.flatMap((point) => {
     const varied = variedAt(point);
-    const isOwnLabel = labelText(point.label, varied) !== point.label;
-    return [...(varied.isOwnWords ? [varied.text] : []), ...(isOwnLabel ? [point.label] : [])];
+    return [
+      ...(varied.isOwnWords ? [varied.text] : []),
+      ...(isOwnLabel(point.label, varied) ? [point.label] : []),
+    ];
   });

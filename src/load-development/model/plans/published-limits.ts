@@ -59,15 +59,19 @@ export interface LatestLimits {
   leftBehind?: { powder: string; plansNow: string };
 }
 
-/** The current revision is of no use to whoever loads a powder that it doesn't have any more. */
-const otherPlanWords = ({ powder, plansNow }: NonNullable<LatestLimits['leftBehind']>): string =>
-  `This plan is for ${plansNow} by now. To go on with ${powder}, begin another plan for it`;
+/** The way out: the current revision is of no use to whoever loads a powder that it doesn't have any more. */
+export const wayOnIn = (
+  { leftBehind }: Pick<LatestLimits, 'leftBehind'>,
+  inCurrent: string,
+  inAnother: string,
+): string =>
+  leftBehind
+    ? `This plan is for ${leftBehind.plansNow} by now. To go on with ${leftBehind.powder}, begin another plan for it${inAnother}`
+    : inCurrent;
 
 /** Limits that were corrected hold for what was planned before that, too. */
-export function assertStillPublished(
-  charges: readonly DevelopmentQuantity[],
-  { revisionNumber, safetyEnvelope, lowerElsewhere: other, leftBehind }: LatestLimits,
-): void {
+export function assertStillPublished(charges: readonly DevelopmentQuantity[], latest: LatestLimits): void {
+  const { revisionNumber, safetyEnvelope, lowerElsewhere: other } = latest;
   for (const charge of charges) {
     const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
     const isOtherUnit = !isSameUnit(charge.unit, (start ?? maximum)?.unit ?? charge.unit);
@@ -81,16 +85,20 @@ export function assertStillPublished(
     if (!problem) continue;
     if (other) {
       const cartridge = other.cartridge && ` in ${other.cartridge}`;
-      const wayOn = leftBehind
-        ? `${otherPlanWords(leftBehind)}, and enter the right maximum there.`
-        : 'Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.';
+      const wayOn = wayOnIn(
+        latest,
+        'Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.',
+        ', and enter the right maximum there.',
+      );
       throw new Error(
         `${problem} By now ${sayerOf(other)} gives ${chargeText(maximum)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. ${wayOn}`,
       );
     }
-    const wayOn = leftBehind
-      ? `${otherPlanWords(leftBehind)}, with a charge within these limits.`
-      : 'Open the current revision and plan a charge within its limits.';
+    const wayOn = wayOnIn(
+      latest,
+      'Open the current revision and plan a charge within its limits.',
+      ', with a charge within these limits.',
+    );
     throw new Error(
       `${problem} By now this plan gives ${limitsText(safetyEnvelope)} (revision ${revisionNumber}). ${wayOn}`,
     );

@@ -3,7 +3,7 @@ import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import { chargeText, type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
 import { limitsAt } from './other-bullets';
 import {
   exactCharge,
@@ -123,7 +123,7 @@ const withWarning = (text: string, { warning }: RoundCharge): string =>
 export function chargeLine(round: RoundCharge): string {
   if (isDummy(round)) return 'DUMMY ROUNDS: NO POWDER';
   if (!round.charge) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
-  const line = [developmentQuantityLabel(round.charge), round.powder].filter(Boolean).join(' ');
+  const line = [chargeText(round.charge), round.powder].filter(Boolean).join(' ');
   return withWarning(line, round);
 }
 
@@ -135,7 +135,7 @@ export const loadedLine = (round: RoundCharge): string =>
 const chargeBeside = (round: RoundCharge): string => {
   if (isDummy(round)) return 'no powder';
   if (!round.charge) return 'powder charge not said';
-  return `powder ${round.by === 'point' ? chargeLine(round) : withWarning(developmentQuantityLabel(round.charge), round)}`;
+  return `powder ${round.by === 'point' ? chargeLine(round) : withWarning(chargeText(round.charge), round)}`;
 };
 
 /** What was changed besides the powder, which has a place of its own. */

@@ -81,7 +81,7 @@ export function developmentQuantityLabel(
   return quantity.unit ? `${quantity.enteredText} ${quantity.unit}` : quantity.enteredText;
 }
 
-/** The same of a charge in the app's own sentences: "74,5 gr" beside its "74.5 gr" would look like two. */
+/** The same of a charge, which has one way of writing: "74,5 gr" beside "74.5 gr" would look like two. */
 export const chargeText = (charge: DevelopmentQuantity | null | undefined): string =>
   developmentQuantityLabel(charge).replace(',', '.');
 

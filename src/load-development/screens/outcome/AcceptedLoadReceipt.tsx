@@ -21,7 +21,7 @@ import { toldPoints } from '../../model/analysis/told-velocities';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { roundCharges } from '../../model/plans/round-charge';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
-import { developmentQuantityLabel } from '../../model/values/quantity';
+import { chargeText } from '../../model/values/quantity';
 import type { Places } from '../../workbench/place';
 import { assertLoadStillPublished, limitsNotice } from '../../workflow/limits';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
@@ -48,7 +48,7 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   const answered = listOf(inCabinet?.acceptedLoadProvenance?.answeredRemarks);
   const overruled = limitsNotice(() => assertLoadStillPublished(place, load));
   const instead = proposedInstead(load, place.snapshot);
-  const recipeLine = `${developmentQuantityLabel(recipe.powderCharge)} · ${recipe.powder.label}`;
+  const recipeLine = `${chargeText(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
       <LdNotice>{recipeLine}</LdNotice>

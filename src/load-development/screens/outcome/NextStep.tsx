@@ -6,7 +6,7 @@ import { obstaclesOf } from '../../model/plans/executable';
 import { recipeCharge } from '../../model/plans/plan-powders';
 import { getsRecipeCharge } from '../../model/plans/same-charge';
 import type { DevelopmentRevision, DevelopmentStep } from '../../model/records/plan-types';
-import { developmentQuantityLabel, grainsOf } from '../../model/values/quantity';
+import { chargeText, grainsOf } from '../../model/values/quantity';
 import { type Places, placeAt, revisionAbove } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
 import { chosenCharge, stepAfterChoice } from '../../workflow/chosen-rounds';
@@ -41,5 +41,5 @@ function otherCharge(
   const charge = recipeCharge(current.fixedRecipe);
   const chosen = chosenCharge(snapshot, current.planId, current)?.charge;
   if (!getsRecipeCharge(next) || !charge || !chosen || grainsOf(charge) === grainsOf(chosen)) return '';
-  return `You chose ${developmentQuantityLabel(chosen)}. These rounds still get ${developmentQuantityLabel(charge)}: change that in the plan first.`;
+  return `You chose ${chargeText(chosen)}. These rounds still get ${chargeText(charge)}: change that in the plan first.`;
 }

@@ -22,6 +22,8 @@ import {
 } from '../../plan-editor/way-through-fields';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
+import { noticeOfCharges } from '../../workflow/limits';
+import { noticeOfWords } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { EarlierResults } from '../runs/EarlierResults';
@@ -109,6 +111,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           {/* Above the receipt: whoever pressed for it looks for it here. */}
           <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />
+          <AboveByNow place={place} />
           <OnTheShelf place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
           <ServerConnection profile={profile} />
@@ -124,6 +127,12 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       </PlanFrame>
     </PlanEditorContext>
   );
+}
+
+/** What was planned before a maximum was entered or lowered, here or elsewhere, may lie on the bench on paper. */
+function AboveByNow({ place }: PlaceProps<'plan'>) {
+  const notice = useMemo(() => noticeOfCharges(place) || noticeOfWords(place), [place]);
+  return notice === '' ? null : <LdNotice warning>{notice}</LdNotice>;
 }
 
 /** Back, and to where the saved revision leaves the phone: what is still being changed isn't in it. */

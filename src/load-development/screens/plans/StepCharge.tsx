@@ -8,7 +8,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { recipeCharge } from '../../model/plans/plan-powders';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { developmentQuantityLabel } from '../../model/values/quantity';
+import { chargeText } from '../../model/values/quantity';
 import { chargeOfStep } from '../../plan-editor/fields';
 import {
   CHARGE_PLACES,
@@ -78,11 +78,11 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
     () => chosenCharge(snapshot, plan.id, { fixedRecipe })?.charge,
     [snapshot, plan.id, fixedRecipe],
   );
-  const label = developmentQuantityLabel(chosen);
+  const label = chargeText(chosen);
   return (
     <>
       <FormInput field={field} />
-      {chosen && label !== developmentQuantityLabel(recipeCharge(fixedRecipe)) && (
+      {chosen && label !== chargeText(recipeCharge(fixedRecipe)) && (
         <LdButton
           disabled={isOff}
           label={`AS CHOSEN: ${label}`}

@@ -2,6 +2,7 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { withPowderByNow } from '../../model/plans/powder';
 import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/revision-words';
 import { currentInstead, type Places } from '../../workbench/place';
+import { noticeOfWords } from '../../workflow/loaded-boxes';
 import type { PlaceProps } from '../place-props';
 
 /** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
@@ -27,6 +28,11 @@ function sinceThen(place: Places['run']): string {
 export function ChargesSince({ place }: PlaceProps<'run'>) {
   const batches = place.snapshot.developmentBatches.filter(({ runId }) => runId === place.run.id);
   const isLoaded = batches.length > 0 && batches.every((batch) => batch.actualRoundsLoaded !== null);
-  const since = isLoaded ? '' : sinceThen(place);
-  return since === '' ? null : <LdNotice warning>{since}</LdNotice>;
+  const { step } = place;
+  const notices = isLoaded ? [] : [step ? noticeOfWords(place, [step]) : '', sinceThen(place)];
+  return notices.filter(Boolean).map((notice) => (
+    <LdNotice key={notice} warning>
+      {notice}
+    </LdNotice>
+  ));
 }
