@@ -170,13 +170,21 @@ test.each([
     expect(isOfFormerBarrel({ ...load, createdAt: '2026-05-03' }, cleaned, [])).toBe(isOther);
     expect(stillHasBarrel(long, cleaned)).toBe(!isOther);
     expect(isSameMounted(mountedOn(long), mountedOn(cleaned))).toBe(!isOther);
+    // A new one whose record is corrected may turn out to be as long as the former one was.
+    const corrected = save(
+      cleaned,
+      { barrelLengthMm: 660, updatedAt: '2026-05-12T12:00:00.000Z' },
+      'ONLY THE RECORD WAS WRONG',
+    );
+    expect(isOfFormerBarrel({ ...load, createdAt: '2026-05-03' }, corrected, [])).toBe(isOther);
+    expect(stillHasBarrel(long, corrected)).toBe(!isOther);
     // A new one may be as long as the record once said of this one.
     const next = save(
       cleaned,
       { barrelLengthMm: 660, updatedAt: '2026-05-20T12:00:00.000Z' },
       'IT WAS CHANGED',
     );
-    expect(asked).toHaveLength(2);
+    expect(asked).toHaveLength(3);
     expect(stillHasBarrel(cleaned, next)).toBe(false);
     expect(stillHasBarrel(long, next)).toBe(isOther);
   },

@@ -127,10 +127,16 @@ export const isOfThisBarrel = (rifle: Barrelled | undefined, session: Chronograp
       (session.createdAt ?? '') < until || isEarlierDay(shotOn(session), localDateOnly(new Date(until))),
   );
 
+/** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
+const isReturned = (former: Barrel, now: Barrel): boolean => {
+  const firstMm = now.wrongLengthsMm?.at(-1);
+  return isSameBarrel(former, now) && (!firstMm || hasLengthOf({ barrelLengthMm: firstMm }, former));
+};
+
 /** Whether a rifle had the barrel of now at a time of which this tells what it came before. */
 export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: string) => boolean): boolean {
   const then = rifle?.formerBarrels?.find(({ until }) => isBefore(until));
-  return !rifle || !then || isSameBarrel(then, barrelOf(rifle));
+  return !rifle || !then || isReturned(then, barrelOf(rifle));
 }
 
 /** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */

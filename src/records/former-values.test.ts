@@ -84,21 +84,20 @@ test('a velocity of which neither powder nor charge is known was that of its bul
   );
 });
 
-test('another length of barrel is asked about while velocities rest on it', () => {
+test('another length of barrel is asked about while velocities rest on it, and once', () => {
   const rifle = { id: 'feld', caliber: '6.5 Creedmoor', barrelLengthMm: 660 };
-  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, [stored])?.message).toMatch(
-    /^660 mm stood here until now, and 1 load of this rifle has /,
-  );
+  // The save asks about this one.
+  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, [stored])).toBeUndefined();
   const others = [
     { ...stored, rifleId: 'berg' },
     { ...stored, muzzleVelocityFps: 0 },
     { ...stored, cartridge: '.308 Winchester' },
   ];
-  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, others)).toBeUndefined();
   // Another name may be the same cartridge's; another cartridge has another barrel.
-  const called = (caliber: string) =>
-    formerBarrelDoubt({ ...rifle, caliber, barrelLengthMm: 560 }, rifle, [stored]);
-  expect(called('6.5 CM')).toBeDefined();
+  const called = (caliber: string, loads = [stored]) =>
+    formerBarrelDoubt({ ...rifle, caliber, barrelLengthMm: 560 }, rifle, loads);
+  expect(called('6.5')?.message).toMatch(/^660 mm stood here until now, and 1 load of this rifle has /);
+  expect(called('6.5', others)).toBeUndefined();
   expect(called('.308 Winchester')).toBeUndefined();
   // 26 inches are 660.4 mm.
   expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 660.4 }, rifle, [stored])).toBeUndefined();

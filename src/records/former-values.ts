@@ -149,7 +149,9 @@ export function formerBarrelDoubt(
   const { caliber, barrelLengthMm } = rifle;
   if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
   const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
-  if (isSameBarrel(before, now)) return undefined;
+  // Whether the barrel or only its record was changed is asked with the save, which keeps the answer: `settleBarrel`.
+  const isAskedAtSave = !isOtherPart(before, now) && isSameCartridge(caliber, stored.caliber);
+  if (isAskedAtSave || isSameBarrel(before, now)) return undefined;
   const have = velocitiesTold(stored, loads);
   if (!have) return undefined;
   return {

@@ -53,7 +53,7 @@ export function settleBarrel(
   dialogs.show({
     title: isOtherLength ? 'Is this a new or shortened barrel?' : 'Is this a new barrel?',
     message: isOtherLength
-      ? `Its length was ${before.barrelLengthMm} mm until now, and ${have}. If the barrel was changed, measure again with it.`
+      ? `You changed its length from ${before.barrelLengthMm} to ${now.barrelLengthMm} mm, and ${have}. If the barrel was changed, measure again with it.`
       : `“${name}” is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },

@@ -11,7 +11,7 @@ import { SignInAgain } from './SignInAgain';
 
 /** Whoever gives the phone away may take signing out for more than it is. */
 const STAYS_HERE =
-  'Signing out leaves your record and photos on this phone. Removing the app, or this site’s data in a browser, takes them off, with all that only this phone has.';
+  'Signing out leaves your record and photos on this phone. To delete them here, remove the app, or in a browser this site’s data. What only this phone has is lost then.';
 
 /** The e-mail and password of the account, and the way out of it. */
 export function AccountSettings() {

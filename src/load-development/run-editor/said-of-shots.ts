@@ -3,6 +3,7 @@ import { countOf, isTakingBack, mistakenShots, resultWithout, sourceOf } from '.
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { updateDevelopmentRun } from '../model/runs/runs';
+import { movedShotId } from '../model/runs/shot-with-velocity';
 import { stableDevelopmentUuid } from '../model/values/ids';
 import type { DevelopmentChronographImport } from './chronograph-import';
 import { isOfFile } from './without-files';
@@ -33,6 +34,15 @@ const isSameRound = (a: DevelopmentShot, b: DevelopmentShot): boolean =>
   isOfFile(a) &&
   sourceOf(a.velocitySourceReference) === sourceOf(b.velocitySourceReference) &&
   a.velocitySourceObservationId === b.velocitySourceObservationId;
+
+/** Whether a shot that was taken back is in the run once more: it was moved, or read again from its file. */
+export const standsAnew = (run: DevelopmentRun, shot: DevelopmentShot): boolean =>
+  shotsOf(run).some(
+    (other) =>
+      other.id === movedShotId(shot.id) ||
+      (isSameRound(other, shot) &&
+        countOf(other.velocitySourceReference) > countOf(shot.velocitySourceReference)),
+  );
 
 /** The same of shots that were taken back, and come again from their file. Only that they were no shots is over. */
 export function saidBefore(log: Log, run: DevelopmentRun, applied: DevelopmentRun): DevelopmentDisposition[] {

@@ -184,7 +184,9 @@ test('what was noted of a charge is read in its own words wherever that much is 
   expect(told(40.92)).toEqual([first]);
   // The warning that stands there has no room for all of the long one.
   expect(pressureNotice(42, knownCharge(load, publishedCharges))).toContain('…');
-  expect(told(42)).toEqual([third, second, first]);
+  expect(told(42)).toEqual([third, ...[second, first].map((said) => said!.replace(' you noted', ''))]);
+  const praised = [41, 42].map((grains) => ({ grains, note: 'Clean, top!' }));
+  expect(notedOfCharge(42, { remarks: praised })).toEqual(['At 42 gr you noted: “Clean, top!”']);
   expect(told(42, { rifleId: 'other' })).toEqual([]);
 });
 

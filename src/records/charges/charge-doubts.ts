@@ -4,6 +4,7 @@ import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { tooLittleDoubt } from '../plausible/plausible-load';
+import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import { isAboveMaximum, type KnownCharge, type Published, saidWords, WEIGHED } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
@@ -157,14 +158,19 @@ export function pressureNotice(grains: number, known: Remarks): string {
   return sign ? `At ${weighed(sign.grains)} you noted: “${shortened(sign.note)}”.` : '';
 }
 
-/** All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. */
+/**
+ * All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. That less powder was fine says
+ * nothing of more.
+ */
 export function notedOfCharge(grains: number, known: Remarks): string[] {
-  const noted = notedUpTo(grains, known);
+  const noted = notedUpTo(grains, known).filter(
+    (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
+  );
   const { note: warned = '' } = leastSign(noted) ?? {};
   const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);
   return [...grouped(others, (each) => weighed(each.grains))].map(
-    ([charge, alike]) =>
-      `At ${charge} you noted: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
+    ([charge, alike], i) =>
+      `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
 }
 

@@ -6,7 +6,7 @@ import {
   effectiveDevelopmentDispositions,
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
-import { mistakenShots, runWithout } from '../../model/evidence/taken-back';
+import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import { joinedWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
@@ -55,8 +55,8 @@ export interface RecordedPoint extends PointRow {
 }
 
 /**
- * All that the runs of a revision recorded, in the order in which every table lists it. What was written down by mistake, or stands at
- * another test point by now, was never shot there: the disposition history tells of it.
+ * All that the runs of a revision recorded, in the order in which every table lists it. What was taken back, or stands at another test
+ * point by now, was never shot there: the disposition history tells of it.
  */
 export function recordedPoints(
   records: NamedRecords & Pick<RevisionRecords, 'dispositions'>,
@@ -64,10 +64,10 @@ export function recordedPoints(
 ): RecordedPoint[] {
   const { dispositions } = records;
   const effective = effectiveDevelopmentDispositions(dispositions);
-  const mistaken = mistakenShots(dispositions);
+  const takenBack = takenBackShots(dispositions);
   const rowsOf = pointRows(records);
   return inOrderOfMaking(runs)
-    .flatMap((run) => rowsOf(runWithout(run, mistaken)))
+    .flatMap((run) => rowsOf(runWithout(run, takenBack)))
     .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));
 }
 

@@ -5,10 +5,13 @@ import { startPress } from '../../../paper/testing/press';
 import { atOnce } from '../../../shared/in-turns';
 import { paperTime } from '../../../shared/times';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
+import { TAKEN_BACK } from '../../model/evidence/taken-back';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
+import { importedShot } from '../../model/runs/shot-with-velocity';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, velocities } from '../../model/testing/shot-step';
+import { withMovedShots } from '../../run-editor/moved-shots';
 import { createDevelopmentPlanHtml } from './plan-document';
 import { createDevelopmentReportModel, type ReportEntry } from './report-model';
 import { twoDecimalText } from './report-page';
@@ -244,3 +247,38 @@ test.each([
   [null, '-'],
   [Number.NaN, '-'],
 ])('%d is printed as %s', (value, text) => expect(twoDecimalText(value)).toBe(text));
+
+test('each recorded shot that doesn’t count is told with the reason, and one that was moved only where it stands', () => {
+  const [first, second] = run.results;
+  const asRead = [2700, 2710, 1200, 2705].map((velocityFps, i) =>
+    importedShot({
+      shotNumber: i + 1,
+      velocityFps,
+      source: 'chronograph_file',
+      sourceReference: 'session',
+      sourceObservationId: `round-${i + 1}`,
+    }),
+  );
+  const measured = { ...run, results: [{ ...first!, shots: asRead }, second!] };
+  const shot = (place: number) => measured.results[0]!.shots[place]!;
+  const moved = withMovedShots(measured, [shot(3)], second!.testPointId, new Set([shot(3).id]));
+  const dispositions = [
+    { ...exclusionOf(run, 'shot_velocity', shot(1).id), note: 'Pulled it' },
+    { ...exclusionOf(run, 'shot_velocity', shot(2).id), reason: 'data_entry_error' } as const,
+    { ...exclusionOf(run, 'shot_all', shot(3).id), ...TAKEN_BACK },
+  ];
+  const stepId = run.stepId;
+  const analyses = [runDevelopmentAnalysis({ ...ready, stepId, runs: [moved], dispositions })];
+  const [, told = ''] = /LEFT OUT, AND WHY(.*?)<\/ul>/.exec(
+    resultsOf({ runs: [moved], dispositions, analyses }),
+  )!;
+  expect(
+    told
+      .split('<li>')
+      .slice(1)
+      .map((line) => line.replace(/<.*?>/g, ' ').trim()),
+  ).toEqual([
+    expect.stringMatching(/velocity of shot 2 · 2710 fps .* · other · “Pulled it”$/),
+    expect.stringMatching(/velocity of shot 3 · 1200 fps .* · data entry error · not among the raw values/),
+  ]);
+});

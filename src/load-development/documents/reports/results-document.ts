@@ -9,7 +9,7 @@ import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../s
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
-import { runWithout, TAKEN_BACK, takenBackShots } from '../../model/evidence/taken-back';
+import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
 import { revisionName } from '../../model/plans/revision-words';
 import { ladderWarning, roundCharges, stepChargeText } from '../../model/plans/round-charge';
@@ -24,6 +24,7 @@ import { velocityStatistics } from '../../run-editor/velocities';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
 import { type CaptureRow, captureRows, pointRows, recordedPoints } from './columns';
 import { graph } from './graph';
+import { leftOutShots } from './left-out';
 import type { DevelopmentReportModel } from './report-model';
 import {
   developmentReport,
@@ -63,6 +64,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       .join('');
   const rowsOf = pointRows(model);
   const takenBack = takenBackShots(model.dispositions);
+  const leftOut = leftOutShots(model, units);
   const distanceOf = ({ distanceM }: (typeof runs)[number]) =>
     distanceM === null ? 'distance not entered' : withChosenUnits(`${shown(distanceM)} m`, units);
   const runLines = runs.map((run) => ({
@@ -82,6 +84,9 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       none: 'No run results entered. The plan remains valid and may be resumed later.',
     }),
     ...openVelocities(model, units),
+    ...(leftOut.length > 0
+      ? [listPart(leftOut, { title: 'LEFT OUT, AND WHY', box: 'box', columns: 2 })]
+      : []),
     ...(analyses.length > 0
       ? analyses.map((analysis) => candidates(model, analysis, units))
       : [paragraph('No frozen deterministic analysis selected.')]),
@@ -111,10 +116,7 @@ function openVelocities(model: DevelopmentReportModel, units: DocumentSettings):
     const listed = (rows: typeof measured) =>
       withChosenUnits(`${velocitiesOf(rows).map(shown).join(', ')} fps`, units);
     const counted = measured.filter(({ excluded }) => !excluded.velocity);
-    // A slip of the pen was never measured, and is no shot that somebody has judged.
-    const leftOut = measured.filter(
-      ({ excluded: { velocity } }) => velocity && velocity.reason !== TAKEN_BACK.reason,
-    );
+    const leftOut = measured.filter(({ excluded }) => excluded.velocity);
     const told = [
       ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
       ...(leftOut.length > 0 ? [`left out: ${listed(leftOut)}`] : []),
