@@ -1,4 +1,4 @@
-import { howToZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { howToZero, isHitAtZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { mountedOn } from '../../records/mounted';
 import { localDateOnly } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -66,7 +66,9 @@ export function whatToDoAtZero(
     const [firedOn, enteredOn] = [shot.usedAt, last.observation.observedAt].map((at) =>
       localDateOnly(new Date(at)),
     );
-    return toDo && firedOn !== enteredOn ? `${toDo} ${UNLESS_SINCE}` : toDo;
+    return toDo && !isHitAtZero(last.missingClicks) && firedOn !== enteredOn
+      ? `${toDo} ${UNLESS_SINCE}`
+      : toDo;
   }
   const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
   const isShotSince = !!last && last.shot.usedAt > word.at;

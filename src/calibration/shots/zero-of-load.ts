@@ -1,3 +1,4 @@
+import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
@@ -209,16 +210,15 @@ function otherZeroed(document: LocalData, solution: ZeroedPair): OtherRifle | un
   };
 }
 
-const isHit = ({ missingClicks: { elevation, wind, isWindOpen } }: ZeroResult): boolean =>
-  elevation === 0 && wind === 0 && !isWindOpen;
-
 /**
  * The last result that no word on the zero was said after. One that the phone of a word may not have known of still tells of a
  * miss. A hit of that time confirms nothing: the scope may have been turned since.
  */
 function lastSince(results: readonly ZeroResult[], words: readonly Zeroing[]): ZeroResult | undefined {
   const last = results.findLast(({ shot }) => !words.some((word) => isSaidSince(word, shot)));
-  return last && isHit(last) && words.some(({ at }) => at > last.shot.usedAt) ? undefined : last;
+  return last && isHitAtZero(last.missingClicks) && words.some(({ at }) => at > last.shot.usedAt)
+    ? undefined
+    : last;
 }
 
 /**
@@ -256,7 +256,7 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
     if (!result) return null;
     const { elevation, isWindOpen } = result.missingClicks;
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
-    return isHit(result)
+    return isHitAtZero(result.missingClicks)
       ? { state: 'hits', since: firedAt(result.shot), saidBy: result.observation.id }
       : { state: 'misses', result };
   };
