@@ -82,6 +82,10 @@ export function missingAtZero(
   return { elevation, wind, besideMiss, windText, untoldWind: clicksOf(centredRad.wind) - toldWind };
 }
 
+/** Whoever confirms a zero, and whoever asks for clicks there, go by this. */
+export const isHitAtZero = ({ elevation, wind, isWindOpen }: MissingClicks): boolean =>
+  elevation === 0 && wind === 0 && !isWindOpen;
+
 /** All that centres a load that misses at the zero: once a turret has to be turned, a click on the other one counts, too. */
 export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) => ({
   elevation: elevation || (besideMiss?.elevation ?? 0),
@@ -89,12 +93,16 @@ export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) =
 });
 
 /**
- * How the scope is zeroed with a load that misses there; empty where it hits. Clicks that stay on the scale at the zero are
+ * How the scope is zeroed with a load that misses there; empty where no click would bring a hit nearer. Clicks that stay on the scale at the zero are
  * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
  */
 export function howToZero(missing: MissingClicks): string {
   const { elevation, wind, isWindOpen, windText, untoldWind = 0 } = missing;
   const centring = clicksToCentre(missing);
+  if (isHitAtZero(missing)) {
+    const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
+    return isBeside ? 'That is a hit at the zero: so little may be chance. Leave the scope as it is.' : '';
+  }
   const dial = dialText(centring.elevation, centring.wind);
   const texts = [
     (elevation || wind) &&

@@ -49,22 +49,22 @@ test.each([
 });
 
 test('spin drift is told from where a click of the turret comes nearer to the truth, against the twist', () => {
-  const near = solve({ targetDistanceM: 300 });
+  const near = solve({ targetDistanceM: 200, windSpeedKmh: 0 });
   const far = solve({ targetDistanceM: 914.4 });
   expect(spinDrift(near, 'right')).toBeNull();
   expect(spinDrift(far, 'right')).toMatchObject({ clicks: 3, direction: 'LEFT' });
   expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
 
-  const toldMil = (clickValue: number, targetDistanceM: number) => {
-    const rifle = { ...exampleRifle, clickUnit: 'mil', clickValue } as const;
-    const air = { ...createDefaultEnvironment(), windSpeedKmh: 0, targetDistanceM };
-    const drift = spinDrift(calculateBallistics(rifle, exampleLoad, air));
-    return drift ? drift.clicks * clickValue : 0;
-  };
-  // Coarse clicks leave out no more than half of one.
-  for (const distanceM of [600, 660, 700, 800, 900]) {
-    expect(Math.abs(toldMil(0.1, distanceM) - toldMil(0.05, distanceM))).toBeLessThanOrEqual(0.051);
-    expect(toldMil(0.1, distanceM)).toBeGreaterThan(0);
+  // Whatever the turret, no more than half a click of it is left out.
+  for (const clickValue of [0.025, 0.05, 0.1]) {
+    for (const targetDistanceM of [150, 200, 300, 400, 500, 600, 660, 700, 800, 900]) {
+      const rifle = { ...exampleRifle, clickUnit: 'mil', clickValue } as const;
+      const air = { ...createDefaultEnvironment(), windSpeedKmh: 0, targetDistanceM };
+      const solution = calculateBallistics(rifle, exampleLoad, air);
+      const toldMil = (spinDrift(solution)?.clicks ?? 0) * clickValue;
+      const driftMil = Math.abs(againstSpinDriftRad(solution)) * 1000;
+      expect(Math.abs(toldMil - driftMil), `${targetDistanceM} m`).toBeLessThanOrEqual(clickValue / 2 + 1e-6);
+    }
   }
 });
 

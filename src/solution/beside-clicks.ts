@@ -258,9 +258,6 @@ export function inLevelWind(solution: BallisticSolution): Correction | null {
   return { ...elevationOf(clicks), why: 'level wind', exactClicks };
 }
 
-/** Eight millimetres at 100 m: one click of most scopes, which would otherwise come out of nowhere where it is first told. */
-const LEAST_DRIFT_RAD = 0.00008;
-
 /**
  * The solver knows no spin drift: about how much of it the wind clicks lack. Null where no whole click comes nearer to the
  * truth. Fractions of both may make one more or less than its own rounded number, which would look miscounted.
@@ -271,8 +268,6 @@ export function spinDrift(
 ): Correction | null {
   const driftRad = againstSpinDriftRad(solution, twistDirection);
   const click = clickRadians(solution.inputs);
-  // Less is lost in any group.
-  if (Math.abs(driftRad) < LEAST_DRIFT_RAD) return null;
   const adds = Math.round((solution.windageRadSigned + driftRad) / click) - solvedDial(solution).windClicks;
   return adds === 0 ? null : { ...windOf(adds), why: 'spin drift', exactClicks: driftRad / click };
 }

@@ -48,7 +48,9 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
   };
   const besideClicks = (load: typeof MATCH, distanceM?: number) => {
     const document = recordWith(load, distanceM);
-    const corrections = correctionsOf(document, document.lastSolution!);
+    const corrections = correctionsOf(document, document.lastSolution!).filter(
+      ({ why }) => why !== 'spin drift',
+    );
     return [zeroText(document, document.lastSolution!), ...corrections.map(correctionText)];
   };
   return {
@@ -159,6 +161,23 @@ test.each([
     const { shoot, state: stateNow } = withTwoLoads();
     shoot(MATCH, 100, '-1.27', '0', { shotCount });
     expect(stateNow()).toBe(state);
+  },
+);
+
+test.each([
+  ['0.9', '3', false],
+  ['0.9', '10', true],
+  ['1.4', '3', false],
+  ['1.6', '3', true],
+  ['0.2', '3', false],
+])(
+  'at the zero, a group %s cm high of %s shots asks for clicks only where it is a miss: %s',
+  (high, shotCount, isMiss) => {
+    const { shoot, state } = withTwoLoads();
+    const said = shoot(MATCH, 100, high, '0', { shotCount });
+    expect(state()).toBe(isMiss ? 'misses' : 'hits');
+    expect(/turn it to/.test(said)).toBe(isMiss);
+    expect(/[1-9] (UP|DOWN)/.test(said)).toBe(isMiss);
   },
 );
 

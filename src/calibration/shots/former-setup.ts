@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { dayText } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { scalesSet, type Zeroing } from './zeroing';
+import { isSaidSince, scalesSet, type Zeroing } from './zeroing';
 
 type Fired = Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>;
 
@@ -43,20 +43,19 @@ export function formerClickText(
 /** From which zero clicks counted, and when. */
 interface ZeroThen {
   at: string;
+  shot?: Parameters<typeof isSaidSince>[1];
   zeroDistanceM?: number;
 }
 
-export const zeroOfShot = ({
-  usedAt,
-  snapshot,
-}: Pick<UsedSolutionShotEvent, 'usedAt' | 'snapshot'>): ZeroThen => ({
-  at: usedAt,
-  zeroDistanceM: snapshot.calculation.inputs.zeroDistanceM,
+export const zeroOfShot = (shot: UsedSolutionShotEvent): ZeroThen => ({
+  at: shot.usedAt,
+  shot,
+  zeroDistanceM: shot.snapshot.calculation.inputs.zeroDistanceM,
 });
 
 /** Clicks that count from another zero than the rifle has now are none to dial. */
 export function formerZeroText(
-  { at, zeroDistanceM }: ZeroThen,
+  { at, shot, zeroDistanceM }: ZeroThen,
   now: Partial<RifleProfile>,
   zeroings: readonly Zeroing[],
 ): string {
@@ -65,8 +64,8 @@ export function formerZeroText(
   }
   const set = scalesSet(zeroings, now);
   // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
-  const zeroedAt = set?.loadId ? set.at : '';
-  if (at && zeroedAt > at) return `, before the scope was zeroed on ${dayText(zeroedAt)}`;
+  const isZeroedSince = !!set?.loadId && (shot ? isSaidSince(set, shot) : at !== '' && set.at > at);
+  if (isZeroedSince) return `, before the scope was zeroed on ${dayText(set.at)}`;
   const { remountedAt = '' } = now;
   return at && remountedAt > at
     ? `, before scope, barrel or mount was changed on ${dayText(remountedAt)}`

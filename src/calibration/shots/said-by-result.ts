@@ -1,9 +1,10 @@
-import { howToZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { howToZero, isHitAtZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { mountedOn } from '../../records/mounted';
 import { localDateOnly } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
-import { lastZeroResult } from './zero-results';
-import { scalesSet, type Zeroing } from './zeroing';
+import { type ZeroResult, zeroResults } from './zero-results';
+import { isSaidSince, scalesSet, type Zeroing } from './zeroing';
 
 const saidByOf = ({ dopeObservations }: CalibrationLedger, { saidBy }: Pick<Zeroing, 'saidBy'>) =>
   saidBy ? dopeObservations.find(({ id }) => id === saidBy) : undefined;
@@ -26,15 +27,28 @@ export const zeroAgain = (zeroDistanceM: number): string =>
   `The result that you zeroed by was corrected: shoot ${zeroDistanceM} m again.`;
 
 /** What the owner has said of the zero since this shot, or of its scope on another rifle. */
-export const wordSince = (
-  zeroings: readonly Zeroing[],
-  { usedAt, snapshot: { rifle, load } }: UsedSolutionShotEvent,
-): Zeroing | undefined => {
+export const wordSince = (zeroings: readonly Zeroing[], shot: UsedSolutionShotEvent): Zeroing | undefined => {
+  const { rifle, load } = shot.snapshot;
   const set = scalesSet(zeroings, rifle);
   return zeroings.findLast(
-    (said) => (said === set || (said.rifleId === rifle.id && said.loadId === load.id)) && said.at > usedAt,
+    (said) =>
+      (said === set || (said.rifleId === rifle.id && said.loadId === load.id)) && isSaidSince(said, shot),
   );
 };
+
+/**
+ * The last result at the zero with the load of this shot, while the rifle was as it was then, that nothing was said since: by the
+ * clock of its phone, one of before may look like the last.
+ */
+export function lastZeroResult(
+  ledger: CalibrationLedger,
+  zeroings: readonly Zeroing[],
+  { snapshot: { rifle, load, calculation } }: UsedSolutionShotEvent,
+): ZeroResult | undefined {
+  return zeroResults(ledger, rifle.id, { ...calculation.inputs, ...mountedOn(rifle) }).findLast(
+    ({ shot }) => shot.snapshot.load.id === load.id && !wordSince(zeroings, shot),
+  );
+}
 
 const UNLESS_SINCE = 'If the scope was zeroed or changed since that day, leave it as it is.';
 
@@ -45,14 +59,16 @@ export function whatToDoAtZero(
   shot: UsedSolutionShotEvent,
 ): string {
   const word = wordSince(zeroings, shot);
-  const last = lastZeroResult(ledger, shot);
+  const last = lastZeroResult(ledger, zeroings, shot);
   if (!word) {
     if (last?.shot.id !== shot.id) return '';
     const toDo = howToZero(last.missingClicks);
     const [firedOn, enteredOn] = [shot.usedAt, last.observation.observedAt].map((at) =>
       localDateOnly(new Date(at)),
     );
-    return toDo && firedOn !== enteredOn ? `${toDo} ${UNLESS_SINCE}` : toDo;
+    return toDo && !isHitAtZero(last.missingClicks) && firedOn !== enteredOn
+      ? `${toDo} ${UNLESS_SINCE}`
+      : toDo;
   }
   const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
   const isShotSince = !!last && last.shot.usedAt > word.at;

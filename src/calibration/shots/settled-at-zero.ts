@@ -1,9 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import { mountedOn } from '../../records/mounted';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { isSaidByWrong, wordSince, zeroAgain } from './said-by-result';
+import { isSaidByWrong, lastZeroResult, wordSince, zeroAgain } from './said-by-result';
 import { isSameSighting, sightingOf } from './sighting';
-import { lastZeroResult } from './zero-results';
 import { toldZeroings } from './zeroing';
 
 /** Why the clicks that a shot asked for at the zero are none to dial any more; empty while they are. */
@@ -13,7 +12,8 @@ export function settledAtZero(
 ): string {
   const { calibration, rifles } = document;
   const { rifle, calculation } = shot.snapshot;
-  const word = wordSince(toldZeroings(document), shot);
+  const zeroings = toldZeroings(document);
+  const word = wordSince(zeroings, shot);
   if (word && word.rifleId !== rifle.id) {
     return 'The scope was zeroed on another rifle since: this correction is none to dial.';
   }
@@ -25,7 +25,7 @@ export function settledAtZero(
   if (inputs && !isSameSighting(then, sightingOf(document, { rifleId: rifle.id, inputs }))) {
     return 'The rifle’s sight or zero was changed since: this correction is none to dial.';
   }
-  const last = lastZeroResult(calibration, shot);
+  const last = lastZeroResult(calibration, zeroings, shot);
   return last && last.shot.usedAt > shot.usedAt
     ? 'This load was shot at the zero again since: go by that result.'
     : '';

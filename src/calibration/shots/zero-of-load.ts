@@ -1,3 +1,4 @@
+import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
@@ -16,7 +17,7 @@ import { isSameRound, roundOf } from './same-round';
 import { missText } from './shot-texts';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
 import { isSightedSo, provenSince, type ZeroResult, zeroResults } from './zero-results';
-import { scalesSet, toldZeroings, withZeroing, type Zeroing } from './zeroing';
+import { isSaidSince, knownShotsOf, scalesSet, toldZeroings, withZeroing, type Zeroing } from './zeroing';
 
 /**
  * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
@@ -133,15 +134,17 @@ export function withWordOnZero(
 ): LocalData {
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
+  const sighting = sightingOf(document, solution);
   const at = timeOfNextEntry(document);
   const said = {
-    ...sightingOf(document, solution),
+    ...sighting,
     rifleId,
     loadId,
     round: load && roundOf(load),
     at,
     isNew,
     ...(saidBy && { saidBy }),
+    knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
   };
   return { ...document, zeroings: withZeroing(document.zeroings, said) };
 }
@@ -208,16 +211,28 @@ function otherZeroed(document: LocalData, solution: ZeroedPair): OtherRifle | un
 }
 
 /**
+ * The last result that no word on the zero was said after. One that the phone of a word may not have known of still tells of a
+ * miss. A hit of that time confirms nothing: the scope may have been turned since.
+ */
+function lastSince(results: readonly ZeroResult[], words: readonly Zeroing[]): ZeroResult | undefined {
+  const last = results.findLast(({ shot }) => !words.some((word) => isSaidSince(word, shot)));
+  return last && isHitAtZero(last.missingClicks) && words.some(({ at }) => at > last.shot.usedAt)
+    ? undefined
+    : last;
+}
+
+/**
  * What was last found out with each load since the scope was zeroed, by a result or by the owner's word. Another powder or
  * charge than was shot may hit elsewhere.
  */
 function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
   const sighting = sightingOf(document, solution);
+  const set = scalesSetFor(document, solution);
+  const otherShotAt = lastShotWithOther(document.calibration, solution.rifleId, sighting);
   const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
-    ({ shot }) => shot.usedAt > since,
+    ({ shot }) => shot.usedAt > otherShotAt,
   );
   return (wantedId: string): ZeroOfLoad | null => {
-    const result = results.findLast(({ shot }) => shot.snapshot.load.id === wantedId);
     const word = document.zeroings.findLast(
       (said) =>
         said.rifleId === solution.rifleId &&
@@ -225,7 +240,11 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
         said.at >= since &&
         isSameSighting(said, sighting),
     );
-    const isWord = word && word.at > (result?.shot.usedAt ?? '');
+    const result = lastSince(
+      results.filter(({ shot }) => shot.snapshot.load.id === wantedId),
+      [set, word].filter((said) => said !== undefined),
+    );
+    const isWord = word && !result;
     const load = document.loads.find(({ id }) => id === wantedId);
     const then = isWord ? word.round : result?.shot.snapshot.load;
     if (load && then && !isSameRound(then, load)) return { state: 'unknown', hitting: [] };
@@ -235,9 +254,9 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
         : { state: 'hits', since: word.at, saidBy: word.saidBy };
     }
     if (!result) return null;
-    const { elevation, wind, isWindOpen } = result.missingClicks;
+    const { elevation, isWindOpen } = result.missingClicks;
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
-    return elevation === 0 && wind === 0
+    return isHitAtZero(result.missingClicks)
       ? { state: 'hits', since: firedAt(result.shot), saidBy: result.observation.id }
       : { state: 'misses', result };
   };

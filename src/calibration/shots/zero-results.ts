@@ -30,15 +30,6 @@ export const isSightedSo = (
   snapshot.rifle.id === rifleId &&
   isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting);
 
-/** The last result at the zero with the load of this shot, while the rifle was as it was then. */
-export const lastZeroResult = (
-  ledger: CalibrationLedger,
-  { snapshot: { rifle, load, calculation } }: UsedSolutionShotEvent,
-): ZeroResult | undefined =>
-  zeroResults(ledger, rifle.id, { ...calculation.inputs, ...mountedOn(rifle) }).findLast(
-    ({ shot }) => shot.snapshot.load.id === load.id,
-  );
-
 const resultsAtZero = remembered((ledger: CalibrationLedger) =>
   ledger.shotEvents
     .flatMap((shot): ZeroResult[] => {

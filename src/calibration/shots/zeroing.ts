@@ -1,3 +1,4 @@
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
@@ -6,6 +7,8 @@ import { rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
+import { isOnlyDayKnown } from '../ledger/ledger-time';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { Round } from './same-round';
 import type { Sighting } from './sighting';
 
@@ -21,13 +24,40 @@ export interface Zeroing extends Partial<Sighting> {
   isNew: boolean;
   /** The result that it was said by, as it stood then: once that is corrected, the word says nothing any more. */
   saidBy?: string;
+  /** The shots at the zero that its phone knew of by then. Older ones don't say. */
+  knownShots?: readonly string[];
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
   isRecord(stored) &&
   ['rifleId', 'loadId', 'at'].every((name) => typeof stored[name] === 'string') &&
   Number.isFinite(stored.zeroDistanceM) &&
-  typeof stored.isNew === 'boolean';
+  typeof stored.isNew === 'boolean' &&
+  (stored.knownShots === undefined || Array.isArray(stored.knownShots));
+
+type FiredShot = Pick<UsedSolutionShotEvent, 'id' | 'usedAt' | 'snapshot'>;
+
+const isAtZero = ({ snapshot: { calculation } }: FiredShot): boolean =>
+  isNearlyAt(calculation.distanceM, calculation.inputs.zeroDistanceM);
+
+/** What a word on the zero of this rifle, or of its scope on another one, is said in knowledge of. */
+export const knownShotsOf = (
+  { shotEvents }: CalibrationLedger,
+  { rifleId, scopePart }: Pick<Zeroing, 'rifleId' | 'scopePart'>,
+): string[] =>
+  shotEvents.flatMap((shot) => {
+    const { rifle } = shot.snapshot;
+    const isOfScope = rifle.id === rifleId || (!!scopePart && scopePartOf(rifle) === scopePart);
+    return isOfScope && isAtZero(shot) ? shot.id : [];
+  });
+
+/**
+ * Whether a word on the zero was said after this shot. One phone's clock may be hours ahead: what that phone hadn't heard of was
+ * no reason for the word, unless its shooter has named the day.
+ */
+export const isSaidSince = ({ at, knownShots }: Zeroing, shot: FiredShot): boolean =>
+  at > shot.usedAt &&
+  (!knownShots || !isAtZero(shot) || knownShots.includes(shot.id) || isOnlyDayKnown(shot));
 
 /** All words on zeros. Older ones don't say which saved scope was zeroed: the one that their rifle still has. */
 export const toldZeroings = rememberedFor(
@@ -56,17 +86,22 @@ export const scalesSet = (
 
 /**
  * The scope has one zero at a time, and each load hits or misses there. What was zeroed stays so, whatever is said of its load
- * later, and so does a former scope: another rifle may have it.
+ * later, and so does a former scope: another rifle may have it. A word that takes the place of another phone's answers what that
+ * one did.
  */
-export const withZeroing = (zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] => [
-  ...zeroings.filter(
-    ({ rifleId, loadId, isNew, scopePart }) =>
-      rifleId !== said.rifleId ||
-      (isNew && !!scopePart && scopePart !== said.scopePart) ||
-      (!said.isNew && (isNew || loadId !== said.loadId)),
-  ),
-  said,
-];
+export function withZeroing(zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] {
+  const stays = ({ rifleId, loadId, isNew, scopePart }: Zeroing) =>
+    rifleId !== said.rifleId ||
+    (isNew && !!scopePart && scopePart !== said.scopePart) ||
+    (!said.isNew && (isNew || loadId !== said.loadId));
+  const { knownShots: own } = said;
+  const others = zeroings.flatMap((each) => (stays(each) ? [] : (each.knownShots ?? [])));
+  const isMore = !!own && others.some((id) => !own.includes(id));
+  return [
+    ...zeroings.filter(stays),
+    isMore ? { ...said, knownShots: [...new Set([...own, ...others])].sort(compareText) } : said,
+  ];
+}
 
 /** What was said last counts, on whichever phone. */
 export function joinZeroings(local: readonly Zeroing[], remote: readonly Zeroing[]): Zeroing[] {

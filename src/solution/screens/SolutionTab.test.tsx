@@ -98,7 +98,7 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   type('Wind from clock', '3');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('450 M FIRING SOLUTION');
-  const [, elevation, wind] = /(\d+) clicks up\. .* (\d+) clicks right\.$/.exec(said[0] ?? '') ?? [];
+  const [, elevation, wind] = /(\d+) clicks up\. .*: (\d+) clicks right\./.exec(said[0] ?? '') ?? [];
   expect(clicks()).toBe(`ELEVATION CLICKS${elevation}UP`);
   screen.getByText(wind ?? '');
   screen.getByText('CURRENT');
