@@ -7,9 +7,11 @@ import { fieldProblem, judgeField, judgeKnownField } from '../../../ui/form/fiel
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { obstaclesOf } from '../../model/plans/executable';
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { isPending } from '../../plan-editor/editing-state';
+import { chargePlaceKey } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanField } from '../../plan-editor/plan-field';
 import { mustBeNumber, pointKey } from '../../plan-editor/points';
@@ -19,9 +21,11 @@ import {
   keysInOrder,
   measuredFields,
   openPowderKey,
+  placeToMend,
 } from '../../plan-editor/way-through-fields';
-import { currentInstead } from '../../workbench/place';
+import { currentInstead, type Places } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
+import { otherThanChosen } from '../../workflow/chosen-rounds';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { EarlierResults } from '../runs/EarlierResults';
@@ -47,6 +51,15 @@ function beginningOf({ revisionNumber, steps }: DevelopmentRevision): string | u
   const isBegun = revisionNumber > 1 || steps.some((each) => each.testPoints.some(({ value }) => value));
   if (!step || !point || isBegun) return undefined;
   return mustBeNumber(step) ? progressionFields(step)[0]?.key : pointKey(point.id, 'value');
+}
+
+/** What the step that the owner came for still waits for. */
+function wantedIn({ revision, acknowledgement, route, snapshot }: Places['plan']): string | undefined {
+  const step = revision.steps.find(({ id }) => id === route.stepId);
+  if (!step) return undefined;
+  const [lacking] = obstaclesOf(revision, acknowledgement, [step]);
+  if (lacking) return placeToMend(lacking);
+  return otherThanChosen(snapshot, revision, step) && chargePlaceKey(step.id);
 }
 
 interface PlanFormProps extends PlaceProps<'plan'> {
@@ -92,7 +105,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
   useEffect(() => {
     const { content, typedLast } = editor.getState();
-    const goesOnAt = typedLast && isPending(content) ? typedLast : beginningOf(editor.revision);
+    const goesOnAt =
+      typedLast && isPending(content) ? typedLast : (wantedIn(place) ?? beginningOf(editor.revision));
     if (goesOnAt && !isReadOnly) guide.goTo(goesOnAt);
   }, [guide]);
 
