@@ -5,6 +5,8 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { obstaclesOf } from '../../model/plans/executable';
 import type { DevelopmentRevision, DevelopmentStep } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
+import { chargePlaceKey } from '../../plan-editor/fields';
+import { placeToMend } from '../../plan-editor/way-through-fields';
 import { type Places, placeAt, revisionAbove } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
 import { otherThanChosen, stepAfterChoice } from '../../workflow/chosen-rounds';
@@ -23,7 +25,7 @@ export function nextInPlan(place: Places['step']): DevelopmentStep | undefined {
 /** Where the plan goes on after a choice, and what its rounds still wait for. */
 export function NextStep({ place }: { place: Places['step'] }) {
   const { goTo } = useWorkbench();
-  const { stages } = useBench();
+  const { planEditors, stages } = useBench();
   const { snapshot } = place;
   const current = revisionAbove(place);
   const next = nextInPlan(place);
@@ -34,8 +36,12 @@ export function NextStep({ place }: { place: Places['step'] }) {
 
   /** To what is missing there, or else to the bench. */
   function goOn(step: DevelopmentStep) {
-    goTo({ ...planRoute(current), ...(text !== '' && { stepId: step.id }) });
-    if (text === '') stages.openAmmunition(step.id);
+    if (text !== '') {
+      planEditors.openAt(current, lacking ? placeToMend(lacking) : chargePlaceKey(step.id));
+      return;
+    }
+    goTo(planRoute(current));
+    stages.openAmmunition(step.id);
   }
 
   return (

@@ -7,11 +7,9 @@ import { fieldProblem, judgeField, judgeKnownField } from '../../../ui/form/fiel
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { obstaclesOf } from '../../model/plans/executable';
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { isPending } from '../../plan-editor/editing-state';
-import { chargePlaceKey } from '../../plan-editor/fields';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanField } from '../../plan-editor/plan-field';
 import { mustBeNumber, pointKey } from '../../plan-editor/points';
@@ -21,11 +19,9 @@ import {
   keysInOrder,
   measuredFields,
   openPowderKey,
-  placeToMend,
 } from '../../plan-editor/way-through-fields';
-import { currentInstead, type Places } from '../../workbench/place';
+import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
-import { otherThanChosen } from '../../workflow/chosen-rounds';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { EarlierResults } from '../runs/EarlierResults';
@@ -53,21 +49,13 @@ function beginningOf({ revisionNumber, steps }: DevelopmentRevision): string | u
   return mustBeNumber(step) ? progressionFields(step)[0]?.key : pointKey(point.id, 'value');
 }
 
-/** What the step that the owner came for still waits for. */
-function wantedIn({ revision, acknowledgement, route, snapshot }: Places['plan']): string | undefined {
-  const step = revision.steps.find(({ id }) => id === route.stepId);
-  if (!step) return undefined;
-  const [lacking] = obstaclesOf(revision, acknowledgement, [step]);
-  if (lacking) return placeToMend(lacking);
-  return otherThanChosen(snapshot, revision, step) && chargePlaceKey(step.id);
-}
-
 interface PlanFormProps extends PlaceProps<'plan'> {
   editor: PlanEditor;
 }
 
 export function PlanForm({ editor, place }: PlanFormProps) {
   const { appState } = useCore().platform;
+  const { planEditors } = useBench();
   useEffect(
     () => appState.add((state) => state !== 'active' && void editor.flush().catch(() => {})),
     [appState, editor],
@@ -106,7 +94,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   useEffect(() => {
     const { content, typedLast } = editor.getState();
     const goesOnAt =
-      typedLast && isPending(content) ? typedLast : (wantedIn(place) ?? beginningOf(editor.revision));
+      typedLast && isPending(content) ? typedLast : planEditors.takeWanted() || beginningOf(editor.revision);
     if (goesOnAt && !isReadOnly) guide.goTo(goesOnAt);
   }, [guide]);
 
