@@ -31,7 +31,7 @@ test.each([
     'its step has no rule',
     {},
     [[{ ...group(12), ...velocities(2700, 2704) }]],
-    /a group of 12 mm and 2702 fps\. When you chose it: a group of 11 mm\. No rule judges this step/,
+    /a group of 12 mm and 2702 fps\. When you chose it: a group of 11 mm\. No rule for confirmations judges this step/,
   ],
   [
     'the rule has no limits',

@@ -41,17 +41,23 @@ function figuresOf({ curatedGroupSizeMm: groups, curatedVelocity: velocity }: Fi
 
 /** What the rule can't do without, whatever is shot. */
 function missingForAll({ rule, runs }: Confirmation): string {
-  if (rule.strategy === 'manual_only') {
-    return 'No rule judges this step, so the answer is yours. For one, choose CONFIRMATION REPEATABILITY as its rule in the plan: what you have shot still counts.';
+  if (rule.strategy !== 'confirmation_repeatability') {
+    return 'No rule for confirmations judges this step, so the answer is yours. For one, choose CONFIRMATION REPEATABILITY as its rule in the plan: what you have shot still counts.';
   }
   const limits = [
     ...(rule.maximumAverageGroupSizeMm === null ? ['“Maximum group mean”'] : []),
     ...(rule.maximumGroupMeanSpreadMm === null ? ['“Maximum run-to-run spread”'] : []),
   ];
-  if (rule.strategy === 'confirmation_repeatability' && limits.length > 0) {
-    return `Nothing can meet the rule of this step before you enter ${listed(limits)} in the plan.`;
-  }
-  const shot = runsWithEvidence(runs, 'group');
+  return [
+    limits.length > 0 &&
+      `Nothing can meet the rule of this step before you enter ${listed(limits)} in the plan.`,
+    missingRuns(rule, runsWithEvidence(runs, 'group')),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+function missingRuns(rule: DevelopmentAnalysisRule, shot: readonly DevelopmentRun[]): string {
   if (shot.length === 0) return 'The rule judges groups, and no group size was entered.';
   const isRepeated = !rule.requireExactRepeat || shot.some((run) => run.executionKind === 'exact_repeat');
   const needed = Math.max(rule.minimumCompatibleRuns, isRepeated ? 0 : 2);
@@ -85,7 +91,6 @@ export function confirmationAnswer(confirmation: Confirmation): string[] {
   const { revision, step, rule, points, chosen } = confirmation;
   const rounds = roundCharges(revision, step);
   const missing = missingForAll(confirmation);
-  const isJudged = missing === '' && rule.strategy === 'confirmation_repeatability';
   const told = points.flatMap((point) => {
     const round = rounds.find((each) => each.point.id === point.testPointId);
     const figures = figuresOf(point);
@@ -95,7 +100,7 @@ export function confirmationAnswer(confirmation: Confirmation): string[] {
     return [
       `${roundName(round)}: ${figures}.`,
       before && `When you chose it: ${before}.`,
-      isJudged && verdictOn(point, rule),
+      missing === '' && verdictOn(point, rule),
     ]
       .filter(Boolean)
       .join(' ');
