@@ -1,3 +1,4 @@
+import { firedAt } from '../../calibration/ledger/ledger-time';
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
@@ -5,7 +6,8 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { overruledText } from '../../records/replaced-values';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { remembered } from '../../shared/remembered';
-import { listOf, membersOf } from '../../shared/stored-values';
+import { listOf, membersOf, textOf } from '../../shared/stored-values';
+import { dayText } from '../../shared/times';
 import { unreadableNote } from './unreadable-note';
 
 /** The records of calibration that another phone's contradicted, as the shooter knows them. */
@@ -15,7 +17,10 @@ const contradictedIn = remembered(({ legacyEvidence, shotEvents }: LocalData['ca
     const shot = shots.find(({ id }) => id === snapshot.shotEventId) ?? snapshot;
     const { distanceM } = membersOf(shot.target);
     const what = snapshot.shotEventId ? 'the result of a shot' : 'a shot';
-    return `${distanceM ? `${what} at ${distanceM} m` : 'a calibration step'} (${capturedAt.slice(0, 10)})`;
+    // A result may be entered days later.
+    const usedAt = textOf(membersOf(shot).usedAt);
+    const day = dayText(usedAt ? firedAt({ id: textOf(shot.id), usedAt }) : capturedAt);
+    return `${distanceM ? `${what} at ${distanceM} m` : 'a calibration step'} (${day})`;
   });
 });
 const contradictedEventsIn = remembered((sessions: LocalData['chronographSessions']) =>

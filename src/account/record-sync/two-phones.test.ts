@@ -337,7 +337,7 @@ test.each([0, -HOUR])(
 
 test('a first result for one shot on both phones: the server’s counts, the other is kept, the rest goes on', async () => {
   const { world, a, b, settle } = await pair('dopeRecord', 'd', {});
-  const shotEvents = [shot('s', 100)];
+  const shotEvents = [shot('s', 100, { usedAt: '2026-07-04T10:00:00.000Z' })];
   a.edit(withLedger({ shotEvents }));
   await world.pass(3000);
   await b.sync();
@@ -353,7 +353,10 @@ test('a first result for one shot on both phones: the server’s counts, the oth
     expect(legacyEvidence.map(({ snapshot }) => snapshot.id)).toContain('yours');
     expect(one.find('dopeRecord', 'new')).toBeDefined();
   }
-  expect(b.app.session.getState().statusLine).toContain('Two phones recorded the result of a shot at 100 m');
+  expect(b.app.session.getState().statusLine).toMatch(
+    // The day of the shot, whenever its result was entered.
+    /Two phones recorded the result of a shot at 100 m \(4 July/,
+  );
 });
 
 test('a phone that nobody touches has the news within moments, and says in step only while it hears the server', async () => {

@@ -207,6 +207,19 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   screen.getByText('400 m · Range rifle / Match load');
 });
 
+test('the sheet of a distance can be printed until it was shot', () => {
+  const { elsewhere } = openPage();
+  const sheets = () =>
+    screen
+      .getAllByRole('button', { name: /^MAKE CURRENT \+ PRINT EXACT TARGET/ })
+      .map((sheet) => /\d+ m$/.exec(sheet.getAttribute('aria-label') ?? '')?.[0]);
+  elsewhere(({ startDay }) => startDay());
+  const planned = sheets();
+  elsewhere(({ fire }) => fire(400));
+  expect(planned).toContain('400 m');
+  expect(sheets()).toEqual(planned.filter((distance) => distance !== '400 m'));
+});
+
 test('a slip in a result is corrected, while what was begun for another shot waits', () => {
   const { core, elsewhere, time } = openPage();
   elsewhere(({ startDay, fire }) => {

@@ -44,7 +44,6 @@ export const RunningRangeDay = memo(function RunningRangeDay({
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
   const next = nextPlannedDistance(document.calibration);
   const canShootOn = !next.refusal || next.insteadM !== undefined;
-  const isUnshot = rows.every(({ state }) => state === 'awaiting_solution');
   return (
     <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">
       <Text accessibilityRole="header" style={cardStyles.accepted}>
@@ -66,7 +65,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
       )}
       {rows.map((row) => (
         <PlannedRow
-          isPrintingDue={isUnshot}
+          isPrintingDue={!row.shotEventId}
           key={row.row.id}
           onEnterResult={onEnterResult}
           onPrint={() => printPlannedRangeTarget(day, row.row, outing)}
@@ -99,7 +98,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
 });
 
 interface PlannedRowProps extends PlannedRowView, Pick<RunningRangeDayProps, 'onEnterResult'> {
-  /** The sheets are printed before the first shot. */
+  /** A row that wasn’t shot yet may still want its sheet. */
   isPrintingDue: boolean;
   onPrint: () => void;
 }

@@ -72,6 +72,8 @@ const speed: Reading<number | null> = {
   },
 };
 
+const celsius: Reading<number | null> = { ...number(), unit: '°C' };
+
 const NO_TIME = 'Enter a day, such as 2026-08-21, or a day and a time: 2026-08-21 14:30.';
 
 const time: Reading<string | null> = {
@@ -160,9 +162,9 @@ export const RUN_DETAILS = {
   measured: [
     detail('loadedAt', 'Date loaded', time, DAY),
     detail('shotAt', 'Date shot', time, { ...DAY, doubt: shotBeforeLoadedDoubt }),
-    detail('distanceM', 'Distance (m)', number(0), plausible('distanceM')),
-    detail('ambientTemperatureC', 'Ambient temp (°C)', number(), plausible('temperatureC')),
-    detail('ammunitionTemperatureC', 'Ammunition temp (°C)', number(), plausible('temperatureC')),
+    detail('distanceM', 'Distance (m)', { ...number(0), unit: 'm' }, plausible('distanceM')),
+    detail('ambientTemperatureC', 'Ambient temp (°C)', celsius, plausible('temperatureC')),
+    detail('ammunitionTemperatureC', 'Ammunition temp (°C)', celsius, plausible('temperatureC')),
     detail('shooter', 'Shooter', text),
     detail('wind', 'Wind / conditions', text),
     detail('muzzleDevice', 'Muzzle device / tuner', text),

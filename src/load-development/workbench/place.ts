@@ -13,7 +13,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
 import { asInCabinet } from '../workflow/barrels';
-import { runsCountedFor, stepCountedFor } from '../workflow/counting-runs';
+import { ruleByNow, runsCountedFor, stepCountedFor } from '../workflow/counting-runs';
 import type { Plans } from '../workflow/plan-words';
 import type { LoadDevelopmentRoute } from './route/route';
 
@@ -122,7 +122,7 @@ export function countedHere({ revision, snapshot }: Places['plan']) {
   return { runs, others, analyses, overtaken: analyses.filter(isOvertaken) };
 }
 
-/** Whether results or exclusions have changed since the analysis that lies open. */
+/** Whether results, exclusions or the rule have changed since the analysis that lies open. */
 export const isAnalysisStale = ({
   analysis,
   revision,
@@ -135,6 +135,7 @@ export const isAnalysisStale = ({
     revision,
     runs: runsOfRevision(snapshot, revision),
     dispositions: snapshot.dispositions,
+    rule: ruleByNow(revision, analysis.stepId, snapshot),
   });
 
 /** What must lie open for an operation, and what is said when it doesn't. */

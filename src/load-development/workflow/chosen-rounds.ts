@@ -7,7 +7,7 @@ import { named, recipeCharge } from '../model/plans/plan-powders';
 import { isOnePowder } from '../model/plans/powder';
 import { depthTestBefore } from '../model/plans/round-lengths';
 import { getsRecipeCharge } from '../model/plans/same-charge';
-import type { DevelopmentAnalysis } from '../model/records/outcome-types';
+import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
@@ -28,6 +28,7 @@ const choicesIn = (analyses: readonly DevelopmentAnalysis[], { decisions, revisi
     return chosen && revision
       ? {
           createdAt: chosen.createdAt,
+          analysis,
           rounds: selectedAcceptedRecipeValues(analysis, revision, chosen.candidateId),
         }
       : [];
@@ -43,6 +44,27 @@ export function chosenDepth(
   const ofTest = results.analyses.filter((each) => each.planId === planId && each.stepId === test?.id);
   const quantity = newest(choicesIn(ofTest, results))?.rounds.point?.quantity;
   return quantity && quantity.semantic !== 'custom' ? quantity : undefined;
+}
+
+export interface ChosenRounds {
+  charge: DevelopmentQuantity;
+  /** What they had shown by then. */
+  analysed: DevelopmentPointAnalysis;
+}
+
+/** The rounds that the owner last chose of another step, for whoever shoots them once more. */
+export function chosenElsewhere(
+  results: Results,
+  { planId }: Pick<DevelopmentRevision, 'planId'>,
+  stepId: string,
+): ChosenRounds | undefined {
+  const others = results.analyses.filter((each) => each.planId === planId && each.stepId !== stepId);
+  const last = newest(choicesIn(others, results).filter(({ rounds }) => rounds.powderCharge));
+  const charge = last?.rounds.powderCharge;
+  const analysed = last?.analysis.pointAnalyses.find(
+    ({ testPointId }) => testPointId === last.rounds.point?.id,
+  );
+  return charge && analysed ? { charge, analysed } : undefined;
 }
 
 interface ChosenCharge {
@@ -80,6 +102,19 @@ export function stepAfterChoice(
   return place < 0
     ? undefined
     : current.steps.slice(place + 1).find(({ id }) => !runsOf(id).some(holdsResults));
+}
+
+/** The recipe's charge and the chosen one, where the rounds of the step would still get the former. */
+export function otherThanChosen(
+  results: Results & Pick<Plans, 'powders'>,
+  revision: DevelopmentRevision,
+  step: DevelopmentStep,
+): { charge: DevelopmentQuantity; chosen: DevelopmentQuantity } | undefined {
+  const charge = recipeCharge(revision.fixedRecipe);
+  const chosen = chosenCharge(results, revision.planId, revision)?.charge;
+  return getsRecipeCharge(step) && charge && chosen && grainsOf(charge) !== grainsOf(chosen)
+    ? { charge, chosen }
+    : undefined;
 }
 
 /** Asked once of a recipe that goes on with another charge than the chosen one: two digits are soon swapped. */

@@ -2,7 +2,7 @@ import { rememberedBeside } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';
 import type { PowderNames } from '../model/plans/powder';
 import { stepTestedAs } from '../model/plans/same-test';
-import type { DevelopmentRevision } from '../model/records/plan-types';
+import type { DevelopmentAnalysisRule, DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { Plans } from './plan-words';
@@ -36,6 +36,19 @@ export function stepCountedFor(
   if (planId !== revision.planId) return undefined;
   const planned = revisions.find(({ id }) => id === revisionId);
   return planned && isSound(planned) ? sameTests({ revision, powders }, planned).get(stepId) : undefined;
+}
+
+/** What a step's results are judged by: the plan may say that otherwise by now, and it makes no other test. */
+export function ruleByNow(
+  { planId, id: revisionId, steps }: DevelopmentRevision,
+  stepId: string,
+  snapshot: Pick<Plans, 'plans' | 'revisions' | 'powders'>,
+): DevelopmentAnalysisRule | undefined {
+  const plan = snapshot.plans.find(({ id }) => id === planId);
+  const current = snapshot.revisions.find((each) => each.id === plan?.activeRevisionId && isSound(each));
+  const same = current && stepCountedFor({ planId, revisionId, stepId }, current, snapshot);
+  const step = current?.steps.find(({ id }) => id === same) ?? steps.find(({ id }) => id === stepId);
+  return step?.analysisRule;
 }
 
 /** The runs that count for each step of the revision. */

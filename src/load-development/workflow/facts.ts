@@ -12,6 +12,7 @@ import type {
 } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { areAllConfirmed } from '../model/runs/reload-batches';
 import { doubtOfLimits } from './limits';
 import type { Plans } from './plan-words';
 import { planBlocker, revisionBlocker } from './readiness';
@@ -95,12 +96,9 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
       .filter(({ selectedRunIds }) => run && selectedRunIds.includes(run.id))
       .map(({ id }) => id),
   );
-  const isPrepared =
-    run !== null &&
-    (Boolean(run.loadedAt) ||
-      run.status !== 'planned' ||
-      holdsResults(run) ||
-      batches.some(({ status }) => LOADED.includes(status)));
+  const isLoading = batches.some(({ status }) => LOADED.includes(status));
+  const isSaidOrShot =
+    run !== null && (Boolean(run.loadedAt) || run.status !== 'planned' || holdsResults(run));
   return {
     revisionId: revision?.id ?? null,
     scopeSelected: isScopeOpen,
@@ -108,14 +106,15 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     revisionExecutable:
       plan !== null &&
       revision !== null &&
-      (isPrepared || !doubtOfLimits({ plan, revision, snapshot })) &&
+      (isLoading || isSaidOrShot || !doubtOfLimits({ plan, revision, snapshot })) &&
       // A run that was begun goes on.
       (run
         ? revisionBlocker({ plan, revision, safetyAcknowledgement, snapshot, run })
         : planBlocker({ plan, revision, safetyAcknowledgement, snapshot }, step ? [step] : undefined)) === '',
     plannedRunExists: run !== null,
     ammunitionPreparationStarted: Boolean(run?.loadedAt) || batches.length > 0,
-    ammunitionPrepared: isPrepared,
+    // The first of eight boxes is a beginning.
+    ammunitionPrepared: isSaidOrShot || (isLoading && areAllConfirmed(batches)),
     targetsRequired: toPrint.length > 0,
     targetGenerationStarted: targetFiles(work).length > 0,
     targetsReady: toPrint.every(({ id }) => hasTargets(work, id)),

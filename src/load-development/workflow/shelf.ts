@@ -14,6 +14,7 @@ import { counted } from '../../shared/words';
 import { named } from '../model/plans/plan-powders';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { roundsLeft } from '../model/runs/reload-batches';
 import { chargeOfGrains, chargeText, grainsOf } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
@@ -52,9 +53,9 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
     const above = aboveMaximum({ plan: loadedBy, revision, snapshot }, step);
     const lines = [...above].flatMap(([pointId, { charge, maximum }]) => {
       const box = ofRun.find(({ testPointId }) => testPointId === pointId);
-      const fired = run.results.find(({ testPointId }) => testPointId === pointId)?.actualShotsFired ?? 0;
-      const left = (box?.actualRoundsLoaded ?? 0) - fired;
-      if (!box || left <= 0) return [];
+      const result = run.results.find(({ testPointId }) => testPointId === pointId);
+      const left = box ? roundsLeft(box, result) : 0;
+      if (!box || left === 0) return [];
       const [held, most] = [charge, maximum].map((each) => chargeText(each));
       return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
     });

@@ -42,6 +42,11 @@ const finer = ready.revision.steps.map((step) => ({
   ),
 }));
 
+const judgedOtherwise = ready.revision.steps.map((step) => ({
+  ...step,
+  analysisRule: { ...step.analysisRule, minimumCompatibleRuns: 1, requireExactRepeat: false },
+}));
+
 const ENDS = 'All of it is kept. It doesn’t count for';
 const COUNTS = 'It counts for revision 4, too, which plans the same test.';
 
@@ -68,6 +73,7 @@ test.each([
     toldAfter(withRecipeCharge(ready.revision.fixedRecipe, charge('41.4'))),
     COUNTS,
   ],
+  ['another rule for what was shot', toldAfter({}, undefined, judgedOtherwise), COUNTS],
   ['a new tin, and brass that nobody had named', toldAfter({ powderLot: 'B 7', brass: 'Fielding' }), COUNTS],
 ])(
   '%s: what was shot is told with its own powder, and what it is worth by now',

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentPlan, RifleProjectileProfile } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { mobileWorkflowFacts, OFFLINE_TARGET_SET, type WorkAtHand } from './facts';
 import {
@@ -140,6 +141,18 @@ test.each<[string, Partial<DevelopmentRun>, string]>([
   const { stages } = stateOf({ ...open, run: { ...planned, ...shot } });
   const [, , targets, results] = stages.map(({ status, isSkipped }) => (isSkipped ? 'Not needed' : status));
   expect(`${targets}, ${results}`).toBe(told);
+});
+
+test('ammunition is done with the last box of a run, not with its first', () => {
+  const boxes = createDevelopmentReloadBatches({ revision, run: planned });
+  const statusWith = (loaded: number) => {
+    const developmentBatches = boxes.map((batch, i) =>
+      i < loaded ? confirmDevelopmentReloadBatch({ batch, actualRoundsLoaded: 5 }) : batch,
+    );
+    return stateOf({ ...open, run: planned, snapshot: { ...open.snapshot, developmentBatches } }).stages[1]!
+      .status;
+  };
+  expect([0, 1, 2, 3].map(statusWith)).toEqual(['ACTIVE', 'ACTIVE', 'ACTIVE', 'COMPLETE']);
 });
 
 test('targets that nobody needs aren’t called done, but printed ones are', () => {

@@ -1,5 +1,10 @@
 import type { DevelopmentCandidate, DevelopmentPointAnalysis } from '../records/outcome-types';
-import type { DevelopmentStep, DevelopmentStepKind, DevelopmentStrategy } from '../records/plan-types';
+import {
+  CONFIRMING_KINDS,
+  type DevelopmentStep,
+  type DevelopmentStepKind,
+  type DevelopmentStrategy,
+} from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { comparablePoints, runsBehind } from './comparable';
@@ -55,7 +60,7 @@ const MODULES: Record<Exclude<DevelopmentStrategy, 'manual_only'>, CandidateModu
   confirmation_repeatability: {
     find: groupCriterionCandidate({ requireRepeatability: true }),
     kind: 'confirmation_result',
-    steps: ['confirmation', 'large_sample'],
+    steps: CONFIRMING_KINDS,
   },
   matrix_cell_threshold: { find: groupCriterionCandidate(), kind: 'matrix_cell', steps: ['matrix'] },
 };

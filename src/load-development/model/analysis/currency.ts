@@ -20,16 +20,16 @@ const judgements = new WeakMap<DevelopmentAnalysis, Judgement>();
 export function developmentAnalysisIsStale(
   question: Omit<AnalysisQuestion, 'stepId'> & { analysis: DevelopmentAnalysis },
 ): boolean {
-  const { analysis, revision } = question;
+  const { analysis, revision, rule } = question;
   const selected = new Set(analysis.selectedRunIds);
   const runs = question.runs.filter(({ id }) => selected.has(id));
   const dispositions = (question.dispositions ?? []).filter(({ runId }) => selected.has(runId));
-  const records = [revision, ...runs, ...dispositions];
+  const records = [revision, ...(rule ? [rule] : []), ...runs, ...dispositions];
   const known = judgements.get(analysis);
   if (known && preferStored(known.records, records) === known.records) return known.isStale;
   const isStale = known?.analysed
     ? !isSameContent(known.analysed, records)
-    : !isOfEvidence(analysis, { revision, stepId: analysis.stepId, runs, dispositions });
+    : !isOfEvidence(analysis, { revision, stepId: analysis.stepId, runs, dispositions, rule });
   judgements.set(analysis, { records, isStale, analysed: isStale ? (known?.analysed ?? null) : records });
   return isStale;
 }

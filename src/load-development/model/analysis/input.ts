@@ -1,7 +1,8 @@
+import { isSameContent } from '../../../shared/same-content';
 import { assertRunMatchesRevision } from '../plans/executable';
 import { quoted } from '../plans/point-words';
 import type { DevelopmentDisposition } from '../records/evidence-types';
-import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
+import type { DevelopmentAnalysisRule, DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { developmentFingerprint } from '../values/fingerprint';
 
@@ -11,6 +12,8 @@ export interface AnalysisQuestion {
   stepId: string;
   runs: readonly DevelopmentRun[];
   dispositions?: readonly DevelopmentDisposition[];
+  /** By what the plan judges the step now; without it, the step’s own rule counts. */
+  rule?: DevelopmentAnalysisRule;
 }
 
 /** What of it belongs to the step, with a fingerprint of it all. */
@@ -24,8 +27,11 @@ export interface AnalysisInput {
 /** Fails when the runs or the dispositions don't belong together. */
 export function analysisInput(question: AnalysisQuestion): AnalysisInput {
   const { revision, stepId } = question;
-  const step = revision.steps.find(({ id }) => id === stepId);
-  if (!step) throw new Error('The selected analysis step is not present in the frozen revision.');
+  const planned = revision.steps.find(({ id }) => id === stepId);
+  if (!planned) throw new Error('The selected analysis step is not present in the frozen revision.');
+  const { rule: analysisRule = planned.analysisRule } = question;
+  const isJudgedAnew = !isSameContent(analysisRule, planned.analysisRule);
+  const step = isJudgedAnew ? { ...planned, analysisRule } : planned;
   const runs = question.runs.filter((run) => run.stepId === stepId);
   for (const run of runs) assertRunMatchesRevision(run, revision);
   if (runs.some((run) => !run.testConfigurationFingerprint) || !areCompatible(runs)) {
@@ -46,6 +52,7 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
     stepId,
     runs,
     dispositions,
+    ...(isJudgedAnew && { analysisRule }),
   });
   return { step, runs, dispositions, inputFingerprint };
 }

@@ -129,6 +129,24 @@ test('notes of single shots and of what was left out count, those that the app m
   ]);
 });
 
+test('a slip while typing, or the name of the step, is no word on its rounds; what tells of pressure is, whatever the reason', () => {
+  const run = noted({ 0: 'charge ladder' });
+  const [result, ...others] = run.results;
+  const shots = [typedShot(1, 2700), typedShot(2, 2070)];
+  const shot = { ...run, results: [{ ...result!, shots }, ...others] };
+  const slip = { ...exclusionOf(shot, 'shot_velocity', shots[1]!.id), reason: 'data_entry_error' as const };
+  const notesWith = (note: string) =>
+    remarksOn(revision, first!, ['point-1'], {
+      revisions: [revision],
+      runs: [shot],
+      developmentBatches: [],
+      dispositions: [{ ...slip, note }],
+      evidence: [],
+    }).flatMap(({ notes }) => notes);
+  expect(notesWith('Digits swapped')).toEqual([]);
+  expect(notesWith('Digits swapped, stiff bolt')).toEqual(['Digits swapped, stiff bolt']);
+});
+
 test('what stands on a range sheet counts, as it was corrected last', () => {
   const run = noted({});
   const sheet = (notes: string, supersedes: EvidenceEnvelope | null = null) =>

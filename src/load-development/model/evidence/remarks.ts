@@ -9,9 +9,11 @@ import { tellsOfPressure } from '../../../records/charges/pressure-signs';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
+import { bareName, spaced } from '../../../shared/words';
 import { named } from '../plans/plan-powders';
 import { isOnePowder, type PowderNames } from '../plans/powder';
 import { boxText, type ChargeWarnings, roundCharges, roundName } from '../plans/round-charge';
+import type { DispositionReason } from '../records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
@@ -95,6 +97,18 @@ function writtenInPlan(revisions: readonly DevelopmentRevision[]) {
   return written;
 }
 
+/** Why a shot was left out, where that says of itself that its round was as it should be. */
+const NOT_OF_ROUNDS: readonly DispositionReason[] = [
+  'called_shooter_error',
+  'chronograph_error',
+  'target_read_error',
+  'data_entry_error',
+];
+
+/** "Confirmation", written at the rounds of one, tells nothing of them. */
+const isOnlyNameOf = ({ name, kind }: DevelopmentStep, note: string): boolean =>
+  [name, spaced(kind)].some((each) => bareName(each) === bareName(note));
+
 /** Finds what was written of a setting in the plan, at the bench and at the range. Years of records are looked through once. */
 function notesIn({
   revisions,
@@ -118,12 +132,15 @@ function notesIn({
     ({ runId, row }) => `${runId} ${textOf(row.testPointId)}`,
   );
   const planNotes = writtenInPlan(revisions);
-  const leftOut = (id: string) => (saidOf.get(id) ?? []).map(({ note }) => note);
-  const ofResult = ({ id, notes, shots, functionObservations }: DevelopmentPointResult) => [
+  const leftOut = (id: string, powder: string) =>
+    (saidOf.get(id) ?? []).flatMap(({ note, reason }) =>
+      NOT_OF_ROUNDS.includes(reason) && !isOfCharge(note, [powder]) ? [] : note,
+    );
+  const ofResult = ({ id, notes, shots, functionObservations }: DevelopmentPointResult, powder: string) => [
     notes,
-    ...shots.flatMap((shot) => [shot.notes, ...leftOut(shot.id)]),
+    ...shots.flatMap((shot) => [shot.notes, ...leftOut(shot.id, powder)]),
     ...functionObservations.map((check) => check.notes),
-    ...leftOut(id),
+    ...leftOut(id, powder),
   ];
   return ({ revision, step, point, powder }) => {
     const ofStep = runsOfStep.get(`${revision.id} ${step.id}`) ?? [];
@@ -137,9 +154,9 @@ function notesIn({
       planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
       ...ofRuns,
       ...batches.map(({ notes }) => notes),
-      ...results.flatMap(ofResult),
+      ...results.flatMap((result) => ofResult(result, powder)),
       ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
-    ]);
+    ]).filter((note) => !isOnlyNameOf(step, note));
   };
 }
 

@@ -9,7 +9,8 @@ import { sameSteps } from './revision-words';
 import { roundCharges } from './round-charge';
 import { roundLengths } from './round-lengths';
 
-// Every change of a plan is another revision. It ends the results of a step only where its rounds become others, or are judged otherwise.
+// Every change of a plan is another revision. It ends the results of a step only where its rounds become others: what was shot can be
+// judged by another rule at any time.
 
 interface Test {
   revision: DevelopmentRevision;
@@ -19,12 +20,11 @@ interface Test {
 const exact = (quantity: DevelopmentQuantity | null): string =>
   quantity ? `${quantity.canonicalDecimal || quantity.enteredText} ${quantity.unit}` : '';
 
-/** How a step is judged, and what differs between its rounds. */
-const ruleOf = ({ step }: Test) => [
+/** What a step tries, and what differs between its rounds. */
+const trialOf = ({ step }: Test) => [
   step.kind,
   step.variable,
   textOf(step.customVariable).trim(),
-  step.analysisRule,
   step.testPoints.map(({ quantity, value }) => exact(quantity) || textOf(value).trim()),
 ];
 
@@ -44,7 +44,7 @@ const roundsOf = ({ revision, step }: Test) =>
 const isSameOrOpen = (one: string, other = ''): boolean => !one || !other || one === other;
 
 function isSameTest(one: Test, other: Test, names?: PowderNames): boolean {
-  if (!isSameContent(ruleOf(one), ruleOf(other))) return false;
+  if (!isSameContent(trialOf(one), trialOf(other))) return false;
   const others = roundsOf(other);
   return roundsOf(one).every(({ powder, charge, known }, i) => {
     const same = others[i]!;

@@ -191,6 +191,9 @@ export const STEP_KINDS = [
 ] as const;
 export type DevelopmentStepKind = (typeof STEP_KINDS)[number];
 
+/** They look for nothing new: they shoot what was chosen once more. */
+export const CONFIRMING_KINDS: readonly DevelopmentStepKind[] = ['confirmation', 'large_sample'];
+
 export const FIRING_ORDERS = ['ascending', 'descending', 'round_robin', 'randomized', 'custom'] as const;
 export type FiringOrder = (typeof FIRING_ORDERS)[number];
 

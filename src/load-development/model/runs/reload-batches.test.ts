@@ -13,28 +13,30 @@ const { revision } = ready;
 const run = createRun(ready);
 const [batch] = createDevelopmentReloadBatches({ revision, run });
 
-const labelled = (label: string, members: Partial<DevelopmentRun> = {}, existing?: DevelopmentBatch[]) =>
-  createDevelopmentReloadBatches({ revision, run: { ...run, label, ...members }, existing });
+const boxesOf = (title: string, members: Partial<DevelopmentRun> = {}, existing?: DevelopmentBatch[]) =>
+  createDevelopmentReloadBatches({ revision: { ...revision, title }, run: { ...run, ...members }, existing });
 
 test.each([
-  ['Charge ladder - run 1', 'Charge-ladder-run-1'],
-  ['(Ladder)', 'Ladder'],
+  ['Summer ladder', 'Summer ladder'],
+  ['(Frühjahr)  Küche!', 'Frühjahr Küche'],
   ['***', 'RUN'],
-  ['Conventional charge-weight groups - run 6', 'Conventional-charge-weight-gro-run-6'],
-  [`${'x'.repeat(40)}`, 'x'.repeat(36)],
-])('the boxes of a run called %j begin with %s', (label, name) => {
-  const codes = labelled(label).map(({ batchCode }) => batchCode);
+  // No number may pass for their charge.
+  ['Ladder 41.7 gr, N150', 'Ladder'],
+  ['Conventional charge-weight groups', 'Conventional charge'],
+  ['x'.repeat(40), 'x'.repeat(24)],
+])('on the boxes of the plan %j stands %s', (title, name) => {
+  const codes = boxesOf(title).map(({ batchCode }) => batchCode);
   expect(codes).toHaveLength(3);
   for (const [i, code] of codes.entries())
-    expect(code).toMatch(new RegExp(`^${name}-[2-9A-Z]{4}-P${i + 1}$`));
+    expect(code).toMatch(new RegExp(`^${name} [2-9A-Z]{4}-P${i + 1}$`));
 });
 
 test('no two boxes of rounds have one code, also on phones that have never met', () => {
-  const ofPhone = (id: string) => labelled('Charge ladder - run 6', { id })[0]!.batchCode;
+  const ofPhone = (id: string) => boxesOf('Ladder', { id })[0]!.batchCode;
   expect(ofPhone('here')).toBe(ofPhone('here'));
   expect(ofPhone('here')).not.toBe(ofPhone('there'));
-  const again = labelled('Ladder', {}, labelled('Ladder'));
-  expect(again[0]!.batchCode).toBe(labelled('Ladder')[0]!.batchCode.replace('-P1', '-2-P1'));
+  const again = boxesOf('Ladder', {}, boxesOf('Ladder'));
+  expect(again[0]!.batchCode).toBe(boxesOf('Ladder')[0]!.batchCode.replace('-P1', '-2-P1'));
 });
 
 test('each count of loaded rounds is kept', () => {

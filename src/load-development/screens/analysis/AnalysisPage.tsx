@@ -17,6 +17,7 @@ import { Remarks } from '../Remarks';
 import { EarlierResults } from '../runs/EarlierResults';
 import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
+import { ConfirmationAnswer } from './ConfirmationAnswer';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
 const notedApart = (runs: readonly DevelopmentRun[]) =>
@@ -53,6 +54,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         notice={
           <>
             {inDoubt.length > 0 && <LdNotice warning>{notedApart(runsByName(inDoubt, snapshot))}</LdNotice>}
+            <ConfirmationAnswer place={place} />
             <RejectedLoads place={place} />
             <ConfirmedVelocities place={place} />
           </>

@@ -94,9 +94,10 @@ interface CandidateCardProps {
 function CandidateCard({ charges, candidate, basis, remarks, disabled, onDecide }: CandidateCardProps) {
   const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
   const units = useChosenUnits();
+  const isConfirmed = candidate.kind === 'confirmation_result';
   const status = [
     inWords(evidenceLevel),
-    'CONFIRMATION REQUIRED',
+    ...(isConfirmed ? [] : ['CONFIRMATION REQUIRED']),
     ...(exclusionSensitive ? ['EXCLUSION SENSITIVE'] : []),
   ];
   return (
@@ -111,7 +112,7 @@ function CandidateCard({ charges, candidate, basis, remarks, disabled, onDecide 
       <Text style={exclusionSensitive ? common.warning : common.muted}>{status.join(' · ')}</Text>
       <LdButton
         disabled={disabled}
-        label="SELECT FOR CONFIRMATION"
+        label={isConfirmed ? 'SELECT' : 'SELECT FOR CONFIRMATION'}
         onPress={() => onDecide('selected_for_confirmation')}
         primary
       />

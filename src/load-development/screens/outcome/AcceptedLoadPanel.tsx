@@ -3,17 +3,22 @@ import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { pointsOf, rejectedPoints, standingSelection } from '../../model/analysis/decisions';
 import { mostPublished } from '../../model/plans/round-charge';
 import type { AcceptedLoad, DevelopmentDecision } from '../../model/records/outcome-types';
+import { CONFIRMING_KINDS } from '../../model/records/plan-types';
 import { newest } from '../../model/values/newest';
 import { isAnalysisStale, type Places } from '../../workbench/place';
 import { noticeOfPoints } from '../../workflow/limits';
 import { roundsByNow } from '../../workflow/loaded-boxes';
+import { Fold } from '../Fold';
 import { useRemarks } from '../Remarks';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AcceptedLoadForm } from './AcceptedLoadForm';
 import { AcceptedLoadReceipt } from './AcceptedLoadReceipt';
+import { NextStep, nextInPlan } from './NextStep';
 
 const NOTHING_SELECTED =
   'Select a test-point candidate in Next Decision. The saved load records your choice; it is not a safety approval.';
+
+const UNCONFIRMED = 'Your plan tests these rounds further first.';
 
 /** Of the standing choice. Where none was made since the results were analysed anew, the last one that came of the step. */
 function acceptedLoadAt(
@@ -48,11 +53,12 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
   // What a choice leads to stands below it, often out of sight.
   const view = useBroughtIntoView(decision ? `${decision.id} ${accepted?.loadId ?? ''}` : '');
 
-  if (!analysis || (!accepted && isAnalysisStale(place))) return null;
+  if (!analysis || (!accepted && isAnalysisStale(place))) return <NextStep place={place} />;
   if (accepted) {
     return (
-      <View ref={view}>
+      <View ref={view} style={{ gap: 14 }}>
         <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} remarks={remarks} />
+        <NextStep place={place} />
       </View>
     );
   }
@@ -63,16 +69,32 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
       </LdSection>
     );
   }
+  const form = (
+    <AcceptedLoadForm
+      acceptedLoads={acceptedLoads}
+      key={decision.candidateId}
+      published={mostPublished(selected)?.published}
+      remarks={remarks}
+      selection={{ profile, revision, analysis, decision }}
+    />
+  );
+  const isToConfirm = !CONFIRMING_KINDS.includes(place.step.kind) && nextInPlan(place) !== undefined;
   return (
     <View ref={view} style={{ gap: 14 }}>
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
-      <AcceptedLoadForm
-        acceptedLoads={acceptedLoads}
-        key={decision.candidateId}
-        published={mostPublished(selected)?.published}
-        remarks={remarks}
-        selection={{ profile, revision, analysis, decision }}
-      />
+      {isToConfirm ? (
+        <>
+          <NextStep place={place} />
+          <Fold summary={UNCONFIRMED} title="SAVE IT AS A LOAD ALREADY">
+            {form}
+          </Fold>
+        </>
+      ) : (
+        <>
+          {form}
+          <NextStep place={place} />
+        </>
+      )}
     </View>
   );
 }

@@ -34,7 +34,6 @@ import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
-import { NextStep } from './NextStep';
 import { RejectedLoads } from './RejectedLoads';
 import { RetoldLoads } from './RetoldLoads';
 
@@ -43,7 +42,7 @@ const ROUTING =
 const NO_RUN =
   'No exact routed run is available. TallowVane will not substitute the first compatible run; reopen the intended run and try again.';
 const STALE =
-  'Results or dispositions changed after this analysis. Regenerate it before selecting a candidate.';
+  'Results, dispositions or the plan’s rule changed after this analysis. Regenerate it before selecting a candidate.';
 const NO_ANALYSIS = 'Generate a current deterministic analysis before choosing a candidate.';
 const NO_CANDIDATE =
   'No candidate point exists in this analysis. Revise, repeat, add samples, or complete the plan instead.';
@@ -106,7 +105,6 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
       <RetoldLoads place={place} />
       <Candidates isOff={isLocked || isStale} place={place} />
       <AcceptedLoadPanel place={place} />
-      <NextStep place={place} />
       {run && <Notes place={place} run={run} />}
     </>
   );

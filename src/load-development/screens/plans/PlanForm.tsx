@@ -57,6 +57,7 @@ interface PlanFormProps extends PlaceProps<'plan'> {
 
 export function PlanForm({ editor, place }: PlanFormProps) {
   const { appState } = useCore().platform;
+  const { planEditors } = useBench();
   useEffect(
     () => appState.add((state) => state !== 'active' && void editor.flush().catch(() => {})),
     [appState, editor],
@@ -94,7 +95,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
   useEffect(() => {
     const { content, typedLast } = editor.getState();
-    const goesOnAt = typedLast && isPending(content) ? typedLast : beginningOf(editor.revision);
+    const goesOnAt =
+      typedLast && isPending(content) ? typedLast : planEditors.takeWanted() || beginningOf(editor.revision);
     if (goesOnAt && !isReadOnly) guide.goTo(goesOnAt);
   }, [guide]);
 

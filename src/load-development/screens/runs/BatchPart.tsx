@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
+import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -17,6 +18,7 @@ import type {
   DevelopmentPointResult,
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
+import { roundsLeft } from '../../model/runs/reload-batches';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
 import { type boxesQuestion, type LoadedRounds, withCharges } from '../../workflow/box-questions';
@@ -37,6 +39,13 @@ const RESET = {
 
 const twinNote = (code: string, twins: readonly string[]) =>
   `Write on this box what it holds: another one with the code ${code} holds ${twins.join(', or ')}.`;
+
+/** The bench says that a box was loaded, and the range what became of it. */
+function stateOfBox(batch: DevelopmentBatch, result: DevelopmentPointResult | undefined): string {
+  const left = roundsLeft(batch, result);
+  if (batch.status !== 'loaded' || left === batch.actualRoundsLoaded) return inWords(batch.status);
+  return left === 0 ? 'ALL SHOT' : `${left} LEFT`;
+}
 
 interface BatchPartProps {
   batch: DevelopmentBatch;
@@ -76,7 +85,7 @@ export function BatchPart(props: BatchPartProps) {
     onToggle,
     onConfirmed,
   } = props;
-  const { id, batchCode, testPointLabel, intendedRounds, actualRoundsLoaded, status } = batch;
+  const { id, batchCode, testPointLabel, intendedRounds, actualRoundsLoaded } = batch;
   const { dialogs } = useCore().platform;
   const isStoodBy = useIsStoodBy();
   const isLocked = useIsLocked();
@@ -121,7 +130,7 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${status.toUpperCase()}`}
+      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${stateOfBox(batch, result)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}

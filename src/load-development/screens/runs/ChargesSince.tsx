@@ -1,6 +1,7 @@
 import { LdNotice } from '../../../ui/strong/panels';
 import { withPowderByNow } from '../../model/plans/powder';
 import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/revision-words';
+import { areAllConfirmed } from '../../model/runs/reload-batches';
 import { currentInstead, type Places } from '../../workbench/place';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
 import type { PlaceProps } from '../place-props';
@@ -27,9 +28,10 @@ function sinceThen(place: Places['run']): string {
 /** Warns whoever gets a run ready, until all of its rounds are loaded. */
 export function ChargesSince({ place }: PlaceProps<'run'>) {
   const batches = place.snapshot.developmentBatches.filter(({ runId }) => runId === place.run.id);
-  const isLoaded = batches.length > 0 && batches.every((batch) => batch.actualRoundsLoaded !== null);
   const { step } = place;
-  const notices = isLoaded ? [] : [step ? noticeOfWords(place, [step]) : '', sinceThen(place)];
+  const notices = areAllConfirmed(batches)
+    ? []
+    : [step ? noticeOfWords(place, [step]) : '', sinceThen(place)];
   return notices.filter(Boolean).map((notice) => (
     <LdNotice key={notice} warning>
       {notice}

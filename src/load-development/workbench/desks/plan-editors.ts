@@ -75,6 +75,8 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
   let opening: Promise<void> = Promise.resolve();
   /** Chosen in the history. */
   let lookedAtId = '';
+  /** The field for which the owner was sent to the plan. */
+  let wantedKey = '';
 
   const isReadOnly = (revision: DevelopmentRevision) => {
     const plan = workbench.getState().snapshot.plans.find(({ id }) => id === revision.planId);
@@ -305,6 +307,19 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         otherDrafts: otherDrafts.filter((id) => id !== from.revision.id),
       }));
       return true;
+    },
+
+    /** Opens the plan where something is to be entered. */
+    openAt(revision: DevelopmentRevision, key: string): void {
+      wantedKey = key;
+      workbench.goTo(planRoute(revision));
+    },
+
+    /** Nobody is led there twice. */
+    takeWanted(): string {
+      const key = wantedKey;
+      wantedKey = '';
+      return key;
     },
 
     /** One place up; false where the workbench begins. */

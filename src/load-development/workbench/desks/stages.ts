@@ -7,7 +7,7 @@ import { areCompatible } from '../../model/analysis/input';
 import { holdsResults } from '../../model/analysis/run-evidence';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { batchesOfRun } from '../../model/runs/reload-batches';
+import { areAllConfirmed, batchesOfRun } from '../../model/runs/reload-batches';
 import { holdsTypedResults } from '../../run-editor/points';
 import { runsCountedFor } from '../../workflow/counting-runs';
 import { mobileWorkflowFacts } from '../../workflow/facts';
@@ -199,11 +199,9 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     const { run, snapshot } = workbench.place();
     if (!run || run.id === getState().runId) return;
     const batches = batchesOfRun(snapshot.developmentBatches, run);
-    const isLoaded =
-      batches.length > 0 && batches.every(({ actualRoundsLoaded }) => actualRoundsLoaded !== null);
     const { editor } = runEditors.getState();
     const isShot = holdsResults(run) || (editor !== null && holdsTypedResults(editor.getState().content));
-    setState({ runId: run.id, section: isLoaded || isShot ? 'results' : 'ammunition' });
+    setState({ runId: run.id, section: areAllConfirmed(batches) || isShot ? 'results' : 'ammunition' });
   }
 
   const pendingNote = (): string => {

@@ -13,8 +13,9 @@ import type {
 } from '../../model/records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { newest, timeAfter } from '../../model/values/newest';
+import { ruleByNow } from '../../workflow/counting-runs';
 import { at, kept } from '../operation';
-import { isAnalysisStale, runsOfRevision } from '../place';
+import { type BenchSnapshot, isAnalysisStale, runsOfRevision } from '../place';
 
 const inStep = at('step');
 const inPlan = at('plan');
@@ -30,10 +31,7 @@ export function decisionAfter(
 }
 
 /** The same evidence without what was rejected; null where a newer analysis says more already. */
-function nextBest(
-  snapshot: LoadDevelopmentSnapshot,
-  analysis: DevelopmentAnalysis,
-): DevelopmentAnalysis | null {
+function nextBest(snapshot: BenchSnapshot, analysis: DevelopmentAnalysis): DevelopmentAnalysis | null {
   const { revisionId, stepId, selectedRunIds } = analysis;
   const revision = snapshot.revisions.find(({ id }) => id === revisionId);
   const last = newest(
@@ -42,12 +40,14 @@ function nextBest(
   if (!revision || last?.id !== analysis.id) return null;
   const { dispositions } = snapshot;
   const runs = runsOfRevision(snapshot, revision);
-  if (developmentAnalysisIsStale({ analysis, revision, runs, dispositions })) return null;
+  const rule = ruleByNow(revision, stepId, snapshot);
+  if (developmentAnalysisIsStale({ analysis, revision, runs, dispositions, rule })) return null;
   return runDevelopmentAnalysis({
     revision,
     stepId,
     runs: runs.filter(({ id }) => selectedRunIds.includes(id)),
     dispositions,
+    rule,
     rejected: rejectedPoints(snapshot, analysis),
     createdAt: timeAfter([analysis]),
   });
@@ -64,6 +64,7 @@ export const ANALYSIS_OPERATIONS = {
           (run) => run.revisionId === revision.id && run.stepId === step.id && runIds.includes(run.id),
         ),
         dispositions: snapshot.dispositions,
+        rule: ruleByNow(revision, step.id, snapshot),
         rejected: rejectedPoints(snapshot, { revisionId: revision.id, stepId: step.id }),
         createdAt: timeAfter(last ? [last] : []),
       });

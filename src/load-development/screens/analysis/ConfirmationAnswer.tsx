@@ -1,0 +1,34 @@
+import { Text } from 'react-native';
+import { onTargetInChosenUnits } from '../../../shared/units';
+import { LdCard } from '../../../ui/strong/panels';
+import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { CONFIRMING_KINDS } from '../../model/records/plan-types';
+import type { Places } from '../../workbench/place';
+import { chosenElsewhere } from '../../workflow/chosen-rounds';
+import { confirmationAnswer } from '../../workflow/confirmation-answer';
+import { ruleByNow } from '../../workflow/counting-runs';
+import { useChosenUnits } from '../chosen-units';
+
+/** Whether what was chosen has held, in a few words before all figures. */
+export function ConfirmationAnswer({ place }: { place: Places['step'] }) {
+  const { revision, step, analysis, snapshot } = place;
+  const units = useChosenUnits();
+  if (!analysis || !CONFIRMING_KINDS.includes(step.kind)) return null;
+  const answer = confirmationAnswer({
+    revision,
+    step,
+    rule: ruleByNow(revision, step.id, snapshot) ?? step.analysisRule,
+    runs: snapshot.runs.filter(({ id }) => analysis.selectedRunIds.includes(id)),
+    points: analysis.pointAnalyses,
+    chosen: chosenElsewhere(snapshot, revision, step.id),
+  });
+  return (
+    <LdCard>
+      {answer.map((line) => (
+        <Text key={line} style={common.text}>
+          {onTargetInChosenUnits(line, units)}
+        </Text>
+      ))}
+    </LdCard>
+  );
+}

@@ -1,0 +1,109 @@
+import { roundTo } from '../../shared/numbers';
+import { counted, listed } from '../../shared/words';
+import { runsWithEvidence } from '../model/analysis/run-evidence';
+import { isAtMost } from '../model/analysis/strategy';
+import { roundCharges, roundName } from '../model/plans/round-charge';
+import type { DevelopmentPointAnalysis } from '../model/records/outcome-types';
+import type {
+  DevelopmentAnalysisRule,
+  DevelopmentRevision,
+  DevelopmentStep,
+} from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
+import { grainsOf } from '../model/values/quantity';
+import type { ChosenRounds } from './chosen-rounds';
+
+// Whoever confirms a load came for an answer. The rule alone is silent for most of the way there.
+
+interface Confirmation {
+  revision: DevelopmentRevision;
+  step: DevelopmentStep;
+  /** By what the plan judges it now. */
+  rule: DevelopmentAnalysisRule;
+  /** Those that were analysed. */
+  runs: readonly DevelopmentRun[];
+  points: readonly DevelopmentPointAnalysis[];
+  /** What was chosen of an earlier step. */
+  chosen: ChosenRounds | undefined;
+}
+
+type Figures = Pick<DevelopmentPointAnalysis, 'curatedGroupSizeMm' | 'curatedVelocity'>;
+
+const mm = (size: number | null): string => `${roundTo(size ?? 0, 1)} mm`;
+
+function figuresOf({ curatedGroupSizeMm: groups, curatedVelocity: velocity }: Figures): string {
+  const sizes = groups.n === 1 ? `a group of ${mm(groups.mean)}` : `groups of ${mm(groups.mean)} on average`;
+  return listed([
+    ...(groups.n > 0 ? [sizes] : []),
+    ...(velocity.mean === null ? [] : [`${roundTo(velocity.mean, 1)} fps`]),
+  ]);
+}
+
+/** What the rule can't do without, whatever is shot. */
+function missingForAll({ rule, runs }: Confirmation): string {
+  if (rule.strategy !== 'confirmation_repeatability') {
+    return 'No rule for confirmations judges this step, so the answer is yours. For one, choose CONFIRMATION REPEATABILITY as its rule in the plan: what you have shot still counts.';
+  }
+  const limits = [
+    ...(rule.maximumAverageGroupSizeMm === null ? ['“Maximum group mean”'] : []),
+    ...(rule.maximumGroupMeanSpreadMm === null ? ['“Maximum run-to-run spread”'] : []),
+  ];
+  return [
+    limits.length > 0 &&
+      `Nothing can meet the rule of this step before you enter ${listed(limits)} in the plan.`,
+    missingRuns(rule, runsWithEvidence(runs, 'group')),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+function missingRuns(rule: DevelopmentAnalysisRule, shot: readonly DevelopmentRun[]): string {
+  if (shot.length === 0) return 'The rule judges groups, and no group size was entered.';
+  const isRepeated = !rule.requireExactRepeat || shot.some((run) => run.executionKind === 'exact_repeat');
+  const needed = Math.max(rule.minimumCompatibleRuns, isRepeated ? 0 : 2);
+  return shot.length < needed || !isRepeated
+    ? `The rule compares ${counted(needed, 'run')}, and ${counted(shot.length, 'run')} counted here. Press REPEAT TEST on NEXT DECISION, and shoot it once more.`
+    : '';
+}
+
+/** How the groups of one point stand to the rule. */
+function verdictOn(
+  { curatedGroupSizeMm: groups, rawGroupSizeMm: raw }: DevelopmentPointAnalysis,
+  rule: DevelopmentAnalysisRule,
+) {
+  const { minimumGroupSamplesPerPoint: needed, maximumAverageGroupSizeMm, maximumGroupMeanSpreadMm } = rule;
+  if (Math.min(groups.n, raw.n) < needed) {
+    return `Not confirmed yet: the rule needs ${counted(needed, 'group')}, and there are ${groups.n}.`;
+  }
+  const failed = [groups, raw].flatMap(({ mean, extremeSpread }) => [
+    ...(isAtMost(mean, maximumAverageGroupSizeMm)
+      ? []
+      : [`the groups are ${mm(mean)} on average, and the rule allows ${mm(maximumAverageGroupSizeMm)}`]),
+    ...(isAtMost(extremeSpread, maximumGroupMeanSpreadMm)
+      ? []
+      : [`they differ by ${mm(extremeSpread)}, and the rule allows ${mm(maximumGroupMeanSpreadMm)}`]),
+  ]);
+  return failed[0] ? `Not confirmed: ${failed[0]}.` : 'Confirmed, as your rule asks.';
+}
+
+/** What the shots of a confirmation say, and what is missing for an answer. */
+export function confirmationAnswer(confirmation: Confirmation): string[] {
+  const { revision, step, rule, points, chosen } = confirmation;
+  const rounds = roundCharges(revision, step);
+  const missing = missingForAll(confirmation);
+  const told = points.flatMap((point) => {
+    const round = rounds.find((each) => each.point.id === point.testPointId);
+    const figures = figuresOf(point);
+    if (!round || figures === '') return [];
+    const isChosen = chosen && round.charge && grainsOf(round.charge) === grainsOf(chosen.charge);
+    const before = isChosen && figuresOf(chosen.analysed);
+    return [
+      `${roundName(round)}: ${figures}.`,
+      before && `When you chose it: ${before}.`,
+      missing === '' && verdictOn(point, rule),
+    ]
+      .filter(Boolean)
+      .join(' ');
+  });
+  return [...told, ...(missing ? [missing] : [])];
+}
