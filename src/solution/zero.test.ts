@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { missAtZero, withWordOnZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { hitText, missAtZero, withWordOnZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -58,6 +58,10 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     state: () => {
       const document = recordWith(MATCH);
       return zeroOfLoad(document, document.lastSolution!)?.state;
+    },
+    hit: () => {
+      const document = recordWith(MATCH);
+      return hitText(document, document.lastSolution!);
     },
     edit: (change: Partial<RifleProfile>) => {
       const edited = { ...shooter.rifle, ...change, updatedAt: now() };
@@ -180,6 +184,16 @@ test.each([
     expect(/[1-9] (UP|DOWN)/.test(said)).toBe(isMiss);
   },
 );
+
+test.each([
+  ['-1', /^hit within 1 click on /],
+  ['0', /^confirmed /],
+  ['-2', /^$/],
+])('a group %s cm off says as much of the zero as it has shown', (high, told) => {
+  const { shoot, hit } = withTwoLoads();
+  shoot(MATCH, 100, high, '0', { shotCount: '5' });
+  expect(hit()).toMatch(told);
+});
 
 test('a miss at the zero is told no longer once the load went farther away where its clicks alone have it', () => {
   const { besideClicks, shoot } = withTwoLoads();

@@ -4,6 +4,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { METRES_PER_FOOT } from '../../shared/units';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
@@ -44,13 +45,24 @@ function missedSidewaysRad({ shot: { snapshot }, observation }: ShotResult): num
   return centred * clickRadians(calculation.inputs) - askedRad(calculation, rifle.twistDirection);
 }
 
-/** Winds are often read wrong by that part of them. */
+/** Winds are often read wrong by that part of them, and a light one by as much as a calm. */
 const USUAL_WIND_ERROR = 1 / 3;
+const LEAST_WIND_ERROR_MPS = 1;
 
 /** Whether a shot went beside by more than its wind is usually misjudged. */
 export function isBesideItsWind(result: ShotResult): boolean {
-  const leastRad = Math.max(LEAST_MISS_MOA * RADIANS_PER_MOA, USUAL_WIND_ERROR * mostOfWind(result));
+  const leastRad = Math.max(
+    LEAST_MISS_MOA * RADIANS_PER_MOA,
+    USUAL_WIND_ERROR * mostOfWind(result),
+    LEAST_WIND_ERROR_MPS * radPerMps(result.shot.snapshot.calculation),
+  );
   return Math.abs(missedSidewaysRad(result) ?? 0) > leastRad;
+}
+
+/** Wind moves a bullet for as long as the air delays it. */
+function radPerMps({ flightTimeMs, distanceM, inputs }: BallisticSolution): number {
+  const inVacuumS = distanceM / (inputs.muzzleVelocityFps * METRES_PER_FOOT);
+  return (flightTimeMs / 1000 - inVacuumS) / distanceM;
 }
 
 /** There may have been no wind at all, or twice as much. */

@@ -84,7 +84,14 @@ const CALM = { windSpeedKmh: 0 };
 const DAY_MS = 86_400_000;
 
 test.each<
-  [what: string, daysLater: number, rightCm: string, conditions: Partial<Environment>, asked: RegExp]
+  [
+    what: string,
+    daysLater: number,
+    rightCm: string,
+    conditions: Partial<Environment>,
+    asked: RegExp,
+    distanceM?: number,
+  ]
 >([
   [
     'both ways on that day',
@@ -100,28 +107,39 @@ test.each<
     { windSpeedKmh: 18, windFromClock: 3 },
     /^A slower .* velocity first: /,
   ],
+  [
+    'both ways at 600 m, a light wind having been missed',
+    0,
+    '-6',
+    { windSpeedKmh: 3, windFromClock: 3 },
+    /^A slower .* velocity first: /,
+    600,
+  ],
   ['low on that day', 0, '0', CALM, /^A slower .* velocity first: /],
   ['low on another day', 3, '0', CALM, /^Has the scope moved\? Shoot at 100 m first\. .* velocity next: /],
-])('a zero that was confirmed, then a group %s', (_, daysLater, impactHorizontal, conditions, asked) => {
-  let ms = Date.parse('2026-05-01T08:00:00.000Z');
-  const now = () => {
-    ms += 60_000;
-    return new Date(ms).toISOString();
-  };
-  const shooter = createShooter({ now, conditions });
-  const told = (shotId: string) => {
-    const { rifle, load, ledger } = shooter;
-    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
-    return velocityDoubtText(velocityDoubt(document, shotId)!);
-  };
-  const hitAtZero = () => shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
-  hitAtZero();
-  ms += daysLater * DAY_MS;
-  const { windClicks } = shooter.calculate(300).solution;
-  const shot = shooter.fire(300, undefined, `${windClicks}`);
-  shooter.enterResult(shot, { impactVertical: '-6', impactHorizontal });
-  expect(told(shot.id)).toMatch(asked);
-  // A hit there since then settles it.
-  hitAtZero();
-  expect(told(shot.id)).toMatch(/^A slower .* velocity first: /);
-});
+])(
+  'a zero that was confirmed, then a group %s',
+  (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300) => {
+    let ms = Date.parse('2026-05-01T08:00:00.000Z');
+    const now = () => {
+      ms += 60_000;
+      return new Date(ms).toISOString();
+    };
+    const shooter = createShooter({ now, conditions });
+    const told = (shotId: string) => {
+      const { rifle, load, ledger } = shooter;
+      const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+      return velocityDoubtText(velocityDoubt(document, shotId)!);
+    };
+    const hitAtZero = () => shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+    hitAtZero();
+    ms += daysLater * DAY_MS;
+    const { windClicks } = shooter.calculate(distanceM).solution;
+    const shot = shooter.fire(distanceM, undefined, `${windClicks}`);
+    shooter.enterResult(shot, { impactVertical: `${-distanceM / 50}`, impactHorizontal });
+    expect(told(shot.id)).toMatch(asked);
+    // A hit there since then settles it.
+    hitAtZero();
+    expect(told(shot.id)).toMatch(/^A slower .* velocity first: /);
+  },
+);

@@ -1,11 +1,12 @@
-import { isHitAtZero } from '../../ballistics/missing-at-zero';
+import { clicksToCentre, isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
 import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { dayText } from '../../shared/times';
 import { withChosenUnits } from '../../shared/units';
-import { listed } from '../../shared/words';
+import { counted, listed } from '../../shared/words';
 import { firedAt, timeOfNextEntry } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
@@ -24,7 +25,13 @@ import { isSaidSince, knownShotsOf, scalesSet, toldZeroings, withZeroing, type Z
  * often hits elsewhere there, and then misses by the same angle at every distance.
  */
 export type ZeroOfLoad =
-  | { state: 'hits'; since: string; saidBy: string | undefined }
+  | {
+      state: 'hits';
+      since: string;
+      saidBy: string | undefined;
+      /** How far beside the middle it was seen to hit, on whichever turret that is more. */
+      besideClicks?: number;
+    }
   | { state: 'misses'; result: ZeroResult }
   | {
       state: 'unknown';
@@ -94,6 +101,14 @@ export function zeroText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (!zero || zero.state === 'hits') return '';
   return withChosenUnits(doubtText(document, solution, zero), document.settings);
+}
+
+/** "confirmed 30 December"; whoever shot a click beside the middle would take that for more than was seen. */
+export function hitText(document: LocalData, solution: ZeroedPair): string {
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'hits') return '';
+  const { besideClicks, since } = zero;
+  return `${besideClicks ? `hit within ${counted(besideClicks, 'click')} on` : 'confirmed'} ${dayText(since)}`;
 }
 
 function doubtText(
@@ -256,8 +271,9 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
     if (!result) return null;
     const { elevation, isWindOpen } = result.missingClicks;
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
-    return isHitAtZero(result.missingClicks)
-      ? { state: 'hits', since: firedAt(result.shot), saidBy: result.observation.id }
-      : { state: 'misses', result };
+    if (!isHitAtZero(result.missingClicks)) return { state: 'misses', result };
+    const { elevation: high, wind: aside } = clicksToCentre(result.missingClicks);
+    const besideClicks = Math.max(Math.abs(high), Math.abs(aside));
+    return { state: 'hits', since: firedAt(result.shot), saidBy: result.observation.id, besideClicks };
   };
 }
