@@ -9,7 +9,8 @@ import { importedWhen } from '../records/profile-file';
 import type { ComponentValue } from '../records/record-types';
 import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
-import { batchWords } from '../reloading/batch/batch-words';
+import { batchWords, numberOnPaper } from '../reloading/batch/batch-words';
+import { roundsText } from '../reloading/batch/round-count';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
@@ -107,6 +108,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     time: (batch) => timeLoaded(batch as ReloadBatchRow),
     // A closed card has two lines, and the right batch is known by its charge and day.
     facts: (batch, data) => [
+      numberOnPaper(batch),
       loadedText(batch as ReloadBatchRow),
       notedOfPowder(
         batch as ReloadBatchRow,
@@ -115,12 +117,12 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       batch.loadedAt,
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),
-      batch.rounds && `${batch.rounds} rounds`,
+      roundsText(batch),
     ],
     hasSlowFacts: true,
     words: (batch, data) => [
       batch.loadedAt,
-      batch.rounds && `${batch.rounds} rounds`,
+      roundsText(batch),
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),
       batch.powder,

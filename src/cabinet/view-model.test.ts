@@ -3,9 +3,13 @@ import { COLLECTION_OF_KIND } from '../document/items/kinds';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { editReloadBatchRow } from '../reloading/batch/edit-flat-values';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from '../reloading/batch/manual-entry';
+import { batchCardTexts } from '../reloading/book/card-texts';
 import { newBatch } from '../reloading/testing/batches';
 import { paperTime } from '../shared/times';
+import { fieldsIn } from '../ui/form/fields';
 import { CABINET_KINDS } from './cabinet-kinds';
+import { editForm } from './edit/edit-form';
+import type { EditField } from './edit/fields';
 import { EDIT_KINDS } from './edit/form-table';
 import { LATER, own, TIME, trashed, workspace } from './testing/workspace';
 import { buildPersonalItemCabinet, type CabinetOptions } from './view-model';
@@ -36,6 +40,31 @@ test('lists each kind with its facts, links and selection', () => {
     isSelected: true,
   });
   expect(sections.flatMap(({ items }) => items).filter(({ isSelected }) => isSelected)).toHaveLength(2);
+});
+
+test('a batch tells its number on paper, and only those rounds that somebody has counted', () => {
+  const first = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
+  const measured = setManualReloadRoundValue(newBatch({ id: 'reloadBatch', lot: 'Winter' }), first, '71');
+  const row = storedBatchFromRecord({ ...measured, handwrittenBatchNumber: '7' });
+  const told = (batch: ReloadBatchRow) => {
+    const document = workspace({ reloadBatches: [batch] });
+    const [section] = buildPersonalItemCabinet(document, { kinds: ['reloadBatch'] });
+    const lines = editForm(document, own('reloadBatch'), {})!.lines;
+    const [lot, rounds] = ['lot', 'rounds'].map((key) => fieldsIn(lines).find((field) => field.key === key)!);
+    return [
+      section!.items[0]!.detail,
+      batchCardTexts(batch).lines.join(),
+      lot!.hint,
+      (rounds as EditField).load({ ...batch }),
+    ];
+  };
+  const [onPaper, few] = [expect.stringContaining('Batch no. 7'), expect.stringMatching(/(?<!\d)1 measured/)];
+  expect(told(row)).toEqual([onPaper, onPaper, 'Batch no. 7', '']);
+  expect(told(row).slice(0, 2)).toEqual([few, few]);
+  // Somebody has counted them, and there are no others.
+  const counted = editReloadBatchRow(row, { rounds: 1 }, LATER) as ReloadBatchRow;
+  const one = expect.stringContaining('1 round');
+  expect(told(counted)).toEqual([one, one, 'Batch no. 7', '1']);
 });
 
 test.each<[string, CabinetOptions, string[]]>([

@@ -9,6 +9,17 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+test('the main button is the one that the browser shows on top, wherever cancelling is what is advised', () => {
+  const shown = vi.spyOn(Alert, 'alert').mockImplementation(() => {});
+  dialogs.show({ title: 'Twice?', buttons: [{ label: 'CANCEL' }, { label: 'NEW' }, { label: 'ADD' }] });
+  dialogs.show({
+    title: 'Now?',
+    buttons: [{ label: 'LATER', look: 'cancel' }, { label: 'NOW' }, { label: 'OFTEN' }],
+  });
+  const main = shown.mock.calls.map(([, , buttons]) => buttons!.at(-1)!.text);
+  expect(main).toEqual(['CANCEL', 'NOW']);
+});
+
 test('what can’t be undone stands first, and is asked again when nobody can have read it', () => {
   const shown = vi.spyOn(Alert, 'alert').mockImplementation(() => {});
   const remove = vi.fn();

@@ -21,11 +21,15 @@ export interface Dialogs {
   show(request: DialogRequest): void;
 }
 
-/** The phone puts the first button where no dialog has its way on: a finger that comes down once more finds another one there. */
-const inOrder = (buttons: readonly DialogButton[]): DialogButton[] => {
-  const isDestructive = ({ look }: DialogButton) => look === 'destructive';
-  return [...buttons.filter(isDestructive), ...buttons.filter((button) => !isDestructive(button))];
-};
+/**
+ * The phone has its main button last, and the first one where no dialog has its way on: a finger that comes down once more finds
+ * what can't be undone in another place.
+ */
+function inOrder(buttons: readonly DialogButton[]): DialogButton[] {
+  const main = buttons.find(({ look }) => look === undefined);
+  const placeOf = (button: DialogButton) => (button.look === 'destructive' ? 0 : button === main ? 2 : 1);
+  return [...buttons].sort((a, b) => placeOf(a) - placeOf(b));
+}
 
 export const dialogs: Dialogs = {
   show(request) {

@@ -13,6 +13,7 @@ export function createReloading(core: Core) {
   const book = createBatchBook({
     ...platform,
     working: core.working,
+    tellDone: core.tellDone,
     documents,
     request,
     paper,

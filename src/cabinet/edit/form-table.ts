@@ -46,8 +46,10 @@ import { ABOUT } from '../../records/record-words';
 import { formerNameDoubt } from '../../records/renamed-part';
 import { shotOn } from '../../records/session-words';
 import { parseTwist, twistNote } from '../../records/twist';
+import { numberOnPaper } from '../../reloading/batch/batch-words';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
+import { roundsOf, roundsText } from '../../reloading/batch/round-count';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
@@ -430,9 +432,16 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     changedBy: ({ recordV2 }) => (normalizeReloadRecordBatch(recordV2) ? 'OPEN SHEET AND ROUNDS' : undefined),
     lines: remembered((item: Stored) => [
       date('loadedAt', 'Loaded date / time', 'Loaded date'),
-      text('lot', 'Lot / batch name', undefined, { doubtAmong: besideCharge(nameDoubt, knownOfBatch) }),
+      text('lot', 'Lot / batch name', undefined, {
+        hint: numberOnPaper(item) || undefined,
+        doubtAmong: besideCharge(nameDoubt, knownOfBatch),
+      }),
       [
-        measure('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }),
+        {
+          ...optionalNumber('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }, null),
+          load: (batch) => textOf(roundsOf(batch)),
+          hint: roundsOf(item) ? undefined : roundsText(item) || undefined,
+        },
         {
           ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
           hint: measuredChargeHint(item),

@@ -71,6 +71,8 @@ test('a list in metres per second stays one, in whichever unit it is shown and w
   expect(listShownIn(typed, 'mps')).toBe('832.5 831 8');
   expect(listShownIn(listTypedIn('832.5 ', 'mps'), 'mps')).toBe('832.5 ');
   expect(listShownIn(typed, 'fps')).toBe('832.5 831 8 m/s');
+  expect(listShownIn('790,2 m/s ', 'fps')).toBe('790,2 m/s ');
+  expect(listShownIn('790,2 m/s ', 'mps')).toBe('790,2 ');
   expect(listShownIn('2700 2712', 'mps')).toBe('2700 2712 fps');
   expect(typedVelocities(typed)).toEqual([2731.299, 2726.378]);
   expect(velocityListProblem(typed)).toBe('Not a velocity in m/s, and not saved: 8');

@@ -13,7 +13,7 @@ export const parseVelocityList = (text: string | null | undefined): number[] =>
 /** What people write for a unit behind a velocity. */
 const UNIT = String.raw` ?(?:fps|ft\/s|m\/s|mps)(?![a-z])`;
 const UNITS = new RegExp(UNIT, 'gi');
-const UNIT_AT_END = new RegExp(`${UNIT}\\s*$`, 'i');
+const UNIT_AT_END = new RegExp(`${UNIT}(\\s*)$`, 'i');
 
 /** A list that isn't in feet per second says so at its end: "832.5 831 m/s". So it is read alike wherever it waits. */
 const NAMES: Record<VelocityUnit, string> = { fps: 'fps', mps: 'm/s' };
@@ -26,9 +26,11 @@ const namesUnit = (text: string): boolean => text.search(UNITS) >= 0;
 
 /** The list as it stands in a field for this unit; one that was begun in another unit keeps its name. */
 export const listShownIn = (text: string, unit: VelocityUnit): string => {
-  const list = text.replace(UNIT_AT_END, '');
+  // A space at the end stays: whoever types goes on behind it.
+  const list = text.replace(UNIT_AT_END, '$1');
   if (namesUnit(list)) return text;
-  return unitOfList(text) === unit || list === '' ? list : `${list} ${NAMES[unitOfList(text)]}`;
+  if (unitOfList(text) === unit || list.trim() === '') return list;
+  return namesUnit(text) ? text : `${text} ${NAMES.fps}`;
 };
 
 /** What was typed into a field for this unit. */

@@ -93,7 +93,7 @@ test('a mean that nobody edited goes on following its rounds', () => {
     '71',
   );
   const stored = storedBatchFromRecord(measured);
-  const { recordV2 } = editReloadBatchRow(stored, { coalMm: 71, rounds: 1, lot: 'Lot 2' }, LATER);
+  const { recordV2 } = editReloadBatchRow(stored, { coalMm: 71, rounds: null, lot: 'Lot 2' }, LATER);
   expect(recordV2).toMatchObject({ lot: 'Lot 2', intendedRoundCount: null, cells: measured.cells });
 });
 

@@ -1,5 +1,6 @@
 import { misreadCode } from '../../shared/search';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 import type { ReloadBatchRow } from './batch-row';
 import { reloadBatchDisplayNumber } from './create-batch';
 import { POWDER_CHARGE_KEY } from './flat-values';
@@ -22,6 +23,13 @@ export function batchWords({ id, loadedAt, formerNumbers, ...row }: ReloadBatchR
   ];
   // Rounds repeat their lot.
   return [...new Set(words.map(textOf).filter(Boolean))];
+}
+
+/** By what a batch is known on its sheets and boxes where it is called by a name in the app: "Batch no. 7". */
+export function numberOnPaper({ recordV2 }: Stored): string {
+  const { lot, handwrittenBatchNumber } = membersOf(recordV2);
+  const [name, number] = [textOf(lot).trim(), textOf(handwrittenBatchNumber).trim()];
+  return name && number && bareName(name) !== bareName(number) ? `Batch no. ${number}` : '';
 }
 
 const charged = (cells: readonly unknown[]): unknown[] =>

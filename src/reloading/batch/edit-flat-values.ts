@@ -7,6 +7,7 @@ import { withLoadedAt } from './create-batch';
 import { FLAT_MEASUREMENT_NAMES, FLAT_MEASUREMENTS, POWDER_CHARGE_KEY } from './flat-values';
 import { enterReloadBatchNumber } from './manual-entry';
 import { normalizeReloadRecordBatch } from './repair-batch';
+import { roundsOf } from './round-count';
 
 type Edit = (batch: ReloadRecordBatch, value: unknown) => ReloadRecordBatch;
 
@@ -43,8 +44,9 @@ export function editReloadBatchRow(stored: Stored, values: Stored, at: string): 
   const edited = { ...stored, ...values };
   const record = normalizeReloadRecordBatch(stored.recordV2);
   if (!record) return edited;
+  const known: Stored = { ...stored, rounds: roundsOf(stored) };
   const batch = Object.entries(EDITS)
-    .filter(([name]) => name in values && values[name] !== stored[name])
+    .filter(([name]) => name in values && values[name] !== known[name])
     .reduce((current, [name, edit]) => edit(current, values[name]), record);
   return storedBatchFromRecord({ ...batch, updatedAt: at }, edited);
 }

@@ -336,6 +336,8 @@ test.each([
     book.reset();
     await bringIn(second);
     expect(shown).toMatchObject([{ title: 'Was this sheet brought in before?' }]);
+    // What the question advises is its main button.
+    expect(shown[0]!.buttons!.find(({ look }) => !look)!.label).toBe('CANCEL');
     expect(documents.latest().reloadBatches).toHaveLength(1);
     press('NEW BATCH');
     expect(documents.latest().reloadBatches).toHaveLength(2);
@@ -436,8 +438,22 @@ test.each([
   expect(documents.latest().reloadBatches).toHaveLength(1);
   press('IT IS OF Hunting 120');
   expect(documents.latest().activeLoadId).toBe('load-1');
-  book.photo.importWorksheetPhotoIntoBatch();
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2' }, { loadId: 'load-2' }]);
+});
+
+test('whoever closes a batch of another load hears where it is', () => {
+  const other = newBatch({ id: 'reload-2', loadId: 'load-2', lot: 'Winter' });
+  const { book, documents, told } = openWithForm([newBatch(), other]);
+  const [load] = documents.latest().loads;
+  documents.update((document) => ({
+    ...document,
+    loads: [load!, { ...load!, id: 'load-2', name: 'Hunting 120' }],
+  }));
+  for (const id of ['reload-1', 'reload-2']) {
+    book.openBatch(id);
+    book.closeBatch();
+  }
+  expect(told).toEqual([expect.stringMatching(/^Winter is saved with the batches of Hunting 120/)]);
 });
 
 test('a sheet that names the active load asks nothing, whoever has a batch of its number', async () => {

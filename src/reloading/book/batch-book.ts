@@ -1,4 +1,5 @@
 import type { DocumentStore } from '../../document/document-store';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
@@ -25,12 +26,17 @@ import {
   withCurrentWorksheet,
   withKnownWorksheet,
 } from '../worksheet/settings';
+import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
+import { activeBatches, batchesPutAway } from './lists';
+import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
-export type BatchBookPorts = ExportPorts & PhotoDeskPorts & DeskPorts & { documents: DocumentStore };
+export type BatchBookPorts = ExportPorts &
+  PhotoDeskPorts &
+  DeskPorts & { documents: DocumentStore; tellDone: (news: string) => void };
 
 interface QuickSave {
   /** What the load said when the form was begun. */
@@ -75,6 +81,16 @@ export function createBatchBook(ports: BatchBookPorts) {
     if (!editor?.getState().isBegun) return;
     editor.end();
     editors.delete(batchId!);
+  }
+
+  /** Whoever closes a batch of another load comes to those of the load in use, where it isn't to be seen. */
+  function tellWhereKept(batchId: string | null): void {
+    const document = documents.latest();
+    const row = findBatchRow(document, batchId);
+    if (!row || !isPersonalItemVisible(row) || hasKeptEdits(ports.unsavedForms, row.id)) return;
+    if ([...activeBatches(document), ...batchesPutAway(document)].includes(row)) return;
+    const load = loadBesideOthers(document, row.loadId);
+    ports.tellDone(`${batchName(row, document)} is saved with the batches of ${load}.`);
   }
 
   return {
@@ -138,8 +154,10 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
 
     closeBatch(): void {
-      forgetBegun(desk.getState().entryBatchId);
+      const { entryBatchId, reviewBatchId } = desk.getState();
+      forgetBegun(entryBatchId);
       desk.setState({ entryBatchId: null, reviewBatchId: null });
+      tellWhereKept(entryBatchId ?? reviewBatchId);
     },
 
     /** The batches that were begun on this phone and never saved. */

@@ -6,9 +6,11 @@ import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { numberOnPaper } from '../batch/batch-words';
 import { loadedChargeText, unreviewedText } from '../batch/charge';
 import type { FlatMeasurement } from '../batch/flat-values';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import { roundsText } from '../batch/round-count';
 import { shortDecimal } from '../batch/statistics-table';
 import { batchRows, recordBatchOf, toldMeasurement } from '../batch/stored-batches';
 import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
@@ -75,14 +77,15 @@ export function notedOfPowder(
 /** Long batches have thousands of values to look through, and lists are drawn often. */
 export const batchCardTexts = remembered((row: ReloadBatchRow): BatchCardTexts => {
   const batch = recordBatchOf(row);
-  const rounds = (batch ? batch.intendedRoundCount : row.rounds) ?? 'Not recorded';
+  const onPaper = numberOnPaper({ ...row });
   const former = (row.formerNumbers ?? []).join(', ');
   const length = (name: FlatMeasurement) => shortDecimal(toldMeasurement(row, name), 4);
   return {
     lines: [
+      ...(onPaper ? [onPaper] : []),
       ...(batch && nameOfBatch(batch) !== batch.displayNumber ? [`Batch ${batch.displayNumber}`] : []),
       ...(former ? [`Before its date was corrected: ${former}`] : []),
-      `${row.loadedAt} | ${rounds} rounds | ${loadedText(row, 'Not recorded gr')}`,
+      `${row.loadedAt} | ${roundsText({ ...row }) || 'Not recorded rounds'} | ${loadedText(row, 'Not recorded gr')}`,
       `COAL ${length('coalMm')} | CBTO ${length('cbtoMm')} | bump ${length('shoulderBumpMm')} mm`,
     ],
     notes: row.notes,

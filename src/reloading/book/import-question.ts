@@ -9,7 +9,7 @@ import type { LoadOnSheet } from './load-on-sheet';
 
 /** What the user said to the questions before an import. */
 export interface ImportAnswers {
-  /** The sheet is of the active load, whatever stands on it. */
+  /** Somebody has said whose sheet it is, whatever stands on it. */
   isActiveLoadRight?: boolean;
   isOtherNumberRight?: boolean;
   /** No number on the sheet says so, and still it belongs to this batch. */
@@ -152,7 +152,7 @@ export function importQuestion(
       title: 'Was this sheet brought in before?',
       message: `${other}${number ? `, batch ${number},` : ''} seems to have it already. If it is the same sheet, press CANCEL and delete this photo: its rounds would count twice.`,
       buttons: [
-        { label: 'CANCEL', look: 'cancel' },
+        { label: 'CANCEL' },
         { label: 'NEW BATCH', onPress: importIntoNewBatch },
         { label: `ANOTHER SHEET OF ${other}`, onPress: () => importInto(broughtIn) },
       ],

@@ -116,18 +116,16 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     });
 
   /** The rounds on the photo are this load's. The load in use stays: that is for its owner to change. */
-  const giveTo =
-    ({ id }: ReloadPhotoDraft) =>
-    (load: LoadProfile): void => {
-      takeUp(id);
-      documents.update((current) =>
-        withDraftChanged(current, id, () => ({
-          loadId: load.id,
-          targetBatchId: null,
-          recipe: recipeOf(load),
-        })),
-      );
-    };
+  function giveTo(load: LoadProfile, { id }: ReloadPhotoDraft): void {
+    takeUp(id);
+    documents.update((current) =>
+      withDraftChanged(current, id, () => ({
+        loadId: load.id,
+        targetBatchId: null,
+        recipe: recipeOf(load),
+      })),
+    );
+  }
 
   function importWorksheet(answers: ImportAnswers = { isSameBatch: isTargetChosen() }): void {
     const document = documents.latest();
@@ -157,7 +155,10 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
       },
       load,
-      giveTo: giveTo(draft),
+      giveTo(other) {
+        giveTo(other, draft);
+        importWorksheet({ isActiveLoadRight: true });
+      },
     });
     if (question) {
       dialogs.show(question);
@@ -189,7 +190,11 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     const otherLoad = otherLoadOnSheet(documents.latest(), draft, load);
     if (otherLoad && !isActiveLoadRight) {
       const stay = () => saveTable({ isActiveLoadRight: true });
-      dialogs.show(otherLoadQuestion(otherLoad, load, { stay, giveTo: giveTo(draft) }));
+      const giveAndSave = (other: LoadProfile) => {
+        giveTo(other, draft);
+        stay();
+      };
+      dialogs.show(otherLoadQuestion(otherLoad, load, { stay, giveTo: giveAndSave }));
       return;
     }
     const now = recipeOf(load);
@@ -250,7 +255,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     /** The photo at hand was taken while another load than its sheet's was in use. */
     moveTo(load: LoadProfile): void {
       const draft = currentDraft();
-      if (draft) giveTo(draft)(load);
+      if (draft) giveTo(load, draft);
     },
     importWorksheetPhotoIntoBatch: () => importWorksheet(),
 

@@ -48,7 +48,7 @@ export const ENTRY_HEADER: readonly BatchInput[] = [
   DATE,
   QUANTITY,
   CHARGE,
-  batchReferenceInput('Batch reference (optional)'),
+  { ...batchReferenceInput('Batch reference (optional)'), hint: 'The BATCH NO. of a printed form.' },
   { ...textInput('notes', 'Batch notes'), multiline: true },
 ];
 

@@ -105,6 +105,16 @@ test('values that nobody reviewed yet are replaced or kept like the others; reje
   ]);
 });
 
+test('a value that was emptied or changed before it was rejected stays so when its sheet is read again', () => {
+  const sheet = reading(['71', '72'], { handwrittenPageNumber: '1' });
+  const rejected = [null, 74].reduce(
+    (batch, proposed, rowIndex) =>
+      updateReloadRecordCell(batch, { ...FIRST, rowIndex }, { proposed, review: 'rejected' }),
+    apply(withBlankSheetNumbered(newBatch(), '1'), sheet),
+  );
+  expect(apply(rejected, sheet, { keepValues: true }).pages).toEqual(rejected.pages);
+});
+
 test('a form of the whole batch takes the first row', () => {
   const template = formOf('basic_summary');
   const batch = newBatch({ template });

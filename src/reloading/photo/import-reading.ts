@@ -105,7 +105,9 @@ function staysAsItIs(
 ): boolean {
   if (!isFilled(cell)) return false;
   const isUnread = rawText === null && proposed === null;
-  const isJudgedAlready = cell.review !== 'unreviewed' && cell.proposed === proposed;
+  // Whoever rejects a value may have emptied or changed it first: what is read on the sheet is still the same.
+  const isRejectedAlready = cell.review === 'rejected' && rawText !== null && cell.raw === rawText;
+  const isJudgedAlready = isRejectedAlready || (cell.review !== 'unreviewed' && cell.proposed === proposed);
   return isUnread || isJudgedAlready || (keepValues && isAtStake(cell));
 }
 

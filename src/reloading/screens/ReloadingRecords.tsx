@@ -11,6 +11,7 @@ import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { useFormPage } from '../../ui/form/FormPage';
+import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { Title } from '../../ui/Title';
@@ -96,7 +97,16 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
           />
           <NewBatch document={document} load={load} {...actions} />
           <View ref={list} style={styles.page}>
-            {batches.length === 0 && <Empty text="No reloading batches for this load yet." />}
+            {batches.length === 0 ? (
+              <Empty text="No reloading batches for this load yet." />
+            ) : (
+              <QuietLine
+                lines={2}
+                texts={[
+                  'PHOTO TARGET: the next photo of a worksheet goes into that batch. No shot target is meant.',
+                ]}
+              />
+            )}
             <FewAtFirst items={batches}>
               {(row) => <BatchCard key={row.id} photo={photoFor(row)} row={row} {...actions} />}
             </FewAtFirst>

@@ -21,6 +21,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
   /** What the reloader says wherever it is offered, so that only other questions are `shown`. */
   const habit = { says: 'TODAY' };
   const questions: Record<string, unknown>[] = [];
+  const told: string[] = [];
   const server: { read: Reader } = { read: () => ({}) };
   /** What comes from other phones when the book asks for it. */
   const news = { hear: async () => {} };
@@ -28,6 +29,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     documents,
     files,
     timers: systemTimers,
+    tellDone: (news) => told.push(news),
     working: createStore<readonly string[]>(() => []),
     unsavedForms: memoryForms(),
     dialogs: {
@@ -62,6 +64,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     news,
     sent,
     shown,
+    told,
     habit,
     refuseWrites,
     press: (label: string) =>
