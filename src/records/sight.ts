@@ -36,5 +36,7 @@ export const isSameSight = (one: Partial<Sight>, other: Partial<Sight>): boolean
   isSameHeight(one, other) && isSameClick(one, other);
 
 /** What the record of this sight once said by mistake. */
-export const wrongSightsOf = (rifle: Partial<Sight> & Pick<RifleProfile, 'correctedSight'>): readonly Sight[] =>
+export const wrongSightsOf = (
+  rifle: Partial<Sight> & Pick<RifleProfile, 'correctedSight'>,
+): readonly Sight[] =>
   rifle.correctedSight && isSameSight(rifle.correctedSight.right, rifle) ? rifle.correctedSight.wrong : [];

@@ -25,9 +25,7 @@ export const zeroResults = (
 ): readonly ZeroResult[] =>
   resultsAtZero(ledger)
     .filter(({ shot }) => isSightedSo(shot, rifleId, sighting))
-    .flatMap((result) =>
-      isSameClick(result.click, sighting) ? result : zeroResultOf(result, sighting),
-    );
+    .flatMap((result) => (isSameClick(result.click, sighting) ? result : zeroResultOf(result, sighting)));
 
 /** Whether that rifle had this zero when the shot was fired, as far as its parts tell. */
 export const isSightedSo = (
@@ -38,7 +36,8 @@ export const isSightedSo = (
   snapshot.rifle.id === rifleId &&
   isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting);
 
-const resultsAtZero = remembered((ledger: CalibrationLedger) =>
+/** Of all rifles, as they were zeroed then. */
+export const resultsAtZero = remembered((ledger: CalibrationLedger) =>
   ledger.shotEvents
     .flatMap((shot): ZeroResult[] => {
       const observation = effectiveObservationForShot(ledger, shot.id);

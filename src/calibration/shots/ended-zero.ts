@@ -1,0 +1,54 @@
+import { isHitAtZero, isNearlyAt } from '../../ballistics/missing-at-zero';
+import type { LocalData } from '../../document/local-data';
+import { mountedOn } from '../../records/mounted';
+import { isSameHeight } from '../../records/sight';
+import { dayText } from '../../shared/times';
+import { flightLedger } from './flight-ledger';
+import { isSameRound } from './same-round';
+import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from './sighting';
+import { resultsAtZero, type ZeroResult } from './zero-results';
+import type { Zeroing } from './zeroing';
+
+/** Why what was known of a load at the zero says nothing of it any more. */
+export interface EndedZero {
+  /** Goes on after "not confirmed since". */
+  change: string;
+  /** What the load last did there, if that was a miss and nobody says that the scope was touched. */
+  miss?: ZeroResult;
+}
+
+/** `set`: who last set the scales of the scope to 0. */
+export function endedZero(
+  document: LocalData,
+  solution: ZeroedPair,
+  set: Zeroing | undefined,
+): EndedZero | undefined {
+  const { rifleId, loadId } = solution;
+  const now = sightingOf(document, solution);
+  const { remountedAt = '' } = now;
+  const since = set?.at ?? '';
+  if (remountedAt > since) {
+    return { change: `scope, barrel or mount was changed on ${dayText(remountedAt)}` };
+  }
+  const word = document.zeroings.findLast(
+    (said) => said.rifleId === rifleId && said.loadId === loadId && said.at >= since,
+  );
+  const result = resultsAtZero(flightLedger(document)).findLast(
+    ({ shot: { snapshot, usedAt } }) =>
+      snapshot.rifle.id === rifleId && snapshot.load.id === loadId && usedAt > (word?.at ?? since),
+  );
+  const snapshot = result?.shot.snapshot;
+  const then = snapshot ? { ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) } : word;
+  if (!then || isSameSighting(then, now)) return undefined;
+  const load = document.loads.find(({ id }) => id === loadId);
+  const isMiss =
+    result && !isHitAtZero(result.missingClicks) && load && isSameRound(result.shot.snapshot.load, load);
+  return { change: changeOf(then, now), ...(isMiss && { miss: result }) };
+}
+
+function changeOf(then: Partial<Sighting>, now: Sighting): string {
+  if (then.zeroDistanceM && !isNearlyAt(then.zeroDistanceM, now.zeroDistanceM)) {
+    return `it was changed from ${then.zeroDistanceM} m`;
+  }
+  return `the rifle’s ${isSameHeight(then, now) ? 'click' : 'sight height'} was changed`;
+}
