@@ -516,6 +516,12 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   ]);
   answer(MATCH);
   expect(besideClicks(MATCH)).toEqual(['']);
+
+  const later = withTwoLoads({}, [MATCH]);
+  later.shoot(MATCH, 100, '-4', '0', { shotCount: '5' });
+  later.shoot(MATCH, 400, '0', '0', { shotCount: '5' });
+  later.edit({ zeroDistanceM: 200 });
+  expect(later.besideClicks(MATCH)).toEqual(['']);
 });
 
 test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {

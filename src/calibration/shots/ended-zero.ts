@@ -1,12 +1,12 @@
 import { isHitAtZero, isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
-import { mountedOn } from '../../records/mounted';
+import { isSameMounted, mountedOn } from '../../records/mounted';
 import { isSameHeight } from '../../records/sight';
 import { dayText } from '../../shared/times';
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
 import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from './sighting';
-import { resultsAtZero, type ZeroResult } from './zero-results';
+import { provenSince, resultsAtZero, type ZeroResult } from './zero-results';
 import type { Zeroing } from './zeroing';
 
 /** Why what was known of a load at the zero says nothing of it any more. */
@@ -17,11 +17,12 @@ export interface EndedZero {
   miss?: ZeroResult;
 }
 
-/** `set`: who last set the scales of the scope to 0. */
+/** `set`: who last set the scales of the scope to 0; `calibratedAt`: from when on a calibration makes up for misses. */
 export function endedZero(
   document: LocalData,
   solution: ZeroedPair,
   set: Zeroing | undefined,
+  calibratedAt: string,
 ): EndedZero | undefined {
   const { rifleId, loadId } = solution;
   const now = sightingOf(document, solution);
@@ -33,7 +34,8 @@ export function endedZero(
   const word = document.zeroings.findLast(
     (said) => said.rifleId === rifleId && said.loadId === loadId && said.at >= since,
   );
-  const result = resultsAtZero(flightLedger(document)).findLast(
+  const ledger = flightLedger(document);
+  const result = resultsAtZero(ledger).findLast(
     ({ shot: { snapshot, usedAt } }) =>
       snapshot.rifle.id === rifleId && snapshot.load.id === loadId && usedAt > (word?.at ?? since),
   );
@@ -42,11 +44,18 @@ export function endedZero(
   if (!then || isSameSighting(then, now)) return undefined;
   const load = document.loads.find(({ id }) => id === loadId);
   const isMiss =
-    result && !isHitAtZero(result.missingClicks) && load && isSameRound(result.shot.snapshot.load, load);
+    result &&
+    load &&
+    !isHitAtZero(result.missingClicks) &&
+    isSameMounted(then, now) &&
+    isSameRound(result.shot.snapshot.load, load) &&
+    result.shot.usedAt > calibratedAt &&
+    provenSince(ledger, result) === '';
   return { change: changeOf(then, now), ...(isMiss && { miss: result }) };
 }
 
 function changeOf(then: Partial<Sighting>, now: Sighting): string {
+  if (!isSameMounted(then, now)) return 'scope, barrel or mount was changed';
   if (then.zeroDistanceM && !isNearlyAt(then.zeroDistanceM, now.zeroDistanceM)) {
     return `it was changed from ${then.zeroDistanceM} m`;
   }

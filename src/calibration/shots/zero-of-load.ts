@@ -71,7 +71,9 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   // With another scope, or one that was off, even the only load hits elsewhere.
   const isFirstZero = since === '' && !sightingOf(document, solution).remountedAt;
   const isProven = (load: LoadProfile | undefined) => isFirstZero && !!load?.verified;
-  const ended = known ? undefined : endedZero(document, solution, scalesSetFor(document, solution));
+  const ended = known
+    ? undefined
+    : endedZero(document, solution, scalesSetFor(document, solution), calibratedAt(document, solution));
   const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && others.length === 0);
   if (!known && !ended?.miss && needsNoWord) return null;
   const doesHit = (load: LoadProfile) => {
