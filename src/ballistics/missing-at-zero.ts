@@ -47,20 +47,22 @@ export interface ShotAtZero extends DialledShot<SolvedShot> {
 
 /**
  * What a load that was shot at the zero needs there beyond its solution's clicks, and so at every distance; 0 is a hit. Null
- * farther away, where a miss also tells of the load's flight, and on a slope, where it may be the wind's.
+ * farther away, where a miss also tells of the load's flight, and on a slope, where it may be the wind's. `click` is the one to
+ * tell them in, where that of the shot was wrong.
  */
 export function missingAtZero(
   shot: ShotAtZero,
   centredRad: Readonly<Record<'elevation' | 'wind', number>>,
   { shotCount, wasCalm = false }: SeenGroup = {},
+  click: Parameters<typeof clickRadians>[0] = shot.snapshot.calculation.inputs,
 ): MissingClicks | null {
   const { calculation, unmeasured } = shot.snapshot;
-  const { distanceM, windageRadSigned, windClicks, windDirection, inputs } = calculation;
+  const { distanceM, windageRadSigned, inputs } = calculation;
   if (!isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
   const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
   const isCalm = isUnmeasured && wasCalm;
   const windRad = isCalm ? 0 : windageRadSigned;
-  const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(inputs));
+  const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(click));
   const beyond = (leastRad: number, missingRad: number) =>
     Math.abs(missingRad) <= leastRad ? 0 : clicksOf(missingRad);
   const leastRad = leastMissRad(shotCount);
@@ -77,7 +79,8 @@ export function missingAtZero(
     elevation: elevation === 0 ? beyond(0, elevationRad) : 0,
     wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
   };
-  const windText = windClicks && !isCalm ? `${windClicks} ${windDirection}` : '';
+  const windClicks = isCalm ? 0 : clicksOf(windRad);
+  const windText = windClicks ? turretText(windClicks, ...TURRET_SIDES.windClicks) : '';
   const toldWind = clicksOf(windRad) + (wind || besideMiss.wind);
   return { elevation, wind, besideMiss, windText, untoldWind: clicksOf(centredRad.wind) - toldWind };
 }

@@ -6,6 +6,7 @@ import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './bar
 import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
 import type { RifleProfile } from './record-types';
+import { type Sight, wrongSightsOf } from './sight';
 
 /** What a rifle's zero rests on, besides its turret: with another scope, barrel or mount comes another zero. */
 export interface Mounted {
@@ -18,6 +19,8 @@ export interface Mounted {
   wrongLengthsMm?: readonly number[];
   /** The saved parts that hold the scope to the barrel. */
   parts: string;
+  /** What its record once said by mistake of a sight that is still on. */
+  wrongSights?: readonly Sight[];
   /** When any of these was last taken off. Put back, it sits a little elsewhere. */
   remountedAt?: string;
 }
@@ -33,7 +36,9 @@ type MountedRifle = Pick<
   | 'remountedAt'
   | 'unnamedBarrel'
   | 'correctedLength'
->;
+  | 'correctedSight'
+> &
+  Partial<Sight>;
 
 /** The saved part that is a rifle's scope; undefined where only its name is known. */
 export const scopePartOf = ({
@@ -58,6 +63,7 @@ export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
   ...(rifle && scopePartOf(rifle) && { scopePart: scopePartOf(rifle) }),
   barrelLengthMm: rifle?.barrelLengthMm ?? 0,
   ...(rifle?.correctedLength && { wrongLengthsMm: barrelOf(rifle).wrongLengthsMm }),
+  ...(rifle?.correctedSight && { wrongSights: wrongSightsOf(rifle) }),
   parts: rifle ? partsOf(rifle).sort().join() : '',
   ...(rifle?.remountedAt && { remountedAt: rifle.remountedAt }),
 });
@@ -100,7 +106,7 @@ function isSameScope(one: string, other: string): boolean {
 }
 
 /** Whether something was taken off. What is only named for the first time was there before. */
-function isTakenOff(before: RifleProfile, now: RifleProfile): boolean {
+export function isTakenOff(before: RifleProfile, now: RifleProfile): boolean {
   const { parts: _, ...was } = mountedOn(before);
   const is = mountedOn(now);
   const left = partsOf(now);

@@ -104,6 +104,7 @@ export function personalProfileExport(
       isRebarrelled: undefined,
       unnamedBarrel: undefined,
       correctedLength: undefined,
+      correctedSight: undefined,
     },
     load: {
       ...withoutFieldTimes(load),

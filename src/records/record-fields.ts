@@ -66,6 +66,7 @@ const rifle: FieldsOf<RifleProfile> = {
   isRebarrelled: 'isRebarrelled',
   unnamedBarrel: 'unnamedBarrel',
   correctedLength: 'correctedLength',
+  correctedSight: 'correctedSight',
   clickScope: 'clickScope',
 };
 

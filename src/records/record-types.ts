@@ -1,6 +1,7 @@
 import type { PersonalRecord } from '../document/items/kinds';
 import type { BarrelName, CorrectedLength, FormerBarrel } from './barrel';
 import type { PublishedCharge } from './charges/published-charges';
+import type { CorrectedSight } from './sight';
 
 export type ClickUnit = 'moa' | 'mil';
 
@@ -91,6 +92,7 @@ export interface RifleProfile extends PersonalRecord {
   /** What the barrel that is on was called, once its name was taken away. */
   unnamedBarrel?: BarrelName;
   correctedLength?: CorrectedLength;
+  correctedSight?: CorrectedSight;
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
   createdAt: string;

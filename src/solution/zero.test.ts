@@ -7,9 +7,11 @@ import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import type { DialogRequest } from '../platform/dialogs';
 import { rifles } from '../records/document-parts';
 import { personalProfileCopy, personalProfileExport } from '../records/profile-file';
 import type { RifleProfile } from '../records/record-types';
+import { settleRifle } from '../records/settle-rifle';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
@@ -19,6 +21,8 @@ import { learnedMisses } from './learned-miss';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
+const REMOUNTED =
+  'The 100 m zero is not confirmed with Match load since scope, barrel or mount was changed on 1 May.';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') }));
 afterEach(() => void vi.useRealTimers());
@@ -66,6 +70,24 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     edit: (change: Partial<RifleProfile>) => {
       const edited = { ...shooter.rifle, ...change, updatedAt: now() };
       [shooter.rifle] = rifles.edited!([shooter.rifle], [edited]) as [RifleProfile];
+    },
+    /** Saves the rifle with this, and with that answer where one is asked for; gives the question. */
+    correct(change: Partial<RifleProfile>, answer?: string) {
+      let asked = '';
+      const document = recordWith(MATCH);
+      const dialogs = {
+        show({ message = '', buttons }: DialogRequest) {
+          asked = message;
+          buttons?.find(({ label }) => label === answer)?.onPress?.();
+        },
+      };
+      const typed = { ...shooter.rifle, ...change, updatedAt: now() };
+      settleRifle(dialogs, document, typed, (settled) => {
+        const [said] = settled(document).rifles as [RifleProfile];
+        const saved = { ...said, ...change, updatedAt: typed.updatedAt };
+        [shooter.rifle] = rifles.edited!([shooter.rifle], [saved]) as [RifleProfile];
+      });
+      return asked;
     },
     /** Gives what is said once the result is saved. */
     shoot(load: typeof MATCH, distanceM: number, impactVertical: string, impactHorizontal = '0', group = {}) {
@@ -235,7 +257,7 @@ test('a small miss at the zero and a group farther away that speaks against it a
 
 test('what a load did at the zero, or is said to have done, says nothing of another charge', () => {
   const hotter = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 1 };
-  const unknown = ['The 100 m zero is not confirmed with Match load.'];
+  const unknown = ['The 100 m zero is not confirmed with Match load since its recipe was changed.'];
   const { besideClicks, shoot, answer } = withTwoLoads();
   shoot(MATCH, 100, '-4');
   expect(besideClicks(MATCH)).toHaveLength(2);
@@ -361,7 +383,7 @@ test.each<[what: string, off: Partial<RifleProfile>]>([
     expect(besideClicks(MATCH)).toEqual(['']);
     edit(off);
     edit(mounted);
-    expect(besideClicks(MATCH), way).toEqual(['The 100 m zero is not confirmed with Match load.']);
+    expect(besideClicks(MATCH), way).toEqual([REMOUNTED]);
     answer(MATCH, 'ZEROED WITH THIS LOAD');
     expect(besideClicks(MATCH)).toEqual(['']);
     edit({ notes: 'Cleaned.', scope: 'Long scope 5-25x56' });
@@ -446,7 +468,9 @@ test('a load that was proven with another scope is none that this one is zeroed 
   edit({ scope: 'Long scope' });
   shoot(HUNTING, 400, '0');
   edit({ scope: 'Other 5-25' });
-  expect(besideClicks({ ...HUNTING, verified: true })[0]).toMatch(/not confirmed with Hunting load\.$/);
+  expect(besideClicks({ ...HUNTING, verified: true })[0]).toMatch(
+    /not confirmed with Hunting load since scope/,
+  );
 });
 
 test('a rifle’s only load needs no word, until the scope is another one', () => {
@@ -455,7 +479,63 @@ test('a rifle’s only load needs no word, until the scope is another one', () =
   expect(besideClicks(MATCH)).toEqual(['']);
   shoot(MATCH, 400, '0');
   edit({ scope: 'Other 5-25' });
-  expect(besideClicks(MATCH)).toEqual(['The 100 m zero is not confirmed with Match load.']);
+  expect(besideClicks(MATCH)).toEqual([REMOUNTED]);
+});
+
+test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
+  ['sight height', { sightHeightMm: 61 }, /^\+ [56]\sUP, unless/],
+  ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^\+ 4\sUP, unless/],
+])(
+  'a corrected %s silences no miss at the zero and takes no confirmed one, while another mount ends both',
+  (_, change, clicks) => {
+    const { besideClicks, shoot, correct } = withTwoLoads();
+    shoot(MATCH, 100, '-4');
+    shoot(HUNTING, 100, '0');
+    const miss = expect.stringMatching(/, 0 hit 4 cm low at 100 m\. Zeroed since\?$/);
+    correct(change, 'ONLY THE RECORD WAS WRONG');
+    expect(besideClicks(MATCH)).toEqual([miss, expect.stringMatching(clicks)]);
+    expect(besideClicks(HUNTING)).toEqual(['']);
+    // Nor does putting the first value back, after another shot.
+    shoot(MATCH, 100, '-4');
+    correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
+    expect(besideClicks(MATCH)).toEqual([miss, expect.stringMatching(/^\+ [56]\sUP, unless/)]);
+
+    correct(change, 'IT WAS CHANGED');
+    correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
+    expect(besideClicks(MATCH)).toEqual([REMOUNTED]);
+  },
+);
+
+test('whether the scope was changed is asked only where neither the record tells nor the zero is unknown', () => {
+  const { shoot, correct } = withTwoLoads();
+  expect(correct({ scope: 'Tor', sightHeightMm: 61 })).toBe('');
+  shoot(MATCH, 100, '0');
+  expect(correct({ sightHeightMm: 62 })).toBe('');
+  expect(correct({ scope: 'Hawk', sightHeightMm: 60, clickValue: 0.125 })).toBe('');
+  expect(correct({ sightHeightMm: 45 })).toBe(
+    'You changed the sight height from 60 to 45 mm. If scope or mount was changed, the rifle has to be zeroed again.',
+  );
+});
+
+test('a rifle’s only load that missed at the zero is told of beside another zero distance, until somebody says that it hits there', () => {
+  const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
+  shoot(MATCH, 100, '-7');
+  edit({ zeroDistanceM: 100.6 });
+  expect(besideClicks(MATCH)).toHaveLength(2);
+  edit({ zeroDistanceM: 200 });
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringMatching(
+      /hit 7 cm low at 100 m\. The 200 m zero is not confirmed with Match load since it was changed from 100 m\.$/,
+    ),
+  ]);
+  answer(MATCH);
+  expect(besideClicks(MATCH)).toEqual(['']);
+
+  const later = withTwoLoads({}, [MATCH]);
+  later.shoot(MATCH, 100, '-4', '0', { shotCount: '5' });
+  later.shoot(MATCH, 400, '0', '0', { shotCount: '5' });
+  later.edit({ zeroDistanceM: 200 });
+  expect(later.besideClicks(MATCH)).toEqual(['']);
 });
 
 test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {

@@ -9,8 +9,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
 import type { RifleProfile } from '../../records/record-types';
-import { settleBarrel } from '../../records/settle-barrel';
-import { settleLoads } from '../../records/settle-loads';
+import { settleRifle } from '../../records/settle-rifle';
 import { errorText } from '../../shared/error-text';
 import { numberOr } from '../../shared/stored-values';
 import type { FieldProblem } from '../../ui/form/fields';
@@ -127,14 +126,11 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {
-      const { caliber = '' } = draft;
       const answered = withCalledRight(target, doubts);
       const save = () =>
         target.kind === 'rifle'
-          ? settleLoads(dialogs, data, { id: target.id, caliber }, (loadsSettled) =>
-              settleBarrel(dialogs, data, typedRifle(data, target, draft), (barrelSettled) =>
-                store((current) => answered(barrelSettled(loadsSettled(current)))),
-              ),
+          ? settleRifle(dialogs, data, typedRifle(data, target, draft), (settled) =>
+              store((current) => answered(settled(current))),
             )
           : void store(answered);
       const question = otherRecordQuestion(data, target, baseline, draft);

@@ -28,6 +28,7 @@ import {
   type SeenResult,
 } from '../shots/result-entries';
 import { orphanText, shotCard, shotLabels } from '../shots/shot-texts';
+import { zeroOfLoad } from '../shots/zero-of-load';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 
@@ -103,11 +104,16 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),
   );
+  const mayMissZero = useDocument((document) => {
+    const zero = shot && zeroOfLoad(document, shot.snapshot.calculation);
+    return !!zero && zero.state !== 'hits';
+  });
   const seen: SeenResult = {
     ...entries,
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
+    mayMissZero,
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,
     about: shot && { load: shot.snapshot.load, title: '' },

@@ -18,6 +18,8 @@ export interface SeenShot {
   fired?: Pick<UsedSolutionShotEvent['actualInitialDial'], keyof ActualDial | 'clickUnit' | 'clickValue'>;
   /** What they were to be. */
   solved?: SolvedShot;
+  /** Nobody knows that its load hits at the zero: another one than the scope is zeroed with may go anywhere near. */
+  mayMissZero?: boolean;
 }
 
 /** Nobody measures a hit beside the paper that it is measured on. */
@@ -35,14 +37,17 @@ export function offPaperDoubt(
 
 /** A group is seldom farther from the centre. */
 const FAR_MOA = 3;
+/** Nor does a load that the scope isn't zeroed with often hit farther from there. */
+const FAR_WITHOUT_ZERO_MOA = 6;
 
 /** Who turned other clicks than the solution's sees them on the target, and the wind may have been another one, too. */
 export function farHitDoubt(
   cm: number,
-  { fired, solved }: SeenShot,
+  { fired, solved, mayMissZero }: SeenShot,
   turret: keyof ActualDial,
 ): Doubt | undefined {
   if (!fired || !solved) return undefined;
+  const farRad = (mayMissZero ? FAR_WITHOUT_ZERO_MOA : FAR_MOA) * RADIANS_PER_MOA;
   const click = clickRadians(fired);
   const dialledRad = fired[turret] * click;
   const explainedRad =
@@ -50,7 +55,7 @@ export function farHitDoubt(
       ? Math.max(...elevationsRad(solved).map((rad) => Math.abs(dialledRad - rad)))
       : Math.abs(dialledRad) + 2 * Math.abs(solved.windageRadSigned);
   const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
-  const isFar = (size: number) => offRad(size) > FAR_MOA * RADIANS_PER_MOA + explainedRad;
+  const isFar = (size: number) => offRad(size) > farRad + explainedRad;
   if (!isFar(cm)) return undefined;
   const isMillimetres = !isFar(cm / 10);
   return {

@@ -84,6 +84,24 @@ test.each<[entered: Partial<ResultEntries>, problem: RegExp | undefined]>([
   else expect(told).toBeUndefined();
 });
 
+test.each<[typed: string, whereZeroed: string | undefined, elsewhere: string | undefined]>([
+  ['-9', '-0.9', undefined],
+  ['-60', '-6', '-6'],
+])('%s cm at 100 m is farther from a load that hits at the zero than from a new one', (typed, ...meant) => {
+  const fired = { ...FIRED, elevationClicks: 0 };
+  const solved = {
+    distanceM: 100,
+    elevationRadSigned: 0,
+    levelWindRad: 0,
+    windageRadSigned: 0,
+  } as SolvedShot;
+  const told = [false, true].map(
+    (mayMissZero) =>
+      doubtAt('impactVertical', { impactVertical: typed }, { fired, solved, mayMissZero })?.instead,
+  );
+  expect(told).toEqual(meant);
+});
+
 test.each<[distanceM: number, typed: string, dialled: number, meant: string | undefined]>([
   [300, '-60', 30, '-6'],
   [100, '-60', 0, '-6'],

@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { mountedOn } from '../../records/mounted';
+import { isSameClick } from '../../records/sight';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSaidByWrong, lastZeroResult, wordSince, zeroAgain } from './said-by-result';
 import { isSameSighting, sightingOf } from './sighting';
@@ -24,6 +25,9 @@ export function settledAtZero(
   const then = { ...calculation.inputs, ...mountedOn(rifle) };
   if (inputs && !isSameSighting(then, sightingOf(document, { rifleId: rifle.id, inputs }))) {
     return 'The rifle’s sight or zero was changed since: this correction is none to dial.';
+  }
+  if (inputs && !isSameClick(calculation.inputs, inputs)) {
+    return 'The rifle’s click was corrected since: go by the clicks on the SOLUTION tab.';
   }
   const last = lastZeroResult(calibration, zeroings, shot);
   return last && last.shot.usedAt > shot.usedAt

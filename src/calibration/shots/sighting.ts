@@ -1,50 +1,43 @@
 import type { BallisticSolution, SolutionInputs } from '../../ballistics/firing-solution-types';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isSameMounted, type Mounted, mountedOn } from '../../records/mounted';
-import { markedClick } from '../../records/scope-click';
+import { isSameSight, type Sight, sightOf } from '../../records/sight';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 
-const MEASURED = [
-  'zeroDistanceM',
-  'sightHeightMm',
-  'clickUnit',
-  'clickValue',
-] as const satisfies readonly (keyof SolutionInputs)[];
-
 /** What a rifle's zero belongs to: with another barrel, scope, mount or turret comes another zero. */
-export interface Sighting extends Pick<SolutionInputs, (typeof MEASURED)[number]>, Mounted {}
+export interface Sighting extends Sight, Pick<SolutionInputs, 'zeroDistanceM'>, Mounted {}
 
 /** A rifle and load as they are zeroed: those of a solution, or of the records. */
 export interface ZeroedPair extends Pick<BallisticSolution, 'rifleId' | 'loadId' | 'calibrationAdjustment'> {
-  inputs: Pick<SolutionInputs, (typeof MEASURED)[number]>;
+  inputs: Sight & Pick<SolutionInputs, 'zeroDistanceM'>;
 }
 
 export function sightingOf(
   { rifles }: Pick<LocalData, 'rifles'>,
   { rifleId, inputs }: Pick<ZeroedPair, 'rifleId' | 'inputs'>,
 ): Sighting {
-  const { zeroDistanceM, sightHeightMm, clickUnit, clickValue } = inputs;
   const rifle = rifles.find(({ id }) => id === rifleId);
-  return { zeroDistanceM, sightHeightMm, clickUnit, clickValue, ...mountedOn(rifle) };
+  return { zeroDistanceM: inputs.zeroDistanceM, ...sightOf(inputs), ...mountedOn(rifle) };
 }
 
 /** What one of them doesn't say is no difference. */
-export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>): boolean => {
-  const [a, b] = [asMarked(one), asMarked(other)];
-  return (
-    MEASURED.every((part) => a[part] === undefined || b[part] === undefined || a[part] === b[part]) &&
-    isSameMounted(one, other)
-  );
-};
+export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>
+  isSameZeroDistance(one, other) && hasSameSight(one, other) && isSameMounted(one, other);
 
-/** Whoever has measured how far the turret moves has the same one as before. */
-function asMarked(sighting: Partial<Sighting>): Partial<Sighting> {
-  const { clickUnit, clickValue } = sighting;
-  return clickUnit && clickValue
-    ? { ...sighting, clickValue: markedClick({ clickUnit, clickValue }) }
-    : sighting;
-}
+/** 110 yards are the 100 m of somebody who has changed the unit. */
+const isSameZeroDistance = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>
+  !one.zeroDistanceM || !other.zeroDistanceM || isNearlyAt(one.zeroDistanceM, other.zeroDistanceM);
+
+/** Its owner may have corrected what the record said of it. */
+const hasSameSight = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>
+  sightsOf(one).some((sight) => sightsOf(other).some((others) => isSameSight(sight, others)));
+
+const sightsOf = (sighting: Partial<Sighting>): readonly Partial<Sight>[] => [
+  sighting,
+  ...(sighting.wrongSights ?? []),
+];
 
 /** When the rifle was last shot with another scope, barrel or mount than these; empty if it never was. */
 export const lastShotWithOther = (ledger: CalibrationLedger, rifleId: string, mounted: Mounted): string =>

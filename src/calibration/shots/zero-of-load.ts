@@ -12,6 +12,7 @@ import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { calibratedValues } from '../profiles/calibrated-values';
+import { type EndedZero, endedZero } from './ended-zero';
 import { flightLedger } from './flight-ledger';
 import { isSaidByWrong, zeroAgain } from './said-by-result';
 import { isSameRound, roundOf } from './same-round';
@@ -41,6 +42,10 @@ export type ZeroOfLoad =
       zeroedOn?: OtherRifle;
       /** It went beside in a wind that nobody entered, at the right height. */
       inOpenWind?: ZeroResult;
+      /** What was known of it, until the rifle was changed. */
+      ended?: EndedZero;
+      /** That was of another powder, charge or bullet. */
+      isOtherRound?: boolean;
     };
 
 interface OtherRifle {
@@ -73,16 +78,27 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   // With another scope, or one that was off, even the only load hits elsewhere.
   const isFirstZero = since === '' && !sightingOf(document, solution).remountedAt;
   const isProven = (load: LoadProfile | undefined) => isFirstZero && !!load?.verified;
-  if (!known && (isProven(ofRifle.find(isThis)) || (isFirstZero && others.length === 0))) return null;
+  const ended = known
+    ? undefined
+    : endedZero(document, solution, scalesSetFor(document, solution), calibratedAt(document, solution));
+  const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && others.length === 0);
+  if (!known && !ended?.miss && needsNoWord) return null;
   const doesHit = (load: LoadProfile) => {
     const zero = hitsOf(load.id);
     return zero ? zero.state === 'hits' : isProven(load);
   };
+  const hitting = others.filter(doesHit);
   return {
     state: 'unknown',
-    hitting: others.filter(doesHit),
+    hitting,
     zeroedOn: otherZeroed(document, solution),
-    ...(known?.state === 'unknown' && { isSaidByWrong: known.isSaidByWrong, inOpenWind: known.inOpenWind }),
+    // Once another load is confirmed, what was changed before is no reason any more.
+    ...(hitting.length === 0 && { ended }),
+    ...(known?.state === 'unknown' && {
+      isSaidByWrong: known.isSaidByWrong,
+      inOpenWind: known.inOpenWind,
+      isOtherRound: known.isOtherRound,
+    }),
     ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
   };
 }
@@ -120,7 +136,23 @@ function doubtText(
   if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
-  return `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}${zero.zeroedOn ? ` since the scope was zeroed on ${zero.zeroedOn.name}` : ''}.`;
+  const change = changeSinceZeroed(zero);
+  return [
+    zero.ended?.miss && missText(zero.ended.miss, true),
+    `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}${change && ` since ${change}`}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+function changeSinceZeroed({
+  zeroedOn,
+  isOtherRound,
+  ended,
+}: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
+  if (zeroedOn) return `the scope was zeroed on ${zeroedOn.name}`;
+  if (isOtherRound) return 'its recipe was changed';
+  return ended?.change ?? '';
 }
 
 /** How a load misses at its rifle's zero; empty where that isn't known. */
@@ -262,7 +294,8 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
     const isWord = word && !result;
     const load = document.loads.find(({ id }) => id === wantedId);
     const then = isWord ? word.round : result?.shot.snapshot.load;
-    if (load && then && !isSameRound(then, load)) return { state: 'unknown', hitting: [] };
+    if (load && then && !isSameRound(then, load))
+      return { state: 'unknown', hitting: [], isOtherRound: true };
     if (isWord) {
       return isSaidByWrong(document.calibration, word)
         ? { state: 'unknown', hitting: [], isSaidByWrong: true }

@@ -2,6 +2,7 @@ import { clickRadians } from '../../ballistics/angles';
 import { leastMissRad, type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
+import { isSameClick } from '../../records/sight';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
@@ -12,14 +13,19 @@ import { SHOTS_OF_GROUP } from './told-miss';
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
   missingClicks: MissingClicks;
+  /** What one of these clicks is. */
+  click: Pick<Sighting, 'clickUnit' | 'clickValue'>;
 }
 
-/** The results at this zero of a rifle, with any load; the latest last. */
+/** The results at this zero of a rifle, with any load, in the clicks of its turret; the latest last. */
 export const zeroResults = (
   ledger: CalibrationLedger,
   rifleId: string,
   sighting: Sighting,
-): readonly ZeroResult[] => resultsAtZero(ledger).filter(({ shot }) => isSightedSo(shot, rifleId, sighting));
+): readonly ZeroResult[] =>
+  resultsAtZero(ledger)
+    .filter(({ shot }) => isSightedSo(shot, rifleId, sighting))
+    .flatMap((result) => (isSameClick(result.click, sighting) ? result : zeroResultOf(result, sighting)));
 
 /** Whether that rifle had this zero when the shot was fired, as far as its parts tell. */
 export const isSightedSo = (
@@ -30,21 +36,25 @@ export const isSightedSo = (
   snapshot.rifle.id === rifleId &&
   isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting);
 
-const resultsAtZero = remembered((ledger: CalibrationLedger) =>
+/** Of all rifles, as they were zeroed then. */
+export const resultsAtZero = remembered((ledger: CalibrationLedger) =>
   ledger.shotEvents
     .flatMap((shot): ZeroResult[] => {
       const observation = effectiveObservationForShot(ledger, shot.id);
-      if (!observation?.observedCorrection) return [];
-      const { elevation, wind } = observation.observedCorrection;
-      const centredRad = { elevation: elevation.radians, wind: wind.radians };
-      const missingClicks = missingAtZero(shot, centredRad, {
-        shotCount: observation.group.shotCount,
-        wasCalm: observation.wasCalm,
-      });
-      return missingClicks ? [{ shot, observation, missingClicks }] : [];
+      if (!observation) return [];
+      return zeroResultOf({ shot, observation }, shot.snapshot.calculation.inputs);
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );
+
+function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['click']): ZeroResult[] {
+  if (!observation.observedCorrection) return [];
+  const { elevation, wind } = observation.observedCorrection;
+  const centredRad = { elevation: elevation.radians, wind: wind.radians };
+  const { group, wasCalm } = observation;
+  const missingClicks = missingAtZero(shot, centredRad, { shotCount: group.shotCount, wasCalm }, click);
+  return missingClicks ? [{ shot, observation, missingClicks, click }] : [];
+}
 
 /** What a velocity may be off that nobody has measured, as a share of it. */
 const OPEN_VELOCITY = 0.02;
@@ -72,7 +82,7 @@ export function provenSince(ledger: CalibrationLedger, zero: ZeroResult): string
 /** Null where the shot fits both, or neither. */
 function doesStillMiss(
   ledger: CalibrationLedger,
-  { shot: { snapshot }, observation, missingClicks }: ZeroResult,
+  { observation, missingClicks, click }: ZeroResult,
   later: UsedSolutionShotEvent,
 ): boolean | null {
   const result = effectiveObservationForShot(ledger, later.id);
@@ -81,7 +91,7 @@ function doesStillMiss(
     return null;
   const askedRad = elevationInWindOf(later);
   const missedRad = result.observedCorrection.elevation.radians - askedRad;
-  const missingRad = missingClicks.elevation * clickRadians(snapshot.calculation.inputs);
+  const missingRad = missingClicks.elevation * clickRadians(click);
   const scatterRad = Math.hypot(leastMissRad(observation.group.shotCount), leastMissRad(shotCount));
   // The drop goes by the square of the velocity.
   const openRad = scatterRad + 2 * OPEN_VELOCITY * Math.abs(askedRad);

@@ -24,8 +24,7 @@ import type { ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
 import { attachNamed } from '../renamed-part';
 import { clickText } from '../scope-click';
-import { settleBarrel } from '../settle-barrel';
-import { settleLoads } from '../settle-loads';
+import { settleRifle } from '../settle-rifle';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
 import type { RecordSaving } from './record-form';
@@ -84,11 +83,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   doubtElsewhere: otherClickNotice,
   refusal: rifleRefusal,
   settle: ({ form, recordId }, document, { dialogs }, save) =>
-    settleLoads(dialogs, document, { id: recordId, caliber: form.caliber }, (loadsSettled) =>
-      settleBarrel(dialogs, document, rifleNamed(form, recordId), (barrelSettled) =>
-        save({ change: (current) => barrelSettled(loadsSettled(current)) }),
-      ),
-    ),
+    settleRifle(dialogs, document, typedRifle(form, recordId), (change) => save({ change })),
   usedInstead({ recordId }, document) {
     const rifle = activeRifle(document);
     return rifle && rifle.id !== recordId ? rifle.name : '';
@@ -129,12 +124,18 @@ function measuredOn(
   ];
 }
 
-/** What the settled barrel is told by. */
-const rifleNamed = ({ barrel, ...form }: RifleForm, id: string) => ({
-  ...form,
-  id,
-  barrelLengthMm: readTypedNumber(barrel) ?? 0,
-});
+/** What tells whether the rifle itself was changed. */
+function typedRifle({ barrel, sight, ...form }: RifleForm, id: string) {
+  const { clickUnit, clickValue } = clickInForce({ ...form, barrel, sight });
+  return {
+    ...form,
+    id,
+    barrelLengthMm: readTypedNumber(barrel) ?? 0,
+    sightHeightMm: readTypedNumber(sight) ?? 0,
+    clickUnit,
+    clickValue: clickOf(clickValue),
+  };
+}
 
 function rifleRefusal(form: RifleForm): Notice | undefined {
   if (!form.name.trim() || !form.caliber.trim()) {

@@ -1,0 +1,63 @@
+import { isHitAtZero, isNearlyAt } from '../../ballistics/missing-at-zero';
+import type { LocalData } from '../../document/local-data';
+import { isSameMounted, mountedOn } from '../../records/mounted';
+import { isSameHeight } from '../../records/sight';
+import { dayText } from '../../shared/times';
+import { flightLedger } from './flight-ledger';
+import { isSameRound } from './same-round';
+import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from './sighting';
+import { provenSince, resultsAtZero, type ZeroResult } from './zero-results';
+import type { Zeroing } from './zeroing';
+
+/** Why what was known of a load at the zero says nothing of it any more. */
+export interface EndedZero {
+  /** Goes on after "not confirmed since". */
+  change: string;
+  /** What the load last did there, if that was a miss and nobody says that the scope was touched. */
+  miss?: ZeroResult;
+}
+
+/** `set`: who last set the scales of the scope to 0; `calibratedAt`: from when on a calibration makes up for misses. */
+export function endedZero(
+  document: LocalData,
+  solution: ZeroedPair,
+  set: Zeroing | undefined,
+  calibratedAt: string,
+): EndedZero | undefined {
+  const { rifleId, loadId } = solution;
+  const now = sightingOf(document, solution);
+  const { remountedAt = '' } = now;
+  const since = set?.at ?? '';
+  if (remountedAt > since) {
+    return { change: `scope, barrel or mount was changed on ${dayText(remountedAt)}` };
+  }
+  const word = document.zeroings.findLast(
+    (said) => said.rifleId === rifleId && said.loadId === loadId && said.at >= since,
+  );
+  const ledger = flightLedger(document);
+  const result = resultsAtZero(ledger).findLast(
+    ({ shot: { snapshot, usedAt } }) =>
+      snapshot.rifle.id === rifleId && snapshot.load.id === loadId && usedAt > (word?.at ?? since),
+  );
+  const snapshot = result?.shot.snapshot;
+  const then = snapshot ? { ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) } : word;
+  if (!then || isSameSighting(then, now)) return undefined;
+  const load = document.loads.find(({ id }) => id === loadId);
+  const isMiss =
+    result &&
+    load &&
+    !isHitAtZero(result.missingClicks) &&
+    isSameMounted(then, now) &&
+    isSameRound(result.shot.snapshot.load, load) &&
+    result.shot.usedAt > calibratedAt &&
+    provenSince(ledger, result) === '';
+  return { change: changeOf(then, now), ...(isMiss && { miss: result }) };
+}
+
+function changeOf(then: Partial<Sighting>, now: Sighting): string {
+  if (!isSameMounted(then, now)) return 'scope, barrel or mount was changed';
+  if (then.zeroDistanceM && !isNearlyAt(then.zeroDistanceM, now.zeroDistanceM)) {
+    return `it was changed from ${then.zeroDistanceM} m`;
+  }
+  return `the rifle’s ${isSameHeight(then, now) ? 'click' : 'sight height'} was changed`;
+}

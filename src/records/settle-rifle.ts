@@ -1,0 +1,23 @@
+import type { DocumentChange } from '../document/document-store';
+import type { LocalData } from '../document/local-data';
+import type { Dialogs } from '../platform/dialogs';
+import type { Barrelled } from './barrel';
+import { settleBarrel } from './settle-barrel';
+import { settleLoads } from './settle-loads';
+import { settleSight, type TypedSight } from './settle-sight';
+
+/** Before a rifle is saved: whether it was changed, or only its record was wrong, decides what becomes of all that is known of it. */
+export function settleRifle(
+  dialogs: Dialogs,
+  document: LocalData,
+  rifle: Barrelled & TypedSight,
+  save: (settled: DocumentChange) => void,
+): void {
+  settleLoads(dialogs, document, rifle, (loadsSettled) =>
+    settleBarrel(dialogs, document, rifle, (barrelSettled) =>
+      settleSight(dialogs, barrelSettled(document), rifle, (sightSettled) =>
+        save((current) => sightSettled(barrelSettled(loadsSettled(current)))),
+      ),
+    ),
+  );
+}

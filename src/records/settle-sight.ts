@@ -1,0 +1,71 @@
+import type { DocumentChange } from '../document/document-store';
+import type { LocalData } from '../document/local-data';
+import type { Dialogs } from '../platform/dialogs';
+import { nowIso } from '../shared/times';
+import { listed } from '../shared/words';
+import { withUnnamedBarrel } from './barrel';
+import { isTakenOff } from './mounted';
+import type { RifleProfile } from './record-types';
+import { clickText } from './scope-click';
+import { isSameClick, isSameHeight, isSameSight, type Sight, sightOf, wrongSightsOf } from './sight';
+
+/** A rifle as it is typed, with what its zero rests on. */
+export type TypedSight = Sight &
+  Pick<RifleProfile, 'id' | 'caliber' | 'scope' | 'barrelLengthMm' | 'componentAttachments'>;
+
+/**
+ * Before a rifle is saved with another sight height or click: with another scope or mount its zero has ended, while a corrected
+ * number changes nothing of what its loads did there. Only its owner knows.
+ */
+export function settleSight(
+  dialogs: Pick<Dialogs, 'show'>,
+  { rifles, calibration, zeroings }: LocalData,
+  typed: TypedSight,
+  save: (settled: DocumentChange) => void,
+): void {
+  const stored = rifles.find(({ id }) => id === typed.id);
+  const isZeroKnown =
+    zeroings.some(({ rifleId }) => rifleId === typed.id) ||
+    calibration.shotEvents.some(({ snapshot }) => snapshot.rifle.id === typed.id);
+  if (!stored || !isZeroKnown || isSameSight(stored, typed) || isSurelyRemounted(stored, typed)) {
+    save((document) => document);
+    return;
+  }
+  const settled =
+    (said: Partial<RifleProfile>): DocumentChange =>
+    (document) => ({
+      ...document,
+      rifles: document.rifles.map((each) => (each.id === typed.id ? { ...each, ...said } : each)),
+    });
+  const changes = [
+    isSameHeight(stored, typed)
+      ? []
+      : `the sight height from ${stored.sightHeightMm} to ${typed.sightHeightMm} mm`,
+    isSameClick(stored, typed)
+      ? []
+      : `the click from ${[stored, typed].map((sight) => clickText(sight.clickUnit, sight.clickValue)).join(' to ')}`,
+  ].flat();
+  const wrong = [sightOf(stored), ...wrongSightsOf(stored)];
+  dialogs.show({
+    title: 'Was the scope or its mount changed?',
+    message: `You changed ${listed(changes)}. If scope or mount was changed, the rifle has to be zeroed again.`,
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      // Pressed out of habit, the main button may cost a question, and no wrong clicks.
+      {
+        label: 'IT WAS CHANGED',
+        onPress: () => save(settled({ remountedAt: nowIso(), correctedSight: undefined })),
+      },
+      {
+        label: 'ONLY THE RECORD WAS WRONG',
+        onPress: () => save(settled({ correctedSight: { right: sightOf(typed), wrong } })),
+      },
+    ],
+  });
+}
+
+function isSurelyRemounted(stored: RifleProfile, typed: TypedSight): boolean {
+  const { scope, caliber, barrelLengthMm, componentAttachments } = typed;
+  const now = { ...stored, scope, caliber, barrelLengthMm, componentAttachments };
+  return isTakenOff(stored, withUnnamedBarrel(stored, now));
+}
