@@ -8,9 +8,10 @@ import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
-import type { RifleProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleBarrel } from '../../records/settle-barrel';
 import { settleLoads } from '../../records/settle-loads';
+import { settleRounds } from '../../reloading/book/settle-rounds';
 import { errorText } from '../../shared/error-text';
 import { numberOr } from '../../shared/stored-values';
 import type { FieldProblem } from '../../ui/form/fields';
@@ -36,6 +37,15 @@ export interface ItemEditing {
   onDismiss(): void;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
+}
+
+/** The load as it was typed. What was emptied is to be found out anew. */
+function typedLoad(data: LocalData, target: PersonalItemRef, draft: Entries['draft']): LoadProfile {
+  const typed = editedItem(data, target, draft)?.typed;
+  const [bulletWeightGrains, powderChargeGrains] = [typed?.bulletWeightGrains, typed?.powderChargeGrains].map(
+    (value) => numberOr(value, 0),
+  );
+  return { ...typed, bulletWeightGrains, powderChargeGrains } as LoadProfile;
 }
 
 /** The rifle as it was typed. An emptied length is none. */
@@ -129,14 +139,17 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
     save(doubts: readonly string[]) {
       const { caliber = '' } = draft;
       const answered = withCalledRight(target, doubts);
-      const save = () =>
-        target.kind === 'rifle'
-          ? settleLoads(dialogs, data, { id: target.id, caliber }, (loadsSettled) =>
-              settleBarrel(dialogs, data, typedRifle(data, target, draft), (barrelSettled) =>
-                store((current) => answered(barrelSettled(loadsSettled(current)))),
-              ),
-            )
-          : void store(answered);
+      const saveRifle = () =>
+        settleLoads(dialogs, data, { id: target.id, caliber }, (loadsSettled) =>
+          settleBarrel(dialogs, data, typedRifle(data, target, draft), (barrelSettled) =>
+            store((current) => answered(barrelSettled(loadsSettled(current)))),
+          ),
+        );
+      const saveLoad = () =>
+        settleRounds(dialogs, data, typedLoad(data, target, draft), (roundsSettled) =>
+          store((current) => answered(roundsSettled(current))),
+        );
+      const save = { rifle: saveRifle, load: saveLoad }[target.kind as string] ?? (() => store(answered));
       const question = otherRecordQuestion(data, target, baseline, draft);
       if (question) ask(dialogs, question, save);
       else save();
