@@ -127,6 +127,8 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       rifleOfLoad(data, batch.loadId),
       batch.powder,
       batch.bullet,
+      batch.primer,
+      batch.brass,
       ...batchWords(batch as ReloadBatchRow),
     ],
   },

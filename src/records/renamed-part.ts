@@ -20,7 +20,15 @@ import {
   memberOf,
 } from './made-with';
 import { othersNamedAnew } from './namesakes';
-import { calledAnew, haveSameNumbers, isAmong, isNamedMoreFully, namesOf, renamedParts } from './part-names';
+import {
+  calledAnew,
+  haveSameNumbers,
+  isAmong,
+  isCalled,
+  isNamedMoreFully,
+  namesOf,
+  renamedParts,
+} from './part-names';
 import { bulletWeight } from './part-values';
 import type { ComponentRecord } from './record-types';
 
@@ -97,9 +105,15 @@ export function isSurelyCalled(
   if (member === 'scope') return isNamedMoreFully(before, now) || isMisspelt(before, now);
   if (!haveSameNumbers(before, now, bulletWeightGrains)) return false;
   if (isMisspelt(before, now)) return true;
+  // One letter behind it makes a primer a magnum one.
+  if (member === 'primer') return isCalled(before, now) || isCalled(now, before);
   if (member !== 'bullet') return mayBeSamePowder(before, now) && !isNamedOn(before, now);
   return isOneBullet({ bullet: before, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
 }
+
+/** The next can of a powder is the same powder, and nobody has loaded what they have of it. */
+export const isNextLot = (before: string, now: string): boolean =>
+  lotIn(before) !== lotIn(now) && mayBeSamePowder(before, now);
 
 const isSurelySame = (part: ComponentRecord, now: string): boolean =>
   isAmong(namesOf(part), now) ||
@@ -211,9 +225,7 @@ export function renamedPart(
       ? 'it is called so there, too, and the zero stays'
       : 'all that you made with it goes by that, and by what is published for it';
   const ofOther = others.length > 0 ? ` Your other record of “${part.name}” gets that name, too.` : '';
-  // The next can of a powder is the same powder, and nobody has loaded what they have of it.
-  const isNextCan = lotIn(part.name) !== lotIn(now) && mayBeSamePowder(part.name, now);
-  const asked = isNextCan ? 'lot' : member;
+  const asked = isNextLot(part.name, now) ? 'lot' : member;
   return {
     title: `The same ${asked}?`,
     message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOther} If it is another ${asked}, “${part.name}” stays as it is.`,

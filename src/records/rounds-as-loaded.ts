@@ -1,25 +1,46 @@
 import type { LocalData } from '../document/local-data';
 import { membersOf, textOf } from '../shared/stored-values';
+import { type Bullet, isOtherWeight } from './bullet-names';
 import { editedBatch } from './made-with';
 import type { LoadProfile } from './record-types';
-import { isSurelyCalled } from './renamed-part';
+import { isNextLot, isSurelyCalled } from './renamed-part';
 
-// A batch that says no powder or bullet has those of its load, and goes on to have them once that gets others.
+// A batch that says no part of its own has that of its load, and goes on to have it once that gets another one.
 
-const isAnother = (before: LoadProfile, now: LoadProfile) => ({
-  powder: !isSurelyCalled('powder', before.powder, now.powder),
-  bullet: !isSurelyCalled('bullet', before.bullet, now.bullet, now.bulletWeightGrains),
-  bulletWeightGrains: before.bulletWeightGrains !== now.bulletWeightGrains,
-});
+const PARTS = ['powder', 'bullet', 'primer', 'brass'] as const;
+type Part = (typeof PARTS)[number];
+export type PartsOfLoad = Pick<LoadProfile, Part | 'bulletWeightGrains'>;
 
-/** The document after a load was changed, with what was in its rounds until then. `before` is the load as it was. */
+/** The parts that really are others, and not only called otherwise, or the next lot. What either doesn't say may be the same. */
+export function otherParts(one: Partial<PartsOfLoad>, other: Partial<PartsOfLoad>): Part[] {
+  const [before, now] = [one, other].map((made) => ({
+    bullet: textOf(made.bullet),
+    bulletWeightGrains: made.bulletWeightGrains || 0,
+  })) as [Bullet, Bullet];
+  return PARTS.filter((part) => {
+    const [said, says] = [one, other].map((made) => textOf(made[part]).trim()) as [string, string];
+    if (!said || !says) return false;
+    if (part === 'bullet' && isOtherWeight(before, now)) return true;
+    return !isSurelyCalled(part, said, says, now.bulletWeightGrains) && !isNextLot(said, says);
+  });
+}
+
+/** A new lot is no other part, and yet not in the rounds. */
+const saidAnew = (before: PartsOfLoad, now: PartsOfLoad) => [
+  ...PARTS.filter((part) => !isSurelyCalled(part, before[part], now[part], now.bulletWeightGrains)),
+  ...(before.bulletWeightGrains === now.bulletWeightGrains ? [] : (['bulletWeightGrains'] as const)),
+];
+
+/**
+ * The document after a load was changed, with what was in its rounds until then. `before` is the load as it was. Where only its record
+ * was wrong, the batches say so by then.
+ */
 export function withRoundsAsLoaded(document: LocalData, before: LoadProfile | undefined): LocalData {
   const now = document.loads.find(({ id }) => id === before?.id);
   if (!before || !now) return document;
-  const others = Object.entries(isAnother(before, now)).flatMap(([part, isOther]) => {
-    const said = before[part as keyof ReturnType<typeof isAnother>];
-    return isOther && said ? [[part, said] as const] : [];
-  });
+  const others = saidAnew(before, now).flatMap((part) =>
+    before[part] ? [[part, before[part]] as const] : [],
+  );
   if (others.length === 0) return document;
   const reloadBatches = document.reloadBatches.map((batch) => {
     const { loadId, ...says } = membersOf(batch);

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createLocalServer } from '../../../local-server/server';
 import { createWorld } from '../../account/record-sync/testing/world';
+import { membersOf } from '../../shared/stored-values';
 import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
 import { DOUBT, FOR_THIS_BARREL, NAME, NEEDED, WORDS } from './form-words';
@@ -188,6 +189,21 @@ export async function simulate(seed: number, steps = STEPS) {
   /** Without one, nobody can save the load. */
   const hasRifle = (loadId: string) => ledger.get(ledger.get(loadId)?.owner ?? '') !== undefined;
 
+  /** Fills a box with the load in use. */
+  async function loadRounds(): Promise<void> {
+    const load = ledger.get(ledger.pair().load);
+    if (!load || !(await toPage('reloading')) || !phone().sees('Lot / batch')) return;
+    count += 1;
+    const name = `Box ${count}.`;
+    tell(`loads ${name} with ${nameOf(load)}`);
+    await phone().type('Lot / batch', name);
+    await phone().press('SAVE QUICK BASIC BATCH');
+    while (phone().sees(DOUBT)) await phone().press(DOUBT);
+    await person.answer();
+    ledger.fillBox(name, load);
+    await follow('CLOSE SAVED BATCH');
+  }
+
   /** Develops a load, or goes back there for what the cabinet still lacks of it. */
   async function develop(): Promise<void> {
     if (!(await follow('Open app menu', 'LOAD DEVELOPMENT'))) return;
@@ -261,11 +277,20 @@ export async function simulate(seed: number, steps = STEPS) {
     if (phone().sees(details)) await phone().press(details);
     await follow(`cabinet-action-${kind}-${id}-${action}`);
     if (action === 'edit') {
-      const { notes = '' } = invent(kind, ['notes']);
-      await phone().type('personal-editor-notes', notes);
-      await follow('Save item changes');
-      while (phone().sees(DOUBT)) await follow(DOUBT);
-      ledger.write({ ...chosen, texts: { ...chosen.texts, notes } });
+      const typed = invent(kind, kind === 'load' && chance(0.5) ? ['notes', 'charge'] : ['notes']);
+      for (const [key, text] of Object.entries(typed)) {
+        await phone().type(`personal-editor-${membersOf(MEMBERS[kind])[key]}`, text);
+      }
+      const work: Work = { kind, id, owner: chosen.owner, typed, found: chosen.texts, isGuarded: true };
+      await phone().press('Save item changes');
+      await person.answer(work);
+      while (phone().sees(DOUBT)) {
+        await phone().press(DOUBT);
+        await person.answer(work);
+      }
+      const changed = { ...chosen, texts: { ...chosen.texts, ...typed } };
+      ledger.write(changed);
+      if (kind === 'load') ledger.changeLoad(chosen, changed, work.wasWrong ?? false);
     } else if (action === 'permanent-delete') ledger.strike(id);
     else {
       const state = ({ archive: 'archived', trash: 'trashed', restore: 'active' } as const)[action];
@@ -289,6 +314,7 @@ export async function simulate(seed: number, steps = STEPS) {
     [10, add],
     [6, correct],
     [2, renameCartridge],
+    [3, loadRounds],
     [2, complete],
     [2, choose],
     [3, () => (spokenOf ? enterSpoken() : speak())],

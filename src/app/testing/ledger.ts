@@ -55,6 +55,18 @@ export interface Entry {
   cartridge: string;
 }
 
+/** Rounds that the person has loaded, with what is in them. */
+export interface Box {
+  load: string;
+  texts: Texts;
+}
+
+const IN_ROUNDS = ['bullet', 'weight', 'powder', 'charge', 'primer', 'brass'] as const;
+const A_CHARGE_IS_FOR = ['bullet', 'weight', 'powder'];
+
+const inRounds = (made: object): Texts =>
+  Object.fromEntries(IN_ROUNDS.map((key) => [key, plain(membersOf(made)[MEMBERS.load[key]])]));
+
 /** An empty measure counts as 0 until it is taken. */
 const plain = (text: unknown) => (textOf(text) === '0' ? '' : textOf(text).trim());
 
@@ -85,6 +97,8 @@ const pairIn = (document: LocalData) => ({
 /** What a person typed for which record, and which rifle and load they chose. */
 export function createLedger() {
   const entries = new Map<string, Entry>();
+  /** By what is written on them. */
+  const boxes = new Map<string, Box>();
   /** What the person said of two names for one rifle's cartridge, the last word first. */
   const answers = new Map<string, CartridgeAnswer[]>();
   let chosen = { rifle: '', load: '' };
@@ -126,6 +140,29 @@ export function createLedger() {
     pair,
     strike: (id: string) => void entries.delete(id),
     write: (entry: Entry) => void entries.set(entry.id, entry),
+    /** The person loads a box of what the load says. */
+    fillBox(name: string, load: Entry) {
+      const texts = IN_ROUNDS.map((key) => [key, plain(load.texts[key])]);
+      boxes.set(name, { load: load.id, texts: Object.fromEntries(texts) });
+    },
+    /** A load got other values. Were they wrong before, they are so on the boxes that were filled with it. */
+    changeLoad(before: Entry, now: Entry, wasWrong: boolean) {
+      for (const [name, { load, texts }] of boxes) {
+        if (load !== before.id) continue;
+        const isOfLoad = (key: string) => !texts[key] || texts[key] === plain(before.texts[key]);
+        const followed = IN_ROUNDS.flatMap((key) => {
+          const [said, says] = [before, now].map((entry) => plain(entry.texts[key]));
+          const isOpen =
+            key === 'charge' ? A_CHARGE_IS_FOR.every(isOfLoad) && texts.charge : said && said !== says;
+          if (!isOpen || !isOfLoad(key)) return [];
+          return [[key, wasWrong && says ? says : said]];
+        });
+        boxes.set(name, { load, texts: { ...texts, ...Object.fromEntries(followed) } });
+      }
+    },
+    renameBullet(former: string, bullet: string) {
+      for (const { texts } of boxes.values()) if (texts.bullet === former) texts.bullet = bullet;
+    },
     hear: (rifle: string, answer: CartridgeAnswer) =>
       void answers.set(rifle, [answer, ...(answers.get(rifle) ?? [])]),
     /** What the person has said of two names of a rifle's cartridge. */
@@ -163,6 +200,13 @@ export function createLedger() {
         ...[...entries.values()].flatMap((entry) => {
           const rifle = document.rifles.find(({ id }) => id === entry.owner);
           return faultsOf(entry, byId.get(entry.id), rifle);
+        }),
+        ...[...boxes].flatMap(([name, { texts }]) => {
+          const batch = document.reloadBatches.find((each) => membersOf(each).lot === name);
+          const found = inRounds(batch ?? {});
+          return Object.entries(texts)
+            .filter(([key, text]) => found[key] !== text)
+            .map(([key, text]) => `${name}: ${key} is “${found[key]}”, not “${text}”.`);
         }),
         ...unknown.map(({ kind, texts }) => `Nobody made the ${kind} ${texts.name ?? texts.title}.`),
         ...(['rifle', 'load'] as const)

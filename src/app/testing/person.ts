@@ -39,6 +39,8 @@ export interface Work {
   before?: { readonly [question: string]: Pick<Work, 'typed' | 'emptied'> };
   /** What a load's rifle had when they began the load, or said that it fits. */
   barrel?: string;
+  /** The load's record was wrong, and so is what its boxes say. */
+  wasWrong?: boolean;
   /** They were asked for which barrel a load is. */
   isBarrelSaid?: boolean;
 }
@@ -120,6 +122,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       throw new Error(`Nobody said that the new load ${name} is for ${entry.cartridge}.`);
     }
     ledger.write(entry);
+    if (kind === 'load' && before) ledger.changeLoad(before, entry, work.wasWrong ?? false);
     if (kind === 'load' && !before) bringBackBullet(entry, records);
     if (kind === 'rifle' && before) hearOfCartridge(work, before, entry.texts.caliber!);
     if (kind === 'component' && before) renameBullet(nameOf(before), nameOf(entry));
@@ -141,6 +144,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
 
   /** Loads go by the new name of what they are made with. */
   function renameBullet(former: string, bullet: string): void {
+    ledger.renameBullet(former, bullet);
     for (const load of ledger.entries()) {
       if (load.kind === 'load' && load.texts.bullet === former) {
         ledger.write({ ...load, texts: { ...load.texts, bullet } });
@@ -251,6 +255,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         const { label } = pick(asked.buttons!.filter(({ look }) => look !== 'cancel'))!;
         tell(label);
         if (work) work.isRenamed = label !== 'IT WAS CHANGED';
+        await phone.answer(label);
+      } else if (asked.title === 'Was this load changed?') {
+        const { label } = pick(asked.buttons!.filter(({ look }) => look !== 'cancel'))!;
+        tell(label);
+        if (guarded) guarded.wasWrong = label !== 'IT WAS CHANGED';
         await phone.answer(label);
       } else if (asked.title === 'For which barrel?') {
         const areLoadsBack = chance(0.5);

@@ -4,9 +4,10 @@ import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
 export function ReloadingPage({ shown }: PageProps) {
-  const { cabinet } = useSubject(createWorkspace);
+  const { cabinet, editPersonalItem } = useSubject(createWorkspace);
   return (
     <ReloadingRecords
+      onEdit={editPersonalItem}
       onLifecycle={cabinet.applyLifecycleChange}
       onPermanentDelete={cabinet.confirmPermanentDeletion}
       shown={shown}

@@ -232,6 +232,34 @@ test('an editor asks what becomes of the loads when a rifle gets another cartrid
   expect(cartridges()).toEqual(['8x57 IS']);
 });
 
+test('both ways to correct a load ask what that makes of its rounds, and correct them', async () => {
+  const parts = { powder: 'Kestrel N 150', primer: 'BR2', brass: 'Norvik' };
+  const box = { id: 'box', loadId: 'load-1', lot: 'Box 7', loadedAt: '2026-05-01', rounds: 60, ...parts };
+  const record = { ...RECORD, loads: [{ ...exampleLoad, ...parts }], activeLoadId: 'load-1' };
+  const { core, go, shown, answer } = openWorkspace({ ...record, reloadBatches: [box] });
+  const primers = () => {
+    const { loads, reloadBatches } = core.documents.latest();
+    return [...loads, ...reloadBatches].map((made) => 'primer' in made && made.primer);
+  };
+  await press('Show details for Match load');
+  await press('Edit Match load');
+  type('Primer, required', 'CR4');
+  await press('Save item changes');
+  await answer('KEEP EDITING');
+  expect(primers()).toEqual(['BR2', 'BR2']);
+  await press('Save item changes');
+  await answer('ONLY THE RECORD WAS WRONG');
+  expect(primers()).toEqual(['CR4', 'CR4']);
+
+  go({ recordTab: 'loads' });
+  await follow('EDIT');
+  type('Primer', 'FX2');
+  await follow('SAVE CHANGES');
+  expect(shown.at(-1)?.title).toBe('Was this load changed?');
+  await answer('IT WAS CHANGED');
+  expect(primers()).toEqual(['FX2', 'CR4']);
+});
+
 test('a half-filled form outlives a look at other records and tabs, but not its account', async () => {
   const { core, go } = openWorkspace();
   await press('add load');

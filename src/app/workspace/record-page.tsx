@@ -9,6 +9,7 @@ import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { RetoldVelocity } from '../../records/screens/RetoldVelocity';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
+import { settleRounds } from '../../reloading/book/settle-rounds';
 import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
@@ -45,6 +46,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}
         restore={restore}
+        settleRounds={(load, save) => settleRounds(platform.dialogs, documents.latest(), load, save)}
         request={useStore(requests, ({ request }) => request)}
         showStatus={session.report}
         unsavedForms={useSubject(createUnsavedForms)}

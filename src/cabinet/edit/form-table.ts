@@ -449,10 +449,21 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
             besideLoadDoubt(numberOr(value, 0), knownOfBatch(batch, document)),
         },
       ],
-      text('powder', 'Powder', undefined, {
-        doubtAmong: partBeside(powderDoubt, knownOfBatch),
-        hint: 'What these rounds were loaded with, whatever the load says today.',
+      'What is in these rounds, whatever the load says today',
+      text('powder', 'Powder', undefined, { doubtAmong: partBeside(powderDoubt, knownOfBatch) }),
+      text('bullet', 'Bullet', undefined, {
+        doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
+        doubtAmong: partBeside(numberDoubt, knownOfBatch),
       }),
+      {
+        ...ofLoad(
+          measure('bulletWeightGrains', 'Bullet weight (gr)', 'Bullet weight', POSITIVE),
+          weightDoubt,
+        ),
+        required: false,
+      },
+      text('primer', 'Primer', undefined, { doubtAmong: partBeside(partDoubt, knownOfBatch) }),
+      text('brass', 'Brass', undefined, { doubtAmong: partBeside(partDoubt, knownOfBatch) }),
       'Cartridge measurements',
       [
         ofRounds(item, 'coal', optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null)),

@@ -4,12 +4,13 @@ import { ask, askToDiscard } from '../../core/asking';
 import { createBusy } from '../../core/busy';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentChange } from '../../document/document-store';
-import type { PersonalItemRef } from '../../document/items/kinds';
+import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
-import type { RifleProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/settle-rifle';
+import { settleRounds } from '../../reloading/book/settle-rounds';
 import { errorText } from '../../shared/error-text';
 import { numberOr } from '../../shared/stored-values';
 import type { FieldProblem } from '../../ui/form/fields';
@@ -35,6 +36,15 @@ export interface ItemEditing {
   onDismiss(): void;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
+}
+
+/** The load as it was typed. What was emptied is to be found out anew. */
+function typedLoad(data: LocalData, target: PersonalItemRef, draft: Entries['draft']): LoadProfile {
+  const typed = editedItem(data, target, draft)?.typed;
+  const [bulletWeightGrains, powderChargeGrains] = [typed?.bulletWeightGrains, typed?.powderChargeGrains].map(
+    (value) => numberOr(value, 0),
+  );
+  return { ...typed, bulletWeightGrains, powderChargeGrains } as LoadProfile;
 }
 
 /** The rifle as it was typed. An emptied length is none. */
@@ -127,12 +137,12 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {
       const answered = withCalledRight(target, doubts);
-      const save = () =>
-        target.kind === 'rifle'
-          ? settleRifle(dialogs, data, typedRifle(data, target, draft), (settled) =>
-              store((current) => answered(settled(current))),
-            )
-          : void store(answered);
+      const storeWith = (settled: DocumentChange) => store((current) => answered(settled(current)));
+      const saves: Partial<Record<PersonalItemKind, () => void>> = {
+        rifle: () => settleRifle(dialogs, data, typedRifle(data, target, draft), storeWith),
+        load: () => settleRounds(dialogs, data, typedLoad(data, target, draft), storeWith),
+      };
+      const save = saves[target.kind] ?? (() => void store(answered));
       const question = otherRecordQuestion(data, target, baseline, draft);
       if (question) ask(dialogs, question, save);
       else save();

@@ -97,8 +97,13 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     return rifle && ((goOnWith) => askForBarrel(draft, rifle, { dialogs, settings }, goOnWith));
   },
   refusal: loadRefusal,
-  settle: (draft, document, { dialogs, calibratedBcG7 }, save) =>
-    settleG7(draft, document, dialogs, calibratedBcG7, (form) => save({ form })),
+  settle: ({ form: typed, recordId }, document, { dialogs, calibratedBcG7, settleRounds }, save) =>
+    settleG7({ form: typed, recordId }, document, dialogs, calibratedBcG7, (form) => {
+      const stored = document.loads.find(({ id }) => id === recordId);
+      settleRounds(loadRecord(form, recordId, cartridgeOf(form, document), stored), (change) =>
+        save({ form, change }),
+      );
+    }),
   usedInstead({ form, recordId }, document) {
     const [rifle, load] = [activeRifle(document), activeLoad(document)];
     if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return '';

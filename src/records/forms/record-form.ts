@@ -24,6 +24,8 @@ export interface SettlePorts {
   dialogs: Dialogs;
   /** The G7 coefficient that a calibration has put in the place of the load's own. */
   calibratedBcG7(load: LoadProfile): number | null;
+  /** Goes on with what becomes of the rounds that were loaded before their load says this. */
+  settleRounds(load: LoadProfile, save: (settled: DocumentChange) => void): void;
 }
 
 /** A record form on the screen: its texts, and the record that they are saved to. */

@@ -47,6 +47,15 @@ const isWeighedWhole = (batch: ReloadRecordBatch): boolean =>
   (batch.intendedRoundCount ?? 0) > 0 &&
   chargeCells(batch).ofRounds.filter(isCounted).length >= batch.intendedRoundCount!;
 
+/** What all rounds of a batch are said to have, in grains; null where some were weighed, or two charges are told. */
+export function chargeOfAll(batch: ReloadRecordBatch): number | null {
+  const { ofRounds, ofSheet } = chargeCells(batch);
+  const isWeighed = ofSheet.some((cell) => cell.fieldKey !== POWDER_CHARGE_KEY || isUnreviewed(cell));
+  const { measured, ofBatch } = loadedCharges(batch);
+  const [charge = null, ...others] = new Set([...measured, ...ofBatch]);
+  return ofRounds.length > 0 || isWeighed || others.length > 0 ? null : charge;
+}
+
 /** How many were read from a photo and wait for somebody to look at them; empty where none does. */
 export function unreviewedText(batch: ReloadRecordBatch): string {
   const { length } = Object.values(chargeCells(batch)).flat().filter(isUnreviewed);

@@ -3,6 +3,7 @@ import { weighedBullet } from '../../records/bullet-names';
 import type { Recipe } from '../../records/charges/known-charge';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
+import { otherParts } from '../../records/rounds-as-loaded';
 import { numberOr, textOf } from '../../shared/stored-values';
 
 /** What stands in a batch's rounds besides its charge: its load may be changed once they are loaded. */
@@ -38,9 +39,8 @@ export type NamedParts = LoadedWith & Pick<Partial<LoadProfile>, 'partNames'>;
 
 /** Says that a batch's rounds have another bullet than its load by now; empty where they have the same. */
 export function otherBulletText(rounds: LoadedWith, load: NamedParts | undefined): string {
-  const [loaded, now] = load ? [bulletText(asCalledNow(rounds, load)), bulletText(load)] : [];
-  return loaded && now && loaded !== now
-    ? `These rounds were loaded with ${loaded}, and the load has ${now} by now.`
+  return load && otherParts(asCalledNow(rounds, load), load).includes('bullet')
+    ? `These rounds were loaded with ${bulletText(rounds)}, and the load has ${bulletText(load)} by now.`
     : '';
 }
 

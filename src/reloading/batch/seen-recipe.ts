@@ -49,7 +49,7 @@ export const partsText = ({ powder, primer, brass, ...rounds }: LoadedWith): str
     .join(', ');
 
 /** What either of two recipes says that the other one doesn't; nothing where they are the same. */
-function differences(...recipes: [SeenRecipe, SeenRecipe]): [one: string, other: string] {
+export function differences(...recipes: [SeenRecipe, SeenRecipe]): [one: string, other: string] {
   const [one, other] = recipes.map(toldParts) as [string[], string[]];
   const told = (parts: string[]) => parts.filter((part, i) => part && one[i] !== other[i]).join(', ');
   return [told(one), told(other)];

@@ -19,7 +19,7 @@ interface BatchCardProps extends ItemActions {
   loadName?: string;
 }
 
-export function BatchCard({ row, photo, loadName, onLifecycle }: BatchCardProps) {
+export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCardProps) {
   const { openBatch, choosePhotoTarget, hasUnsavedEdits } = useSubject(createReloading);
   const { lines, notes, opensFor } = batchCardTexts(row);
   const title = useDocument((document) => batchName(row, document));
@@ -39,7 +39,17 @@ export function BatchCard({ row, photo, loadName, onLifecycle }: BatchCardProps)
           {line}
         </Text>
       ))}
-      {otherBullet !== '' && <Text style={[styles.notice, { marginBottom: 8 }]}>{otherBullet}</Text>}
+      {otherBullet !== '' && (
+        <>
+          <Text style={[styles.notice, { marginBottom: 8 }]}>{otherBullet}</Text>
+          <Button
+            compact
+            label="CORRECT THEIR BULLET"
+            onPress={() => onEdit({ kind: 'reloadBatch', id: row.id })}
+            variant="ghost"
+          />
+        </>
+      )}
       <MaximumNotice batchId={row.id} />
       {notes !== '' && (
         <Text numberOfLines={3} style={textStyles.smallMuted}>

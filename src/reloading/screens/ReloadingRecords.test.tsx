@@ -41,7 +41,7 @@ function startApp(
   const nothing = () => {};
   const { unmount } = renderIn(
     core,
-    <ReloadingRecords onLifecycle={nothing} onPermanentDelete={nothing} shown />,
+    <ReloadingRecords onEdit={nothing} onLifecycle={nothing} onPermanentDelete={nothing} shown />,
   );
   return {
     documents: core.documents,

@@ -20,7 +20,6 @@ import {
 import { createReloading } from '../../reloading';
 import { MaximumNotice } from '../MaximumNotice';
 import { PutAwayNotice } from '../PutAwayNotice';
-import { BesideForm } from './BesideForm';
 import { LoadOfBatch } from './LoadOfBatch';
 import { RoundsOf } from './RoundsOf';
 
@@ -152,7 +151,6 @@ function Docked({
       {isAsRecorded && <MaximumNotice batchId={id} />}
       <NotedOfCharge grains={grains ?? known.ofLoad} known={known} />
       <RoundsOf editor={editor} />
-      <BesideForm editor={editor} />
       {children}
     </Form>
   );

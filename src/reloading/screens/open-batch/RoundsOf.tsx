@@ -4,15 +4,23 @@ import { useDocument } from '../../../core/core-context';
 import { textStyles } from '../../../ui/styles/text';
 import { partsText } from '../../batch/seen-recipe';
 import { findBatchRow } from '../../batch/stored-batches';
+import { toldBesideForm } from '../../batch/whole-batch';
 import type { BatchEditor } from '../../editor/batch-editor';
 
-/** A charge is true only beside what it was loaded with, and the load may say something else by now. */
+/** What else is recorded of the rounds: a charge is true only beside what it was loaded with, and the form isn't all that there is. */
 export function RoundsOf({ editor }: { editor: BatchEditor }) {
-  const held = useStore(editor, (state) => state.held);
+  const { batch, held } = useStore(editor);
   const told = useDocument((document) => {
-    const rounds = held?.recipe ?? findBatchRow(document, editor.getState().batch.id);
-    return rounds ? partsText(rounds) : '';
+    const row = findBatchRow(document, batch.id);
+    const rounds = held?.recipe ?? row;
+    const parts = rounds ? partsText(rounds) : '';
+    const beside = row ? toldBesideForm(row, batch).join(', ') : '';
+    const lines = [
+      parts && `Loaded with ${parts}.`,
+      beside && `Of the whole batch: ${beside}.`,
+      ((parts && !held) || beside) && 'To change this, press EDIT at the batch in MY WORKSPACE.',
+    ];
+    return lines.filter(Boolean).join(' ');
   });
-  if (told === '') return null;
-  return <Text style={[textStyles.cardBody, { marginBottom: 8 }]}>Loaded with {told}.</Text>;
+  return told ? <Text style={[textStyles.cardBody, { marginBottom: 8 }]}>{told}</Text> : null;
 }

@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
+import type { DialogRequest } from '../../platform/dialogs';
+import type { LoadProfile } from '../../records/record-types';
+import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
+import { memoryDocuments } from '../../records/testing/memory-documents';
+import { createReloadRecordBatch } from '../batch/create-batch';
+import type { LoadedWith } from '../batch/loaded-with';
+import { findBatchRow, recordBatchOf, withRecordBatch } from '../batch/stored-batches';
+import { chargeNotice } from '../editor/value-doubts';
+import { settleRounds } from './settle-rounds';
+
+const LOAD = {
+  id: 'hunting',
+  rifleId: 'ridge',
+  name: 'Hunting',
+  cartridge: '.308 Win',
+  bullet: 'Grouse Partition',
+  bulletWeightGrains: 165,
+  powder: 'Kestrel N 150',
+  powderChargeGrains: 44,
+  primer: 'BR2',
+  brass: 'Norvik',
+} as LoadProfile;
+
+const boxOf = (lot: string, powderChargeGrains: number | null) =>
+  createReloadRecordBatch({
+    id: lot,
+    loadId: LOAD.id,
+    loadedAt: '2026-01-10',
+    lot,
+    intendedRoundCount: 60,
+    powderChargeGrains,
+    notes: '',
+  });
+
+const recordWith = (rounds?: LoadedWith, grains = 44): LocalData =>
+  withRecordBatch(memoryDocuments({ loads: [LOAD] }).latest(), boxOf('Box 7', grains), rounds);
+
+/** Saves the changed load, and answers as the owner does. Gives what was asked, and what the box says by then. */
+function saved(changes: Partial<LoadProfile>, answer: string, document = recordWith()) {
+  const now = { ...LOAD, ...changes };
+  const asked: DialogRequest[] = [];
+  let after = document;
+  settleRounds({ show: (request) => void asked.push(request) }, document, now, (settled) => {
+    after = withRoundsAsLoaded({ ...settled(document), loads: [now] }, LOAD);
+  });
+  asked[0]?.buttons?.find(({ label }) => label === answer)?.onPress?.();
+  const row = findBatchRow(after, 'Box 7')!;
+  const { bulletWeightGrains, powder, powderChargeGrains } = row;
+  expect(recordBatchOf(row)?.powderChargeGrains).toBe(powderChargeGrains);
+  return {
+    asked: asked.map(({ message = '' }) => message),
+    box: [bulletWeightGrains, powder, powderChargeGrains],
+    row,
+    after,
+  };
+}
+
+const WRONG = 'ONLY THE RECORD WAS WRONG';
+const HEAVIER = { bulletWeightGrains: 180, powderChargeGrains: 42 };
+const UNSAID = { powder: '', bullet: '', bulletWeightGrains: 0 };
+
+test.each([
+  ['says the corrected bullet with its charge', WRONG, undefined, 44, [180, 'Kestrel N 150', 42]],
+  ['keeps both once the load is changed', 'IT WAS CHANGED', undefined, 44, [165, 'Kestrel N 150', 44]],
+  ['without a bullet of its own gets the corrected one', WRONG, UNSAID, 44, [180, '', 42]],
+  ['without a bullet of its own goes on to have the former', 'IT WAS CHANGED', UNSAID, 44, [165, '', 44]],
+  ['keeps the charge that was said of it alone', WRONG, undefined, 43, [180, 'Kestrel N 150', 43]],
+  ['keeps a charge of another powder', WRONG, { powder: 'Harrier' }, 44, [180, 'Harrier', 44]],
+])('a box that was loaded before %s', (_, answer, rounds, grains, box) => {
+  const result = saved(HEAVIER, answer, recordWith(rounds, grains));
+  expect(result.asked).toHaveLength(1);
+  expect(result.asked[0]).toContain('“Box 7”');
+  expect(result.box).toEqual(box);
+});
+
+test.each<[string, Partial<LoadProfile>]>([
+  ['its name in full', { bullet: 'Fielding Grouse Partition' }],
+  ['a slip', { powder: 'Kestrl N 150' }],
+  ['the next lot', { powder: 'Kestrel N 150 lot 7' }],
+  ['other cases', { brass: 'Lapton' }],
+  ['what wasn’t known', { bulletWeightGrains: 0 }],
+])('nobody is asked about %s', (_, changes) => {
+  const { asked, box } = saved(changes, '');
+  expect(asked).toEqual([]);
+  expect(box).toEqual([165, 'Kestrel N 150', 44]);
+});
+
+test('a primer with one letter more is another one', () => {
+  const load = { ...LOAD, primer: 'WLR' };
+  const asked: DialogRequest[] = [];
+  const document = withRecordBatch(memoryDocuments({ loads: [load] }).latest(), boxOf('Box 7', 44));
+  settleRounds(
+    { show: (request) => void asked.push(request) },
+    document,
+    { ...load, primer: 'WLRM' },
+    () => {},
+  );
+  expect(asked[0]?.message).toContain('said WLR. Now it says WLRM.');
+});
+
+test('whoever corrects a bullet hears that its rounds have too much powder for that, before and after', () => {
+  const plan = { planId: 'p', plan: 'Ladder', rifleId: 'ridge', cartridge: '.308 Win', powder: LOAD.powder };
+  const published = { ...plan, bullet: LOAD.bullet, bulletWeightGrains: 180, mostGrains: 42.5 };
+  const document = { ...recordWith(), publishedCharges: [published] };
+  const { asked, row, after } = saved({ bulletWeightGrains: 180 }, WRONG, document as LocalData);
+  expect(asked[0]).toContain('“Box 7” would hold more powder than is published');
+  expect(chargeNotice(row, after)).toContain('44 gr exceeds the published maximum of 42.5 gr');
+  const kept = saved({ bulletWeightGrains: 180 }, 'IT WAS CHANGED', document as LocalData);
+  expect(chargeNotice(kept.row, kept.after)).toBe('');
+});
