@@ -64,9 +64,9 @@ test('what the screen warns of is said before the clicks, and what they lack wit
     '900 metres, 30 degrees down. The weather is 9 hours old. The zero is not confirmed with this load. ' +
       'Elevation adjustment: 55 clicks up where the wind follows the slope, 41 clicks up in level wind. ' +
       'Add 1 click down, unless zeroed since this load hit high. With that, 54 clicks up or 40 clicks up. ' +
-      'Wind adjustment: zero clicks. Hold centre. Add 3 clicks left for spin drift.',
+      'Wind adjustment: 3 clicks left, spin drift included.',
   );
   expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' }, around)).toMatch(
-    /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 55 klikke op waar die wind die helling volg, 41 klikke op by gelyk wind\. .* Voeg 3 klikke links by vir spindrif\.$/,
+    /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 55 klikke op waar die wind die helling volg, 41 klikke op by gelyk wind\. .* 3 klikke links, spindrif ingesluit\.$/,
   );
 });

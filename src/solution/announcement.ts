@@ -95,11 +95,10 @@ const ENGLISH = {
   'high at the zero': '. Add #, unless zeroed since this load hit high',
   'left at the zero': '. Add #, unless zeroed since this load hit left',
   'right at the zero': '. Add #, unless zeroed since this load hit right',
-  'spin drift': '. Add # for spin drift',
+  'spin drift': ', spin drift included',
   or: ' or ',
   'with that': '. With that, #',
   'with both': '. With both, #',
-  'if zeroed': '. If zeroed since, #',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
@@ -130,11 +129,10 @@ const AFRIKAANS: typeof ENGLISH = {
   'high at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading hoog getref het',
   'left at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading links getref het',
   'right at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading regs getref het',
-  'spin drift': '. Voeg # by vir spindrif',
+  'spin drift': ', spindrif ingesluit',
   or: ' of ',
   'with that': '. Daarmee #',
   'with both': '. Met albei #',
-  'if zeroed': '. As die visier sedertdien herstel is, #',
 };
 
 /**
@@ -156,10 +154,8 @@ export function buildSolutionAnnouncement(
   const summed = (turret: Correction['turret']) => {
     const sum = sumOf(turret, solution, corrections);
     if (!sum) return '';
-    const say = (sentence: string, clicks: readonly Clicks[]) =>
-      clicks.length > 0 ? sentence.replace('#', clicks.map(toldSum).join(words.or)) : '';
     const withAll = words[sum.ofHowMany > 1 ? 'with both' : 'with that'];
-    return say(withAll, sum.clicks) + say(words['if zeroed'], sum.ifZeroed);
+    return withAll.replace('#', sum.clicks.map(toldSum).join(words.or));
   };
   const corrected = (turret: Correction['turret']) =>
     corrections
@@ -171,7 +167,7 @@ export function buildSolutionAnnouncement(
   const angle = `, ${Math.abs(shotAngleDeg)} ${words.degrees} ${shotAngleDeg < 0 ? words.DOWN : words.UP}`;
   const changed = changes.map(({ input, now }) => `${words[input]} ${words.isNow} ${now}`).join('; ');
   const [elevation, wind] = (['elevation', 'wind'] as const).map((turret) =>
-    told(largeClicks(turret, solution)),
+    told(largeClicks(turret, solution, corrections)),
   );
   return [
     distance + (shotAngleDeg ? angle : ''),

@@ -10,6 +10,7 @@ import {
   correctionText,
   dialsBeside,
   inLevelWind,
+  largeClicks,
   spinDrift,
   sumOf,
   sumText,
@@ -103,21 +104,21 @@ test('clicks and their spin drift are rounded once, together', () => {
   const told = [5, 5.2, 5.4, 5.6, 5.8, 6].map((clicks) => {
     const solved = withWind(clicks);
     const drift = spinDrift(solved)!;
-    const texts = [correctionText(drift), sumText(sumOf('wind', solved, [drift])!)];
-    return [solved.windClicks, ...texts].join(' ').replaceAll('\u00a0', ' ');
+    const { clicks: large, direction } = largeClicks('wind', solved, [drift]);
+    return `${large} ${direction}, ${correctionText(drift)}`.replaceAll('\u00a0', ' ');
   });
-  // It takes about 2.9 clicks, and the numbers add up as they stand.
+  // It takes about 2.9 clicks.
   expect(told).toEqual([
-    '5 + 3 LEFT for spin drift 2 RIGHT in all',
-    '5 + 3 LEFT for spin drift 2 RIGHT in all',
-    '5 + 2 LEFT for spin drift 3 RIGHT in all',
-    '6 + 3 LEFT for spin drift 3 RIGHT in all',
-    '6 + 3 LEFT for spin drift 3 RIGHT in all',
-    '6 + 3 LEFT for spin drift 3 RIGHT in all',
+    '2 RIGHT, 3 LEFT for spin drift included',
+    '2 RIGHT, 3 LEFT for spin drift included',
+    '3 RIGHT, 2 LEFT for spin drift included',
+    '3 RIGHT, 3 LEFT for spin drift included',
+    '3 RIGHT, 3 LEFT for spin drift included',
+    '3 RIGHT, 3 LEFT for spin drift included',
   ]);
 });
 
-test('wind clicks are asked for with any of what has to be added, or with all of it', () => {
+test('wind clicks are asked for with what surely belongs to them, and with what may have to be added', () => {
   const corrections: Correction[] = [
     { turret: 'wind', why: 'right at the zero', clicks: 3, direction: 'LEFT' },
     { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' },
@@ -127,17 +128,16 @@ test('wind clicks are asked for with any of what has to be added, or with all of
       askedDial({ elevationClicks: 0, windClicks: 5 }, { elevationClicks: 0, windClicks }, corrections)
         .windClicks,
   );
-  expect(asked).toEqual([5, 3, 2, 0, 5]);
+  expect(asked).toEqual([3, 3, 3, 0, 3]);
 });
 
 test.each([
-  // Spin drift holds also for whoever has zeroed since.
-  ['12 RIGHT with both\n15 RIGHT if zeroed since', [17, 'RIGHT'], { zero: 3, drift: 2 }, [17, 15, 12]],
-  ['5 LEFT with both\n2 LEFT if zeroed since', [0, 'CENTER'], { zero: 3, drift: 2 }, [0, -2, -5]],
-  ['15 RIGHT in all', [17, 'RIGHT'], { drift: 2 }, [17, 15]],
+  ['12 RIGHT with that', [17, 'RIGHT'], { zero: 3, drift: 2 }, [15, 12]],
+  ['5 LEFT with that', [0, 'CENTER'], { zero: 3, drift: 2 }, [-2, -5]],
   ['1 LEFT with that', [1, 'RIGHT'], { zero: 2 }, [1, -1]],
   ['0 with that', [2, 'RIGHT'], { zero: 2 }, [2, 0]],
   // Nothing to reckon.
+  [undefined, [17, 'RIGHT'], { drift: 2 }, [15]],
   [undefined, [0, 'CENTER'], { zero: 2 }, [0, -2]],
   [undefined, [17, 'RIGHT'], {}, [17]],
 ] as const)('what has to be added makes %s', (text, [windClicks, windDirection], added, dials) => {

@@ -19,7 +19,7 @@ export interface Clicks {
   direction: ElevationDirection | WindDirection;
 }
 
-/** What stands beside the solution's clicks: others for a level wind, or clicks to be added. */
+/** What the solver doesn't know: others for a level wind, clicks to be added, and those that the large ones have in them. */
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
   why: 'level wind' | `${Side} at the zero` | 'spin drift';
@@ -40,7 +40,7 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'high at the zero': unlessZeroed('high'),
   'left at the zero': unlessZeroed('left'),
   'right at the zero': unlessZeroed('right'),
-  'spin drift': (clicks) => `+ ${clicks} for spin drift`,
+  'spin drift': (clicks) => `${clicks} for spin drift included`,
 };
 
 export const correctionText = ({ why, clicks, direction }: Correction): string =>
@@ -67,11 +67,18 @@ type SolvedClicks = Pick<
   'elevationClicks' | 'elevationDirection' | 'windClicks' | 'windDirection'
 >;
 
-/** The large clicks: those to dial for what was entered. */
-export const largeClicks = (turret: Correction['turret'], solution: SolvedClicks): Clicks =>
-  turret === 'wind'
-    ? { clicks: solution.windClicks, direction: solution.windDirection }
-    : { clicks: solution.elevationClicks, direction: solution.elevationDirection };
+/** The large clicks: those to dial for what was entered, with what surely belongs to them. */
+export function largeClicks(
+  turret: Correction['turret'],
+  solution: SolvedClicks,
+  corrections: readonly Correction[],
+): Clicks {
+  if (turret === 'elevation') {
+    return { clicks: solution.elevationClicks, direction: solution.elevationDirection };
+  }
+  const [clicks = 0] = partsOf(turret, solvedDial(solution).windClicks, corrections).clicks;
+  return clicks === 0 ? { clicks, direction: 'CENTER' } : windOf(clicks);
+}
 
 /** The solver's clicks as they are set; up and right are positive. */
 export const solvedDial = (solution: SolvedClicks): ActualDial => ({
@@ -96,10 +103,10 @@ export function withZeroAdded(
   };
 }
 
-/** Whatever the shooter answers, these belong to the clicks. What was shot at the zero may have been mended since. */
-const isSurelyAdded = ({ why }: Correction) => why === 'spin drift';
+/** Whatever the shooter answers, this belongs to the clicks. What was shot at the zero may have been mended since. */
+export const isIncluded = ({ why }: Correction): boolean => why === 'spin drift';
 
-/** What may be dialled on one turret, the large clicks first, and what is to be added to any of it. */
+/** What may be dialled on one turret, the large clicks first, and what may have to be added to any of it. */
 function partsOf(
   turret: Correction['turret'],
   solvedClicks: number,
@@ -108,27 +115,25 @@ function partsOf(
 ) {
   const ofTurret = corrections.filter((correction) => correction.turret === turret);
   const isInstead = ({ why }: Correction) => why === 'level wind';
-  const added = ofTurret.filter((correction) => !isInstead(correction));
+  const added = ofTurret.filter((correction) => !isInstead(correction) && !isIncluded(correction));
   const sumOfAll = (all: readonly Correction[]) => all.reduce((sum, each) => sum + signedOf(each), 0);
+  const included = sumOfAll(ofTurret.filter(isIncluded));
   return {
-    clicks: [solvedClicks, ...ofTurret.filter(isInstead).map(signedOf)],
+    clicks: [solvedClicks, ...ofTurret.filter(isInstead).map(signedOf)].map((clicks) => clicks + included),
     added: added.map(signedOf),
     addedClicks: sumOfAll(added),
-    /** What of it holds for whoever has zeroed since, too. */
-    sureClicks: sumOfAll(added.filter(isSurelyAdded)),
-    isSure: added.every(isSurelyAdded),
   };
 }
 
-/** The dials that the card asks for: its clicks as they are, with what is surely added, and with all of it. */
+/** The dials that the card asks for: its clicks as they are, and with what may have to be added. */
 export function dialsBeside(solution: SolvedClicks, corrections: readonly Correction[]): ActualDial[] {
   const { elevationClicks, windClicks } = solvedDial(solution);
   const elevation = partsOf('elevation', elevationClicks, corrections);
   const wind = partsOf('wind', windClicks, corrections);
+  const [asWindIs = 0] = wind.clicks;
   const dials = elevation.clicks.flatMap((clicks) => [
-    { elevationClicks: clicks, windClicks },
-    { elevationClicks: clicks + elevation.sureClicks, windClicks: windClicks + wind.sureClicks },
-    { elevationClicks: clicks + elevation.addedClicks, windClicks: windClicks + wind.addedClicks },
+    { elevationClicks: clicks, windClicks: asWindIs },
+    { elevationClicks: clicks + elevation.addedClicks, windClicks: asWindIs + wind.addedClicks },
   ]);
   return [...new Map(dials.map((dial) => [`${dial.elevationClicks}/${dial.windClicks}`, dial])).values()];
 }
@@ -137,11 +142,7 @@ export function dialsBeside(solution: SolvedClicks, corrections: readonly Correc
 export interface Sum {
   /** Several where others may stand in the place of the large ones. */
   clicks: readonly Clicks[];
-  /** The same for whoever has zeroed since; empty where only the large clicks are left then. */
-  ifZeroed: readonly Clicks[];
   ofHowMany: number;
-  /** All of it is so: what was shot at the zero may have been mended since. */
-  isSure: boolean;
 }
 
 /** Null where nothing is added, or there is nothing to add it to. */
@@ -153,14 +154,11 @@ export function sumOf(
   const { elevationClicks, windClicks } = solvedDial(solution);
   const isElevation = turret === 'elevation';
   const solved = isElevation ? elevationClicks : windClicks;
-  const { clicks, added, addedClicks, sureClicks, isSure } = partsOf(turret, solved, corrections);
+  const { clicks, added, addedClicks } = partsOf(turret, solved, corrections);
   if (added.length === 0 || (added.length === 1 && clicks.every((each) => each === 0))) return null;
-  const sumsWith = (more: number) => clicks.map((each) => (isElevation ? elevationOf : windOf)(each + more));
   return {
-    clicks: sumsWith(addedClicks),
-    ifZeroed: isSure || sureClicks === 0 ? [] : sumsWith(sureClicks),
+    clicks: clicks.map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks)),
     ofHowMany: added.length,
-    isSure,
   };
 }
 
@@ -186,24 +184,16 @@ export function holdsOf(
   isExact: boolean,
 ): Clicks[] {
   const solved = isExact ? exactClicksOf(turret, solution) : solvedDial(solution)[`${turret}Clicks`];
-  const { clicks, addedClicks, sureClicks } = partsOf(
-    turret,
-    solved,
-    corrections,
-    isExact ? unrounded : signed,
-  );
-  const holds = [sureClicks, addedClicks].flatMap((more) => clicks.map((each) => each + more));
+  const { clicks, addedClicks } = partsOf(turret, solved, corrections, isExact ? unrounded : signed);
+  const holds = [0, addedClicks].flatMap((more) => clicks.map((each) => each + more));
   return [...new Set(holds)].map(turret === 'elevation' ? elevationOf : windOf);
 }
 
-/** "23 RIGHT in all", "81 UP with that", "9 RIGHT with both" and beneath it "12 RIGHT if zeroed since" */
-export function sumText({ clicks, ifZeroed, ofHowMany, isSure }: Sum): string {
-  const told = (sums: readonly Clicks[]) =>
-    sums.map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`)).join(' or ');
-  const withWhat = ofHowMany > 1 ? 'with both' : 'with that';
-  const withAll = `${told(clicks)} ${isSure ? 'in all' : withWhat}`;
-  return ifZeroed.length > 0 ? `${withAll}\n${told(ifZeroed)} if zeroed since` : withAll;
-}
+/** "81 UP with that", "9 RIGHT with both" */
+export const sumText = ({ clicks, ofHowMany }: Sum): string =>
+  `${clicks
+    .map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`))
+    .join(' or ')} ${ofHowMany > 1 ? 'with both' : 'with that'}`;
 
 /** What the card asks for: its large clicks, unless the typed one is what else it says would hit. */
 export function askedDial(

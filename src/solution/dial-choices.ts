@@ -4,7 +4,7 @@ import type { ActualDial } from '../calibration/shots/actual-dial';
 import { fieldProblem, numberField } from '../ui/form/fields';
 import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sides';
 import { inUnit } from '../ui/form/typed-unit';
-import { type Correction, dialsBeside, solvedDial } from './beside-clicks';
+import { type Correction, dialsBeside, isIncluded } from './beside-clicks';
 
 /** The turrets in clicks as the shooter typed them, each with its side: "-4" is 4 DOWN, or 4 LEFT. */
 export interface DialTexts {
@@ -34,14 +34,14 @@ export function dialProblem(field: DialField, text: string, untyped: string): st
   return isUntyped(untyped) ? undefined : 'Enter what the turret read when you fired.';
 }
 
-/** The solution's dial. Where something stands beside a turret's clicks, only the shooter knows what was set. */
+/** The solution's dial. Where something may have to be added to a turret's clicks, only the shooter knows what was set. */
 export function untypedDial(solution: BallisticSolution, corrections: readonly Correction[]): DialTexts {
-  const solved = solvedDial(solution);
   const dials = dialsBeside(solution, corrections);
   const untyped = (turret: Correction['turret'], key: keyof ActualDial) => {
-    const isOpen = corrections.some((correction) => correction.turret === turret);
-    if (!isOpen) return sidedTextOf(solved[key]);
-    const [side = '', ...others] = new Set(dials.map((dial) => sidedText(sidedTextOf(dial[key])).sign));
+    const isOpen = corrections.some((correction) => correction.turret === turret && !isIncluded(correction));
+    const texts = dials.map((dial) => sidedTextOf(dial[key]));
+    if (!isOpen) return texts[0]!;
+    const [side = '', ...others] = new Set(texts.map((text) => sidedText(text).sign));
     return others.length === 0 ? side : '';
   };
   return { elevation: untyped('elevation', 'elevationClicks'), wind: untyped('wind', 'windClicks') };

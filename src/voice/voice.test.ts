@@ -39,7 +39,7 @@ test('a spoken command is sent, read back, solved and announced, also with spoke
   expect(shooter.spoken).toEqual([
     "I heard: target 700 metres; wind 10 kilometres per hour; from 3 o'clock. Calculating now.",
     expect.stringMatching(
-      /^700 metres\. Elevation adjustment: \d+ clicks up\. Wind adjustment: \d+ clicks? right\. Add \d clicks? left for spin drift/,
+      /^700 metres\. Elevation adjustment: \d+ clicks up\. Wind adjustment: \d+ clicks? right, spin drift included/,
     ),
   ]);
   const { lastSolution, environment: now, environmentProvenance, pendingSync } = shooter.latest();

@@ -25,7 +25,7 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const sum = sumOf(turret, solution, corrections);
   const besideClicks = corrections.filter((correction) => correction.turret === turret).map(correctionText);
-  const { clicks, direction } = largeClicks(turret, solution);
+  const { clicks, direction } = largeClicks(turret, solution, corrections);
   return (
     <View
       style={[

@@ -128,7 +128,7 @@ function Figures({ solution, settings }: SolutionProps) {
 /** Solutions saved by earlier releases may lack some of it. */
 function Provenance({ solution, settings }: SolutionProps) {
   const { inputs, solver, contributions } = solution;
-  const isDriftBeside = useDocument((document) =>
+  const isDriftIncluded = useDocument((document) =>
     correctionsOf(document, solution).some(({ why }) => why === 'spin drift'),
   );
   const moa = ({ elevationMoa = null }: Partial<SolutionContribution> = {}) =>
@@ -140,7 +140,7 @@ function Provenance({ solution, settings }: SolutionProps) {
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
     `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
-    `Spin drift: ${applied(contributions.spinDrift)}${isDriftBeside ? ', to be added as told beside the clicks' : ''} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
+    `Spin drift: ${applied(contributions.spinDrift)}${isDriftIncluded ? ' by the solver, and included in the clicks' : ''} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
     <Text key={line} selectable style={textStyles.smallMutedOnDark}>

@@ -22,6 +22,7 @@ import { createTargets, newSheet } from '../../targets/targets';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
 import { signedInApp } from '../../testing/signed-in-app';
+import { inLevelWind, spinDrift } from '../beside-clicks';
 import { createSolution } from '../solution';
 import { SolutionTab } from './SolutionTab';
 
@@ -98,7 +99,7 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   type('Wind from clock', '3');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('450 M FIRING SOLUTION');
-  const [, elevation, wind] = /(\d+) clicks up\. .*: (\d+) clicks right\./.exec(said[0] ?? '') ?? [];
+  const [, elevation, wind] = /(\d+) clicks up\. .*: (\d+) clicks right/.exec(said[0] ?? '') ?? [];
   expect(clicks()).toBe(`ELEVATION CLICKS${elevation}UP`);
   screen.getByText(wind ?? '');
   screen.getByText('CURRENT');
@@ -170,9 +171,9 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   const { level, onSlope } = /CLICKS(?<onSlope>\d+)UP\D+(?<level>\d+)/.exec(clicks() ?? '')?.groups ?? {};
   expect(Number(onSlope)).toBe(core.documents.latest().lastSolution?.elevationClicks);
   expect(Number(onSlope)).toBeGreaterThan(Number(level));
-  screen.getByText(/^\+ \d.LEFT for spin drift$/);
+  screen.getByText(/^\d.LEFT for spin drift included$/);
   expect(said[0]).toMatch(
-    /^780 metres, 35 degrees down\. .* clicks up where the wind follows the slope, \d+ clicks up in level wind\. .* Add \d clicks left for spin drift\.$/,
+    /^780 metres, 35 degrees down\. .* clicks up where the wind follows the slope, \d+ clicks up in level wind\. .*: \d clicks left, spin drift included\.$/,
   );
   screen.getByText(/ · Coriolis at azimuth 0°, latitude -29\.5°$/);
   const examples = /Coriolis counts with latitude -29\.5° and azimuth 0°, which nobody has entered\./;
@@ -439,7 +440,7 @@ test('a fired solution is kept once, with the dial that was really set, unless t
     );
   core.subject(createTargets).inUse.setState(newSheet(), true);
   await press(/Range conditions/);
-  type('Target distance', '600');
+  type('Target distance', '300');
   type('Wind speed', '0');
   await press('CALCULATE + ANNOUNCE');
   const { elevationClicks } = core.documents.latest().lastSolution!;
@@ -489,22 +490,26 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   expect(button('I USED / SHOT THIS SOLUTION')).toHaveProperty('ariaDisabled', 'true');
 });
 
-test('where something stands beside the clicks, the shooter says which dial was set, and none is made up', async () => {
+test('where others may stand in the place of the clicks, the shooter says which were set, and none is made up', async () => {
   const { core, shown } = openTab(PAIR);
   await press(/Range conditions/);
-  type('Target distance', '900');
-  type('Wind speed', '15');
-  type('Wind from clock', '3');
+  type('Target distance', '780');
+  type('Shot angle', '-35');
+  type('Wind speed', '18');
+  type('Wind from clock', '5');
   await press('CALCULATE + ANNOUNCE');
-  const { elevationClicks: up, windClicks: right } = core.documents.latest().lastSolution!;
-  screen.getByText(/^\+ 3.LEFT for spin drift$/);
-  screen.getByText(new RegExp(`^${right - 3}.RIGHT in all$`));
-  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('');
+  const solution = core.documents.latest().lastSolution!;
+  const [up, inLevel] = [solution.elevationClicks, inLevelWind(solution)!.clicks];
+  const drift = spinDrift(solution)!.clicks;
+  const right = solution.windClicks - drift;
+  screen.getByText(new RegExp(`^${drift}.LEFT for spin drift included$`));
+  expect(screen.getByLabelText<HTMLInputElement>('Actual elevation dial').value).toBe('');
+  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe(`${right}`);
   button(`I USED ${up} UP / ${right} RIGHT`);
-  await press(`I USED ${up} UP / ${right - 3} RIGHT`);
+  await press(`I USED ${inLevel} UP / ${right} RIGHT`);
 
   await press('CALCULATE + ANNOUNCE');
-  type('Actual elevation dial', '');
+  type('Actual wind dial', '');
   await press('I USED / SHOT THIS SOLUTION');
   expect(shown.at(-1)).toMatchObject({ title: 'Actual dial required' });
   const shootWithoutWind = async (...answers: string[]) => {
@@ -518,11 +523,11 @@ test('where something stands beside the clicks, the shooter says which dial was 
   };
   await shootWithoutWind('KEEP AS ENTERED');
   await press('CALCULATE + ANNOUNCE');
-  await shootWithoutWind('I HELD THE REST', `${up} UP / ${right - 3} RIGHT`);
+  await shootWithoutWind('I HELD THE REST');
   expect(core.documents.latest().calibration.shotEvents).toMatchObject([
-    { actualInitialDial: { elevationClicks: up, windClicks: right - 3 } },
+    { actualInitialDial: { elevationClicks: inLevel, windClicks: right } },
     { actualInitialDial: { elevationClicks: up, windClicks: 0 } },
-    { actualInitialDial: { elevationClicks: up, windClicks: right - 3 } },
+    { actualInitialDial: { elevationClicks: up, windClicks: right } },
   ]);
 });
 
