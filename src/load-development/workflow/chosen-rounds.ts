@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { standingSelection } from '../model/analysis/decisions';
+import { pointByNow } from '../model/analysis/run-analysis';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { named, recipeCharge } from '../model/plans/plan-powders';
 import { isOnePowder } from '../model/plans/powder';
@@ -50,21 +51,22 @@ export interface ChosenRounds {
   charge: DevelopmentQuantity;
   /** What they had shown by then. */
   analysed: DevelopmentPointAnalysis;
+  /** What the same shots say now: one may have been mistyped. */
+  byNow: DevelopmentPointAnalysis;
 }
 
 /** The rounds that the owner last chose of another step, for whoever shoots them once more. */
 export function chosenElsewhere(
-  results: Results,
+  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
   { planId }: Pick<DevelopmentRevision, 'planId'>,
   stepId: string,
 ): ChosenRounds | undefined {
   const others = results.analyses.filter((each) => each.planId === planId && each.stepId !== stepId);
   const last = newest(choicesIn(others, results).filter(({ rounds }) => rounds.powderCharge));
-  const charge = last?.rounds.powderCharge;
-  const analysed = last?.analysis.pointAnalyses.find(
-    ({ testPointId }) => testPointId === last.rounds.point?.id,
-  );
-  return charge && analysed ? { charge, analysed } : undefined;
+  const { powderCharge: charge, point } = last?.rounds ?? {};
+  const analysed = last?.analysis.pointAnalyses.find(({ testPointId }) => testPointId === point?.id);
+  const byNow = last && pointByNow(last.analysis, point?.id, results);
+  return charge && analysed && byNow ? { charge, analysed, byNow } : undefined;
 }
 
 interface ChosenCharge {

@@ -17,6 +17,7 @@ import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { proposedInstead } from '../../model/accepted-load/proposed-instead';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { pointByNow } from '../../model/analysis/run-analysis';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { roundCharges } from '../../model/plans/round-charge';
@@ -85,14 +86,15 @@ interface Measured {
   shots: number | null;
 }
 
-/** What the shots of a test point gave, as far as they count. */
+/** What the shots of a test point say, as far as they count by now: a load must not get one that was corrected since. */
 export function velocityAt(
   testPointId: string | null,
-  analysis: DevelopmentAnalysis,
-  { snapshot: { runs, dispositions } }: Pick<Places['step'], 'snapshot'>,
+  { selectedRunIds, pointAnalyses }: DevelopmentAnalysis,
+  { snapshot }: Pick<Places['step'], 'snapshot'>,
 ): Measured {
-  const points = toldPoints(analysis, runs, dispositions);
-  const velocity = points.find((point) => point.testPointId === testPointId)?.curatedVelocity;
+  const point = pointByNow({ selectedRunIds, pointAnalyses }, testPointId, snapshot);
+  const analysis = { selectedRunIds, pointAnalyses: point ? [point] : [] };
+  const velocity = toldPoints(analysis, snapshot.runs, snapshot.dispositions)[0]?.curatedVelocity;
   return { fps: roundDevelopmentMetric(velocity?.mean, 1), shots: velocity?.n ?? null };
 }
 
