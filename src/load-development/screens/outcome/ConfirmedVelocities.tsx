@@ -8,9 +8,9 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { confirmedLoads } from '../../model/accepted-load/same-rounds';
+import { velocityAt } from '../../model/analysis/told-velocities';
 import type { Places } from '../../workbench/place';
 import { useChosenUnits } from '../chosen-units';
-import { velocityAt } from './AcceptedLoadReceipt';
 
 /** What a confirmation measured, where its load has another velocity or none, and the way to take that over. */
 export function ConfirmedVelocities({ place }: { place: Places['step'] }) {
@@ -21,7 +21,7 @@ export function ConfirmedVelocities({ place }: { place: Places['step'] }) {
   if (!analysis) return null;
   return confirmedLoads(revision, step, snapshot).map(({ testPointId, load: accepted }) => {
     const load = cabinetLoadOf(accepted, loads);
-    const { fps } = velocityAt(testPointId, analysis, place);
+    const { fps } = velocityAt(testPointId, analysis, snapshot);
     if (!fps || !load || !isPersonalItemVisible(load)) return null;
     const known = roundTo(load.muzzleVelocityFps, 1);
     if (known === fps) return null;
