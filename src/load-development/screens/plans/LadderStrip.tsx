@@ -53,7 +53,7 @@ export function LadderStrip({ step: { testPoints, variable } }: { step: Developm
       </View>
       <View style={styles.legend}>
         <Text style={common.muted}>{`● ${rangeText(values)} ${unit}`}</Text>
-        {bounds.length > 0 && <Text style={common.muted}>{`❘ published ${publishedText} ${unit}`}</Text>}
+        {bounds.length > 0 && <Text style={common.muted}>{`| published ${publishedText} ${unit}`}</Text>}
       </View>
     </View>
   );
