@@ -3,6 +3,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
+import { createDevelopedVelocities } from '../records/retold-velocities';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
@@ -25,7 +26,7 @@ import { createResultRequests } from './shots/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
 import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
-import { velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
+import { besideDeveloped, velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
 import { withWordOnZero } from './shots/zero-of-load';
 import { toldZeroings } from './shots/zeroing';
 
@@ -47,8 +48,16 @@ const withWayBack = (saved: Attempt<SavedResult>, onCorrect: () => void): Attemp
       };
 
 /** The first miss is the time to measure: no later result mends a wrong velocity. */
-function withVelocityDoubt(saved: Attempt<SavedResult>, latest: LocalData, shotId: string) {
-  const doubt = saved.refusal ? null : velocityDoubt({ ...latest, calibration: saved.ledger }, shotId);
+function withVelocityDoubt(
+  saved: Attempt<SavedResult>,
+  latest: LocalData,
+  shotId: string,
+  developed: ReadonlyMap<string, number>,
+) {
+  const loadId = findShot(latest.calibration, shotId)?.snapshot.load.id ?? '';
+  const doubt = saved.refusal
+    ? null
+    : besideDeveloped(velocityDoubt({ ...latest, calibration: saved.ledger }, shotId), developed.get(loadId));
   if (saved.refusal || !saved.notice || !doubt) return saved;
   const message = `${saved.notice.message}\n\n${velocityDoubtText(doubt)}`;
   return { ...saved, notice: { ...saved.notice, message } };
@@ -60,6 +69,7 @@ export function createCalibration(core: Core) {
   const { clock, timers } = platform;
   const dialogs = dialogsInChosenUnits(core);
   const { enterResult } = core.subject(createResultRequests);
+  const developed = core.subject(createDevelopedVelocities);
   const steps = createLedgerSteps({ documents, dialogs, clock });
   const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs, timers });
   const fit = createCandidateFit({ documents, steps, dialogs, timers, monotonicMs: clock.monotonicMs });
@@ -114,7 +124,9 @@ export function createCalibration(core: Core) {
         tests,
         toldZeroings(latest),
       );
-      return withWayBack(withVelocityDoubt(result, latest, shotEventId), () => enterResult(shotEventId));
+      return withWayBack(withVelocityDoubt(result, latest, shotEventId, developed.getState().byLoad), () =>
+        enterResult(shotEventId),
+      );
     }, withResult);
     const question = saved && overturnedZero(before, documents.latest(), shotEventId);
     const askOfFit = () => saved && askOfMissAfterFit(before, shotEventId);

@@ -1,15 +1,18 @@
 import type { Dialogs } from '../platform/dialogs';
-import { withChosenUnits } from '../shared/units';
+import { inScopeUnit, withChosenUnits } from '../shared/units';
 import type { Core } from './core';
 
-/** Dialogs for what rules say: they tell all values in stored units, and the chosen ones join them here. */
+/** Dialogs for what rules say: they tell all values in stored units, and the chosen ones join them here. Angles are for the scope in use. */
 export const dialogsInChosenUnits = ({
   documents,
   platform,
 }: Pick<Core, 'documents' | 'platform'>): Pick<Dialogs, 'show'> => ({
-  show: ({ message, ...request }) =>
+  show({ message, ...request }) {
+    const { settings, rifles, activeRifleId } = documents.latest();
+    const scope = rifles.find(({ id }) => id === activeRifleId);
     platform.dialogs.show({
       ...request,
-      message: message && withChosenUnits(message, documents.latest().settings),
-    }),
+      message: message && withChosenUnits(message, inScopeUnit(settings, scope)),
+    });
+  },
 });

@@ -4,7 +4,7 @@ import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { createShooter } from '../testing/outing';
-import { velocityDoubt, velocityDoubtText } from './velocity-doubt';
+import { besideDeveloped, unmeasuredText, velocityDoubt, velocityDoubtText } from './velocity-doubt';
 
 const { id: loadId, muzzleVelocityFps } = exampleLoad;
 /** A session as its members say; with its mean in the load since, which had nearly that before. */
@@ -64,6 +64,22 @@ test('a zero that nobody has confirmed comes before the velocity', () => {
   );
   expect(told(100, '0')).toBeNull();
   expect(told(300, '-6')).toMatch(/^A slower bullet .* velocity first: /);
+});
+
+test('what load development has measured is in no doubt, and is named where the load says something else', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300);
+  shooter.enterResult(shot, { impactVertical: '-6' });
+  const { rifle, load, ledger } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+  const doubt = velocityDoubt(document, shot.id);
+  expect(besideDeveloped(doubt, muzzleVelocityFps + 3)).toBeNull();
+  const other = besideDeveloped(doubt, 2611.8)!;
+  const isNamed = expect.stringMatching(/oad development measured 2611\.8 fps/);
+  expect([velocityDoubtText(other), unmeasuredText({ ...other, openZero: null })]).toEqual([
+    isNamed,
+    isNamed,
+  ]);
 });
 
 test.each([

@@ -18,6 +18,8 @@ interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
   gap: VelocityGap;
+  /** What load development has measured of the load, where that is another one. */
+  developedFps?: number;
   zeroDistanceM: number;
   /** Why a shot at the zero comes first: nobody knows how high the load hits there, or the scope may have moved since. */
   openZero: 'unconfirmed' | 'moved' | 'moved sideways' | null;
@@ -65,6 +67,15 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   };
 }
 
+/** The same, once somebody has looked into load development: what was measured there is in no doubt. */
+export const besideDeveloped = (
+  doubt: VelocityDoubt | null,
+  developedFps: number | undefined,
+): VelocityDoubt | null => {
+  if (!doubt || developedFps === undefined) return doubt;
+  return isOtherVelocity(doubt.muzzleVelocityFps, developedFps) ? { ...doubt, developedFps } : null;
+};
+
 /** A scope that was knocked misses at every distance, and a shot at the zero costs less than a velocity that was right. */
 function openZeroOf(zero: ZeroOfLoad | null, result: ShotResult): VelocityDoubt['openZero'] {
   if (zero?.state === 'unknown' && !zero.inOpenWind) return 'unconfirmed';
@@ -88,13 +99,17 @@ export function unmeasuredText({
   side,
   muzzleVelocityFps,
   gap,
+  developedFps,
   isClickOpen,
   zeroDistanceM,
   openZero,
 }: VelocityDoubt): string {
   if (hasMoved(openZero)) return movedText(zeroDistanceM);
-  const why =
-    gap === 'never measured' ? 'No chronograph session says so.' : 'It was measured with another barrel.';
+  const why = developedFps
+    ? `Load development measured ${storedText(developedFps, 'fps')}.`
+    : gap === 'never measured'
+      ? 'No chronograph session says so.'
+      : 'It was measured with another barrel.';
   const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}`;
   return isClickOpen
     ? `${velocity} The scope may also track ${side === 'low' ? 'short' : 'long'}.`
@@ -112,11 +127,19 @@ export function velocityDoubtText({
   side,
   muzzleVelocityFps,
   gap,
+  developedFps,
   zeroDistanceM,
   openZero,
   isAirOpen,
   isClickOpen,
 }: VelocityDoubt): string {
+  const order = openZero ? 'next' : 'first';
+  const [known, wayOn] = developedFps
+    ? [
+        `load development measured ${storedText(developedFps, 'fps')} where this load says ${storedText(muzzleVelocityFps, 'fps')}`,
+        `Take that over, or measure again ${order}`,
+      ]
+    : [gapText(gap, muzzleVelocityFps), `Measure or correct the muzzle velocity ${order}`];
   const [bullet, clicks, air] = side === 'low' ? ['slower', 'less', 'Denser'] : ['faster', 'more', 'Thinner'];
   return [
     openZero === 'unconfirmed' &&
@@ -124,7 +147,7 @@ export function velocityDoubtText({
     hasMoved(openZero) && `${movedText(zeroDistanceM)} One that was knocked misses at every distance.`,
     openZero === 'moved sideways' &&
       'This group is off sideways, too, by more than a usual error in the wind: no velocity does that.',
-    `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. Measure or correct the muzzle velocity ${openZero ? 'next' : 'first'}: if it is wrong, so are the clicks at every distance beyond the zero.`,
+    `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${known}. ${wayOn}: if it is wrong, so are the clicks at every distance beyond the zero.`,
     isClickOpen &&
       `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
     isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,

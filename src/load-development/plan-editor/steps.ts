@@ -138,27 +138,51 @@ export const removePoint = (stepId: string, pointId: string): Edit =>
     testPoints: testPoints.filter(({ id }) => id !== pointId).map((point, order) => ({ ...point, order })),
   }));
 
-export const addStep: Edit = (state) => {
-  const order = state.steps.length;
-  const step: DevelopmentStep = {
-    id: createDevelopmentId('step'),
-    testDefinitionVersionId: createDevelopmentId('test_definition'),
-    factorDefinitionId: createDevelopmentId('factor_definition'),
-    order,
-    name: `Custom step ${order + 1}`,
-    kind: 'custom',
-    variable: 'custom',
-    customVariable: 'Configuration',
-    firingOrder: 'custom',
-    chronographExpected: false,
-    targetExpected: true,
-    optional: false,
-    instructions: UNDEFINED,
-    analysisRule: { ...MANUAL_DEVELOPMENT_ANALYSIS_RULE },
-    testPoints: [0, 1, 2].map((place) => newPoint(place)),
+const newStep = (order: number): DevelopmentStep => ({
+  id: createDevelopmentId('step'),
+  testDefinitionVersionId: createDevelopmentId('test_definition'),
+  factorDefinitionId: createDevelopmentId('factor_definition'),
+  order,
+  name: `Custom step ${order + 1}`,
+  kind: 'custom',
+  variable: 'custom',
+  customVariable: 'Configuration',
+  firingOrder: 'custom',
+  chronographExpected: false,
+  targetExpected: true,
+  optional: false,
+  instructions: UNDEFINED,
+  analysisRule: { ...MANUAL_DEVELOPMENT_ANALYSIS_RULE },
+  testPoints: [0, 1, 2].map((place) => newPoint(place)),
+});
+
+export const addStep: Edit = (state) =>
+  withSteps(state, [...state.steps, unwritten(newStep(state.steps.length))]);
+
+/** One charge of a ladder alone, to be shot once more. */
+export const confirmationOf = (charge: DevelopmentQuantity): DevelopmentStep => ({
+  ...newStep(0),
+  name: 'Confirmation',
+  kind: 'confirmation',
+  variable: 'powder_charge_grains',
+  customVariable: null,
+  chronographExpected: true,
+  instructions: '',
+  testPoints: [{ ...newPoint(0), value: charge.enteredText, quantity: charge, unit: charge.unit }],
+});
+
+/** Whoever presses twice wants it once. */
+export const addConfirmation =
+  (step: DevelopmentStep): Edit =>
+  (state) => {
+    const [charge] = step.testPoints.map(({ value }) => value);
+    const isThere = state.steps.some(
+      ({ kind, testPoints }) => kind === step.kind && testPoints.some(({ value }) => value === charge),
+    );
+    return isThere
+      ? state
+      : withSteps(state, [...state.steps, unwritten({ ...step, order: state.steps.length })]);
   };
-  return withSteps(state, [...state.steps, unwritten(step)]);
-};
 
 /** Whether removing the step would lose something that somebody entered. */
 export const holdsEntries = ({ testPoints, name, instructions }: DevelopmentStep): boolean =>

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
-import { createRetoldVelocities } from '../../records/retold-velocities';
+import type { FormerBarrel } from '../../records/barrel';
+import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
@@ -35,10 +37,14 @@ test('a load says that the shots behind its velocity have changed, until it has 
 
   const documents = memoryDocuments({ loads: [] });
   const retold = createRetoldVelocities();
-  const core = { documents, subject: () => retold } as unknown as Core;
+  const developed = createDevelopedVelocities();
+  const subject = (create: unknown) => (create === createRetoldVelocities ? retold : developed);
+  const core = { documents, subject } as unknown as Core;
   tellVelocities(core, workbench);
   await createAcceptedLoads(core, workbench).accept(accepted, profile);
   const told = () => [...retold.getState().byLoad.values()];
+  const measured = () => [...developed.getState().byLoad.values()];
+  expect(measured()).toEqual([2710]);
   const setTo = (muzzleVelocityFps: number) =>
     documents.update((document) => ({
       ...document,
@@ -51,6 +57,19 @@ test('a load says that the shots behind its velocity have changed, until it has 
   // Measured with another chronograph.
   setTo(2690);
   expect(told()).toEqual([]);
+  expect(measured()).toEqual([2705]);
+  const { rifleId } = documents.latest().loads[0]!;
+  const until = '2100-01-01T00:00:00.000Z';
+  const former = { part: 'former', published: '', barrelLengthMm: 500, until };
+  const withBarrels = (formerBarrels: FormerBarrel[]) =>
+    documents.update((document) => ({
+      ...document,
+      rifles: [{ ...exampleRifle, id: rifleId, barrelLengthMm: 660, formerBarrels }],
+    }));
+  withBarrels([former]);
+  expect(measured()).toEqual([]);
+  withBarrels([]);
+  expect(measured()).toEqual([2705]);
   setTo(2710);
   await workbench.do.recordDisposition({
     ...{ targetType: 'point_group', targetId: first!.id, decision: 'exclude' },

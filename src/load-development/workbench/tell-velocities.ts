@@ -1,8 +1,10 @@
 import type { Core } from '../../core/core';
-import { createRetoldVelocities } from '../../records/retold-velocities';
+import { hadThisBarrel } from '../../records/barrel';
+import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
 import { isSameContent } from '../../shared/same-content';
 import { cabinetLoadOf } from '../model/accepted-load/cabinet-load';
 import { velocitySince } from '../model/accepted-load/velocity-since';
+import { measuredLoads } from '../workflow/measured-loads';
 import type { Workbench } from './workbench';
 
 /** Whoever fires a load that was developed here hears when the shots behind its velocity say something else. */
@@ -11,10 +13,21 @@ export function tellVelocities(
   workbench: Workbench,
 ): () => void {
   const retold = subject(createRetoldVelocities);
+  const developed = subject(createDevelopedVelocities);
 
   function tell(): void {
     const { snapshot } = workbench.getState();
-    const { loads } = documents.latest();
+    const { loads, rifles } = documents.latest();
+    const measured = new Map(
+      measuredLoads(snapshot).flatMap(({ load: accepted, fps, since }) => {
+        const load = cabinetLoadOf(accepted, loads);
+        const rifle = rifles.find(({ id }) => id === load?.rifleId);
+        return load && hadThisBarrel(rifle, (until) => since < until) ? [[load.id, fps] as const] : [];
+      }),
+    );
+    if (!isSameContent([...measured], [...developed.getState().byLoad])) {
+      developed.setState({ byLoad: measured });
+    }
     const byLoad = new Map(
       snapshot.acceptedLoads.flatMap((accepted) => {
         const load = cabinetLoadOf(accepted, loads);
@@ -34,9 +47,10 @@ export function tellVelocities(
       if (!isSame) tell();
     }),
     documents.subscribe(({ document }, before) => {
-      if (document.loads !== before.document.loads) tell();
+      if (document.loads !== before.document.loads || document.rifles !== before.document.rifles) tell();
     }),
     () => retold.setState({ byLoad: new Map() }),
+    () => developed.setState({ byLoad: new Map() }),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -2,13 +2,19 @@ import type { Question } from '../../core/asking';
 import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { standingSelection } from '../model/analysis/decisions';
+import { pointByNow } from '../model/analysis/run-analysis';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { named, recipeCharge } from '../model/plans/plan-powders';
 import { isOnePowder } from '../model/plans/powder';
+import { roundCharges } from '../model/plans/round-charge';
 import { depthTestBefore } from '../model/plans/round-lengths';
 import { getsRecipeCharge } from '../model/plans/same-charge';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../model/records/outcome-types';
-import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
+import {
+  CONFIRMING_KINDS,
+  type DevelopmentRevision,
+  type DevelopmentStep,
+} from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { newest } from '../model/values/newest';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
@@ -50,21 +56,22 @@ export interface ChosenRounds {
   charge: DevelopmentQuantity;
   /** What they had shown by then. */
   analysed: DevelopmentPointAnalysis;
+  /** What the same shots say now: one may have been mistyped. */
+  byNow: DevelopmentPointAnalysis;
 }
 
 /** The rounds that the owner last chose of another step, for whoever shoots them once more. */
 export function chosenElsewhere(
-  results: Results,
+  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
   { planId }: Pick<DevelopmentRevision, 'planId'>,
   stepId: string,
 ): ChosenRounds | undefined {
   const others = results.analyses.filter((each) => each.planId === planId && each.stepId !== stepId);
   const last = newest(choicesIn(others, results).filter(({ rounds }) => rounds.powderCharge));
-  const charge = last?.rounds.powderCharge;
-  const analysed = last?.analysis.pointAnalyses.find(
-    ({ testPointId }) => testPointId === last.rounds.point?.id,
-  );
-  return charge && analysed ? { charge, analysed } : undefined;
+  const { powderCharge: charge, point } = last?.rounds ?? {};
+  const analysed = last?.analysis.pointAnalyses.find(({ testPointId }) => testPointId === point?.id);
+  const byNow = last && pointByNow(last.analysis, point?.id, results);
+  return charge && analysed && byNow ? { charge, analysed, byNow } : undefined;
 }
 
 interface ChosenCharge {
@@ -102,6 +109,24 @@ export function stepAfterChoice(
   return place < 0
     ? undefined
     : current.steps.slice(place + 1).find(({ id }) => !runsOf(id).some(holdsResults));
+}
+
+/** The chosen charge of a ladder that no step of the plan shoots by itself. */
+export function chargeToConfirm(
+  results: Results & Pick<Plans, 'powders'>,
+  tested: Pick<DevelopmentStep, 'variable'>,
+  current: DevelopmentRevision,
+): DevelopmentQuantity | undefined {
+  const charge = chosenCharge(results, current.planId, current)?.charge;
+  if (!charge || tested.variable !== 'powder_charge_grains') return undefined;
+  const isPlanned = current.steps.some(
+    (step) =>
+      CONFIRMING_KINDS.includes(step.kind) &&
+      roundCharges(current, step).some(
+        (round) => round.charge && grainsOf(round.charge) === grainsOf(charge),
+      ),
+  );
+  return isPlanned ? undefined : charge;
 }
 
 /** The recipe's charge and the chosen one, where the rounds of the step would still get the former. */

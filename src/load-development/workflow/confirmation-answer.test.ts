@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { analysisWithChosenPoint } from '../model/analysis/chosen-point';
+import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
 import type { DevelopmentAnalysisRule } from '../model/records/plan-types';
 import { charge, ladder } from '../model/testing/plan-fixture';
 import { group, judgedBy, type ShotPoints, shootStep, velocities } from '../model/testing/shot-step';
+import { chosenElsewhere } from './chosen-rounds';
 import { confirmationAnswer } from './confirmation-answer';
 
 const REPEATABLE = {
@@ -16,7 +19,8 @@ function answerAfter(rule: Partial<DevelopmentAnalysisRule>, ...executions: Shot
   const step = judgedBy(ladder(['41.5'], { kind: 'confirmation' }), rule);
   const shot = shootStep(step, executions);
   const { pointAnalyses: points, candidates } = runDevelopmentAnalysis(shot);
-  const chosen = { charge: charge('41.5')!, analysed: { ...points[0]!, ...chosenFigures } };
+  const analysed = { ...points[0]!, ...chosenFigures };
+  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed };
   const answer = confirmationAnswer({ ...shot, step, rule: step.analysisRule, points, chosen });
   return { answer: answer.join(' '), isFound: candidates.length > 0 };
 }
@@ -63,4 +67,32 @@ test.each([
   const { answer, isFound } = answerAfter(rule, ...(executions as ShotPoints[]));
   expect(answer).toMatch(said);
   expect(isFound).toBe(answer.includes('Confirmed,'));
+});
+
+test('a velocity that was corrected since the choice is compared as it is now', () => {
+  const shot = shootStep(ladder(['41.5']), [[{ ...group(11), ...velocities(2639, 2690) }]]);
+  const found = runDevelopmentAnalysis(shot);
+  const point = { id: found.pointAnalyses[0]!.testPointId, name: '41.5 gr' };
+  const { analysis, candidate } = analysisWithChosenPoint(found, point, found.createdAt);
+  const decision = createDevelopmentDecision({
+    analysis,
+    candidateId: candidate.id,
+    decision: 'selected_for_confirmation',
+  });
+  const answer = (typedFps: number) => {
+    const runs = shot.runs.map((run) => ({
+      ...run,
+      results: run.results.map((result) => ({ ...result, ...velocities(typedFps, 2690) })),
+    }));
+    const records = { analyses: [analysis], decisions: [decision], revisions: [shot.revision] };
+    const chosen = chosenElsewhere({ ...records, runs, dispositions: [] }, shot.revision, 'confirmation');
+    const { revision } = shot;
+    const [step] = revision.steps;
+    const rule = step!.analysisRule;
+    return confirmationAnswer({ revision, step: step!, rule, runs, points: found.pointAnalyses, chosen })[0];
+  };
+  expect(answer(2639)).toMatch(/ When you chose it: a group of 11 mm and 2664\.5 fps\.$/);
+  expect(answer(2693)).toMatch(
+    / Before that: a group of 11 mm and 2691\.5 fps, as corrected since you chose it\.$/,
+  );
 });

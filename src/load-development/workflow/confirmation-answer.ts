@@ -86,6 +86,15 @@ function verdictOn(
   return failed[0] ? `Not confirmed: ${failed[0]}.` : 'Confirmed, as your rule asks.';
 }
 
+/** Nobody compares with a velocity that was mistyped. */
+function textBefore({ analysed, byNow }: ChosenRounds): string {
+  const figures = figuresOf(byNow);
+  if (figures === '') return '';
+  return figures === figuresOf(analysed)
+    ? `When you chose it: ${figures}.`
+    : `Before that: ${figures}, as corrected since you chose it.`;
+}
+
 /** What the shots of a confirmation say, and what is missing for an answer. */
 export function confirmationAnswer(confirmation: Confirmation): string[] {
   const { revision, step, rule, points, chosen } = confirmation;
@@ -96,10 +105,9 @@ export function confirmationAnswer(confirmation: Confirmation): string[] {
     const figures = figuresOf(point);
     if (!round || figures === '') return [];
     const isChosen = chosen && round.charge && grainsOf(round.charge) === grainsOf(chosen.charge);
-    const before = isChosen && figuresOf(chosen.analysed);
     return [
       `${roundName(round)}: ${figures}.`,
-      before && `When you chose it: ${before}.`,
+      isChosen && textBefore(chosen),
       missing === '' && verdictOn(point, rule),
     ]
       .filter(Boolean)

@@ -812,9 +812,12 @@ test('who comes back to the rifles finds them beneath two buttons, not beneath a
   expect(screen.queryByText('SETUP DETAILS')).toBeNull();
 });
 
-test('a missing fact opens the very field that gives it', async () => {
+test.each([
+  ['a missing fact', { missingFact: 'Measured muzzle velocity' }],
+  ['a value that is taken over', { entries: { velocity: '2711.8' } }],
+])('%s opens the very field that gets it', async (_, request) => {
   const { ask } = openRecords(LoadRecords, { rifles: [tikka], loads: [match], activeRifleId: 'r1' });
-  ask({ kind: 'load', id: 'l1', missingFact: 'Measured muzzle velocity' });
+  ask({ kind: 'load', id: 'l1', ...request });
   await vi.waitFor(() => expect(document.activeElement).toBe(field('Muzzle velocity')));
   expect(field('Load name').value).toBe('Match');
 });

@@ -238,7 +238,9 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     screen.onRequestAnswered();
     const { id, rifleId, entries, doubtful } = request;
     const missing = facts?.find(({ fact }) => fact === request.missingFact);
-    const key = doubtful ?? missing?.key ?? FORM_TOP;
+    // Whoever takes a value over sees it before they save it.
+    const [takenOver] = id ? Object.keys(entries ?? {}) : [];
+    const key = doubtful ?? missing?.key ?? takenOver ?? FORM_TOP;
     if (id && id === recordId && !isOtherRecord(draft, saving)) {
       setDraft(opened({ ...withKnown(draft, entries), doubtful }));
       form.guide.goTo(key);

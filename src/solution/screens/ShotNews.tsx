@@ -1,11 +1,13 @@
 import { useMemo } from 'react';
+import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { learnedText } from '../../calibration/shots/shot-texts';
-import { hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
+import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
+import { createDevelopedVelocities } from '../../records/retold-velocities';
 import { grouped } from '../../shared/grouped';
 import { withChosenUnits } from '../../shared/units';
 import { doubtOfMiss, learnedMisses } from '../learned-miss';
@@ -23,7 +25,11 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const misses = useDocument((document) => learnedMisses(document, solution));
-  const doubt = useDocument((document) => doubtOfMiss(document, solution));
+  const open = useDocument((document) => doubtOfMiss(document, solution));
+  const developedFps = useStore(useSubject(createDevelopedVelocities), ({ byLoad }) =>
+    byLoad.get(solution.loadId),
+  );
+  const doubt = besideDeveloped(open, developedFps);
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>
@@ -48,7 +54,16 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
           {...(hasMoved(doubt.openZero)
             ? { action: 'SET DISTANCE', onPress: enterDistance }
-            : { onPress: () => openForm({ kind: 'load', id: solution.loadId, doubtful: 'velocity' }) })}
+            : {
+                onPress: () =>
+                  openForm({
+                    kind: 'load',
+                    id: solution.loadId,
+                    ...(developedFps
+                      ? { entries: { velocity: String(developedFps) } }
+                      : { doubtful: 'velocity' }),
+                  }),
+              })}
           onStrong
           text={withChosenUnits(unmeasuredText(doubt), settings)}
         />

@@ -6,7 +6,7 @@ import { longTextTablePart, type TextColumn } from '../../../paper/printed-table
 import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
 import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
-import { candidateCharge } from '../../model/analysis/candidate-charge';
+import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
@@ -151,12 +151,12 @@ function candidates(
   const charges = step ? roundCharges(revision, step, warnings) : [];
   return listPart(
     analysis.candidates.map((candidate) => {
-      const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
+      const { title, finding } = candidate;
       const charge = candidateCharge(candidate, charges);
       return {
         lead: charge ? `${title} · ${charge}` : title,
         text: withChosenUnits(finding, units, ownWords(analysis.pointAnalyses)),
-        note: `${evidenceLevel} · confirmation required${exclusionSensitive ? ' · EXCLUSION SENSITIVE' : ''}`,
+        note: candidateStatus(candidate, step),
       };
     }),
     {

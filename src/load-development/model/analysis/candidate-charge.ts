@@ -1,6 +1,7 @@
-import { counted, listed } from '../../../shared/words';
+import { counted, inWords, listed } from '../../../shared/words';
 import { boxText, type RoundCharge } from '../plans/round-charge';
 import type { DevelopmentAnalysis, DevelopmentCandidate } from '../records/outcome-types';
+import { CONFIRMING_KINDS, type DevelopmentStep } from '../records/plan-types';
 import { pointsOf } from './decisions';
 
 /** What was shot at a candidate's centre, or at every point that it names: "42.3 gr N 150", "41.5 gr N 150 · 20 thou". */
@@ -9,6 +10,17 @@ export function candidateCharge(candidate: DevelopmentCandidate, charges: readon
   const shot = charges.filter(({ point }) => ids.includes(point.id));
   return [...new Set(shot.map(boxText))].join('; ');
 }
+
+/** How sure it is, and what it still waits for: what a confirmation has shot was confirmed there, or wasn't. */
+export const candidateStatus = (
+  { evidenceLevel, exclusionSensitive }: DevelopmentCandidate,
+  step: Pick<DevelopmentStep, 'kind'> | undefined,
+): string =>
+  [
+    inWords(evidenceLevel),
+    ...(step && CONFIRMING_KINDS.includes(step.kind) ? [] : ['CONFIRMATION REQUIRED']),
+    ...(exclusionSensitive ? ['EXCLUSION SENSITIVE'] : []),
+  ].join(' · ');
 
 /** "Rests on 2 groups and 10 velocities": of all test points that it names. */
 export function restsOn(

@@ -7,7 +7,7 @@ import { developmentNumericSummary, isMeasured } from './numeric-summary';
 
 /** Sums up one test point. The runs must hold all their lists, which older ones lack. */
 export function pointAnalysis(
-  point: DevelopmentTestPoint,
+  point: Pick<DevelopmentTestPoint, 'id' | 'label' | 'value' | 'quantity' | 'unit'>,
   runs: readonly DevelopmentRun[],
   effective: EffectiveDispositions,
 ): DevelopmentPointAnalysis {

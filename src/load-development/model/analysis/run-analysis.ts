@@ -9,6 +9,7 @@ import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
+import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
@@ -64,6 +65,19 @@ export function countedRuns(
 ): DevelopmentRun[] {
   const takenBack = mistakenShots(dispositions);
   return runs.map((run) => runWithout(normalizeDevelopmentRunEvidenceCollections(run), takenBack));
+}
+
+/** What the shots of an analysis say of a test point by now; as it was analysed while this phone lacks some of its runs. */
+export function pointByNow(
+  { selectedRunIds, pointAnalyses }: Pick<DevelopmentAnalysis, 'selectedRunIds' | 'pointAnalyses'>,
+  testPointId: string | null | undefined,
+  { runs, dispositions }: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+): DevelopmentPointAnalysis | undefined {
+  const point = pointAnalyses.find((each) => each.testPointId === testPointId);
+  const analysed = runs.filter(({ id }) => selectedRunIds.includes(id));
+  if (!point || analysed.length < selectedRunIds.length) return point;
+  const effective = effectiveDevelopmentDispositions(dispositions);
+  return pointAnalysis({ ...point, id: point.testPointId }, countedRuns(analysed, dispositions), effective);
 }
 
 /** Every test point of the step, and the runs with the lists that older ones lack. */

@@ -6,9 +6,10 @@ import type {
   DevelopmentPointAnalysis,
 } from '../records/outcome-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
-import { developmentNumericSummary, isMeasured, spreadOf } from './numeric-summary';
+import type { LoadDevelopmentSnapshot } from '../records/snapshot';
+import { developmentNumericSummary, isMeasured, roundDevelopmentMetric, spreadOf } from './numeric-summary';
 import { type PointEvidence, pointEvidence, shotObservations } from './point-analysis';
-import { countedRuns } from './run-analysis';
+import { countedRuns, pointByNow } from './run-analysis';
 
 // An analysis counts the average that a chronograph showed as one value. People read how many shots that was of, and how far
 // they spread.
@@ -54,6 +55,23 @@ export function toldPoints(
       curatedVelocity: told(point.curatedVelocity, true),
     };
   });
+}
+
+export interface MeasuredVelocity {
+  fps: number | null;
+  shots: number | null;
+}
+
+/** What the shots of a test point say, as far as they count by now: a load must not get a velocity that was corrected since. */
+export function velocityAt(
+  testPointId: string | null,
+  analysis: Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds'>,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+): MeasuredVelocity {
+  const point = pointByNow(analysis, testPointId, snapshot);
+  const byNow = { selectedRunIds: analysis.selectedRunIds, pointAnalyses: point ? [point] : [] };
+  const velocity = toldPoints(byNow, snapshot.runs, snapshot.dispositions)[0]?.curatedVelocity;
+  return { fps: roundDevelopmentMetric(velocity?.mean, 1), shots: velocity?.n ?? null };
 }
 
 /** The velocities of one run at a test point: those of its shots, or what its chronograph said of them all. */

@@ -15,17 +15,19 @@ export interface ProgressionEnd {
 
 const MOST_VALUES = 100;
 
-/** Fills a ladder from its start to its end, to a number of values, or to both when they agree. */
-export function resolveCanonicalDecimalProgression(ladder: {
+interface Ladder {
   startText: string;
   incrementText: string;
   endText?: string;
   count?: number | null;
   maximumCount?: number;
-}): DecimalProgression {
+}
+
+/** Fills a ladder from its start to its end, to a number of values, or to both when they agree. */
+export function resolveCanonicalDecimalProgression(ladder: Ladder): DecimalProgression {
   const { endText = '', maximumCount = MOST_VALUES } = ladder;
   const start = readDecimal(ladder.startText);
-  const increment = readDecimal(ladder.incrementText);
+  const increment = readDecimal(incrementMeant(ladder));
   if (!start || !increment) {
     throw new Error('Progression start and increment must be ordinary decimal values.');
   }
@@ -45,6 +47,18 @@ export function resolveCanonicalDecimalProgression(ladder: {
     writeDecimal({ scaled: scaled[0] + BigInt(i) * scaled[1], scale }),
   );
   return { values, count, end: values[count - 1]! };
+}
+
+/** One point has no next one: whoever leaves the increment out there, or enters 0, is right. */
+function incrementMeant({ startText, incrementText, endText = '', count }: Ladder): string {
+  const isOne = endText.trim() ? isSameNumber(startText, endText) : count === 1;
+  const isNone = incrementText.trim() === '' || isSameNumber(incrementText, '0');
+  return isOne && isNone ? '1' : incrementText;
+}
+
+function isSameNumber(a: string, b: string): boolean {
+  const [one, other] = [readDecimal(a), readDecimal(b)];
+  return one !== null && other !== null && writeDecimal(one) === writeDecimal(other);
 }
 
 function countTo(endText: string, start: ExactDecimal, increment: ExactDecimal): number {

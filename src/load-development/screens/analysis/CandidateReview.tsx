@@ -6,7 +6,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { candidateCharge, restsOn } from '../../model/analysis/candidate-charge';
+import { candidateCharge, candidateStatus, restsOn } from '../../model/analysis/candidate-charge';
 import { ownWords } from '../../model/plans/point-words';
 import type { RoundCharge } from '../../model/plans/round-charge';
 import type {
@@ -14,12 +14,14 @@ import type {
   DevelopmentAnalysis,
   DevelopmentCandidate,
 } from '../../model/records/outcome-types';
+import { CONFIRMING_KINDS, type DevelopmentStep } from '../../model/records/plan-types';
 import { useChosenUnits } from '../chosen-units';
 
 const NO_CANDIDATE = 'No candidate pattern was detected with the available evidence.';
 
 interface CandidateReviewProps {
   analysis: DevelopmentAnalysis;
+  step: DevelopmentStep;
   /** Of the step that was analysed. */
   charges: readonly RoundCharge[];
   disabled: boolean;
@@ -34,6 +36,7 @@ interface CandidateReviewProps {
 
 export function CandidateReview({
   analysis,
+  step,
   charges,
   disabled,
   notice,
@@ -62,6 +65,7 @@ export function CandidateReview({
           disabled={disabled}
           key={candidate.id}
           remarks={remarksOn?.(candidate.testPointIds)}
+          step={step}
           onDecide={(decision) => onDecision(candidate.id, decision, note)}
         />
       ))}
@@ -81,6 +85,7 @@ export function CandidateReview({
 }
 
 interface CandidateCardProps {
+  step: DevelopmentStep;
   charges: readonly RoundCharge[];
   candidate: DevelopmentCandidate;
   /** The evidence behind it. */
@@ -91,15 +96,9 @@ interface CandidateCardProps {
   onDecide: (decision: DecisionChoice) => void;
 }
 
-function CandidateCard({ charges, candidate, basis, remarks, disabled, onDecide }: CandidateCardProps) {
-  const { title, finding, evidenceLevel, exclusionSensitive } = candidate;
+function CandidateCard({ step, charges, candidate, basis, remarks, disabled, onDecide }: CandidateCardProps) {
+  const { title, finding, exclusionSensitive } = candidate;
   const units = useChosenUnits();
-  const isConfirmed = candidate.kind === 'confirmation_result';
-  const status = [
-    inWords(evidenceLevel),
-    ...(isConfirmed ? [] : ['CONFIRMATION REQUIRED']),
-    ...(exclusionSensitive ? ['EXCLUSION SENSITIVE'] : []),
-  ];
   return (
     <LdCard>
       <Text style={common.subheading}>{title}</Text>
@@ -109,10 +108,12 @@ function CandidateCard({ charges, candidate, basis, remarks, disabled, onDecide 
         {withChosenUnits(finding, units, ownWords(charges.map(({ point }) => point)))}
       </Text>
       {basis !== '' && <Text style={common.text}>{basis}</Text>}
-      <Text style={exclusionSensitive ? common.warning : common.muted}>{status.join(' · ')}</Text>
+      <Text style={exclusionSensitive ? common.warning : common.muted}>
+        {candidateStatus(candidate, step)}
+      </Text>
       <LdButton
         disabled={disabled}
-        label={isConfirmed ? 'SELECT' : 'SELECT FOR CONFIRMATION'}
+        label={CONFIRMING_KINDS.includes(step.kind) ? 'SELECT' : 'SELECT FOR CONFIRMATION'}
         onPress={() => onDecide('selected_for_confirmation')}
         primary
       />

@@ -2,6 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { expect, test, vi } from 'vitest';
 import { localTimeText } from '../../../shared/times';
+import { analysisWithChosenPoint } from '../../model/analysis/chosen-point';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import { withRecipeCharge } from '../../model/plans/plan-powders';
@@ -134,6 +135,15 @@ test('what a chronograph summed up is told with its shots, and how the rules cou
   screen.getByText('2700 fps · N 5 · SD 9.5 · ES 25');
   screen.getByText('2740 fps · N 1 · SD - · ES -');
   screen.getByText(/^What a chronograph summed up counts as one velocity here/);
+});
+
+test('what a confirmation has shot waits for no other one', () => {
+  const confirmation = shootStep(ladder(['41'], { kind: 'confirmation' }), [[group(12)]]);
+  const point = { id: confirmation.revision.steps[0]!.testPoints[0]!.id, name: '41 gr' };
+  const found = runDevelopmentAnalysis(confirmation);
+  open({ ...confirmation, analysis: analysisWithChosenPoint(found, point, found.createdAt).analysis });
+  button('SELECT');
+  expect(document.body.textContent).not.toContain('CONFIRMATION REQUIRED');
 });
 
 test('runs that differ in distance are not analysed together', () => {

@@ -146,6 +146,7 @@ export function LoadDevelopmentAnalysisView({
             onDecision={actions.onDecision}
             onNote={setNote}
             remarksOn={remarksOn}
+            step={step}
           />
           <DecisionHistory analyses={[analysis, ...earlier]} charges={charges} decisions={decisions} />
           {actions.onOpenNextDecision && (

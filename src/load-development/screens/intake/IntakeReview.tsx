@@ -23,6 +23,7 @@ import {
   rowNotesDoubt,
   rowSizeDoubt,
 } from '../../intake/fields';
+import { misreadIn } from '../../intake/misread';
 import { isInRun, runWithShots } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { rowsToApply } from '../../workbench/desks/files/intake-desk';
@@ -181,6 +182,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
               heldBy={heldBy(row)}
               key={row.id}
               label={labelOf(row.testPointId)}
+              misreadFps={misreadIn(intake, row)}
               onApprove={() => {
                 if (!check([row])) return;
                 intakeDesk.approve(row);

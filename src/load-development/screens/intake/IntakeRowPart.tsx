@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { roundTo } from '../../../shared/numbers';
+import { withChosenUnits } from '../../../shared/units';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -8,6 +9,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { IntakeRow } from '../../intake/controlled-intake';
 import { intakeFields } from '../../intake/fields';
+import { misreadText } from '../../intake/misread';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
@@ -29,6 +31,8 @@ interface IntakeRowPartProps {
   /** From 1. */
   place: number;
   isInRun: boolean;
+  /** Velocities that won't count. */
+  misreadFps: readonly number[];
   /** The run that has its velocities already, or some of them. */
   heldBy?: string;
   isOpen: boolean;
@@ -51,6 +55,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     label,
     place,
     isInRun,
+    misreadFps,
     heldBy,
     children,
     isOpen,
@@ -72,7 +77,8 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
   const certainty = confidence === null ? '-' : `${roundTo(confidence * 100, 0)}%`;
   const state = isInRun ? 'IN THE RUN' : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
-  const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps, units) : '';
+  const counting = velocitiesFps.filter((fps) => !misreadFps.includes(fps));
+  const shots = counting.length > 0 ? velocityStatistics(counting, units) : '';
   return (
     <ListedPart
       isOpen={isOpen}
@@ -84,7 +90,11 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
         <Text style={common.text}>{CLOSED}</Text>
       ) : (
         <>
-          {[...(heldBy !== undefined ? [knownText(heldBy)] : []), ...warnings].map((warning) => (
+          {[
+            ...(heldBy !== undefined ? [knownText(heldBy)] : []),
+            ...(misreadFps.length > 0 ? [withChosenUnits(misreadText(misreadFps), units)] : []),
+            ...warnings,
+          ].map((warning) => (
             <Text key={warning} style={common.warning}>
               {warning}
             </Text>

@@ -19,6 +19,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { twinOf } from '../../model/accepted-load/same-rounds';
 import type { SelectedRecipeValues } from '../../model/accepted-load/tested-recipe';
+import { velocityAt } from '../../model/analysis/told-velocities';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
@@ -29,7 +30,7 @@ import { assertLoadStillPublished } from '../../workflow/limits';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
-import { velocityAt } from './AcceptedLoadReceipt';
+
 import {
   acceptedLoadOf,
   chargeBesideWords,
@@ -107,7 +108,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
     if (!twin) return Promise.resolve(true);
     const known = cabinetLoadOf(twin, documents.latest().loads);
     const isSame = known && isPersonalItemVisible(known) && changedSinceAccepted(known) === '';
-    const { fps } = velocityAt(load.provenance.testPointId, analysis, place);
+    const { fps } = velocityAt(load.provenance.testPointId, analysis, place.snapshot);
     return new Promise((answer) => {
       function take() {
         answer(false);

@@ -10,9 +10,10 @@ import { analysisRoute, runRoute } from '../../workbench/route/route';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
-test('what was noted of a load is asked about once, and told again only with something new', async () => {
+/** A ladder that was shot once, with its first charge chosen. */
+async function chosenLadder() {
   const { core, answer } = await connectedApp();
-  const { workbench } = await openedBench(core);
+  const { workbench, planEditors } = await openedBench(core);
   await workbench.do.openWorkspace(rifle, projectile);
   const [profile] = workbench.getState().snapshot.profiles;
   const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: profile! });
@@ -35,6 +36,11 @@ test('what was noted of a load is asked about once, and told again only with som
   await write('Calm');
   await workbench.do.generateAnalysis([run.id]);
   await workbench.do.choosePoint(run.results[0]!.testPointId);
+  return { core, answer, workbench, planEditors, run, write };
+}
+
+test('what was noted of a load is asked about once, and told again only with something new', async () => {
+  const { core, answer, workbench, run, write } = await chosenLadder();
   renderIn(core, <LoadDevelopmentTab />);
   const told = () => screen.queryAllByText(/you wrote: “Calm/).length;
 
@@ -53,4 +59,27 @@ test('what was noted of a load is asked about once, and told again only with som
   await act(() => workbench.do.generateAnalysis([run.id]));
   screen.getByText('ACCEPTED LOAD RECEIPT');
   expect(told()).toBeGreaterThan(0);
+});
+
+test('a chosen charge gets a step of its own in the plan with one press, and only one', async () => {
+  const { core, workbench, planEditors } = await chosenLadder();
+  renderIn(core, <LoadDevelopmentTab />);
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  const { route } = workbench.place();
+  const planned = () => planEditors.getState().editor?.getState().content.steps ?? [];
+  for (const _ of ['first press', 'second press']) {
+    await act(async () => workbench.goTo(route));
+    await act(
+      async () => void fireEvent.click(screen.getByRole('button', { name: 'PLAN MORE SHOTS OF 41 gr' })),
+    );
+    await act(() => vi.waitUntil(() => planned().length === 2));
+    expect(planned().map(({ kind, testPoints }) => [kind, ...testPoints.map(({ value }) => value)])).toEqual([
+      ['charge_groups', '41', '41.5', '42'],
+      ['confirmation', '41'],
+    ]);
+  }
+  await act(async () => void (await planEditors.getState().editor!.commit()));
+  await act(async () => workbench.goTo(route));
+  await screen.findByText('NEXT IN YOUR PLAN');
+  expect(screen.queryByRole('button', { name: /^PLAN MORE SHOTS/ })).toBeNull();
 });

@@ -13,7 +13,7 @@ import { useRemarks } from '../Remarks';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AcceptedLoadForm } from './AcceptedLoadForm';
 import { AcceptedLoadReceipt } from './AcceptedLoadReceipt';
-import { NextStep, nextInPlan } from './NextStep';
+import { ConfirmChosen, NextStep, nextInPlan } from './NextStep';
 
 const NOTHING_SELECTED =
   'Select a test-point candidate in Next Decision. The saved load records your choice; it is not a safety approval.';
@@ -59,6 +59,7 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
       <View ref={view} style={{ gap: 14 }}>
         <AcceptedLoadReceipt analysis={analysis} load={accepted} place={place} remarks={remarks} />
         <NextStep place={place} />
+        <ConfirmChosen place={place} />
       </View>
     );
   }
@@ -91,6 +92,7 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
         </>
       ) : (
         <>
+          <ConfirmChosen place={place} />
           {form}
           <NextStep place={place} />
         </>

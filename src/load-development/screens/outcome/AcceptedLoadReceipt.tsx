@@ -16,8 +16,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { proposedInstead } from '../../model/accepted-load/proposed-instead';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
-import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
-import { toldPoints } from '../../model/analysis/told-velocities';
+import { type MeasuredVelocity, velocityAt } from '../../model/analysis/told-velocities';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { roundCharges } from '../../model/plans/round-charge';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../../model/records/outcome-types';
@@ -67,7 +66,7 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
         </Text>
       ))}
       {inCabinet ? (
-        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis, place)} />
+        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis, place.snapshot)} />
       ) : (
         // Another phone, or a full one, may have kept it from the cabinet.
         <LdButton
@@ -80,23 +79,7 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   );
 }
 
-interface Measured {
-  fps: number | null;
-  shots: number | null;
-}
-
-/** What the shots of a test point gave, as far as they count. */
-export function velocityAt(
-  testPointId: string | null,
-  analysis: DevelopmentAnalysis,
-  { snapshot: { runs, dispositions } }: Pick<Places['step'], 'snapshot'>,
-): Measured {
-  const points = toldPoints(analysis, runs, dispositions);
-  const velocity = points.find((point) => point.testPointId === testPointId)?.curatedVelocity;
-  return { fps: roundDevelopmentMetric(velocity?.mean, 1), shots: velocity?.n ?? null };
-}
-
-function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; measured: Measured }) {
+function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; measured: MeasuredVelocity }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
   const isActive = useDocument((document) => activeLoad(document)?.id === load.id);

@@ -1,27 +1,41 @@
-import { useDocument } from '../../../core/core-context';
+import { View } from 'react-native';
+import { useDocument, useSubject } from '../../../core/core-context';
+import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import { createFormRequests } from '../../../records/form-requests';
 import { roundTo } from '../../../shared/numbers';
 import { withChosenUnits } from '../../../shared/units';
+import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import { confirmedLoads } from '../../model/accepted-load/same-rounds';
+import { velocityAt } from '../../model/analysis/told-velocities';
 import type { Places } from '../../workbench/place';
 import { useChosenUnits } from '../chosen-units';
-import { velocityAt } from './AcceptedLoadReceipt';
 
-/** What a confirmation measured, beside the velocity that its load is known by. */
+/** What a confirmation measured, where its load has another velocity or none, and the way to take that over. */
 export function ConfirmedVelocities({ place }: { place: Places['step'] }) {
   const { analysis, revision, step, snapshot } = place;
   const loads = useDocument((document) => document.loads);
   const units = useChosenUnits();
+  const { open } = useSubject(createFormRequests);
   if (!analysis) return null;
-  return confirmedLoads(revision, step, snapshot).map(({ testPointId, load }) => {
-    const { analysisRunId, testPointId: chosenId } = load.provenance;
-    const source = snapshot.analyses.find(({ id }) => id === analysisRunId);
-    const known =
-      cabinetLoadOf(load, loads)?.muzzleVelocityFps || (source && velocityAt(chosenId, source, place).fps);
-    const { fps } = velocityAt(testPointId, analysis, place);
-    if (!fps || !known) return null;
-    const text = `“${load.name}” is known by ${roundTo(known, 1)} fps. Here it had ${fps} fps.`;
-    return <LdNotice key={testPointId}>{withChosenUnits(text, units)}</LdNotice>;
+  return confirmedLoads(revision, step, snapshot).map(({ testPointId, load: accepted }) => {
+    const load = cabinetLoadOf(accepted, loads);
+    const { fps } = velocityAt(testPointId, analysis, snapshot);
+    if (!fps || !load || !isPersonalItemVisible(load)) return null;
+    const known = roundTo(load.muzzleVelocityFps, 1);
+    if (known === fps) return null;
+    const before = known ? `is known by ${known} fps` : 'has no velocity yet';
+    const entries = { velocity: String(fps) };
+    return (
+      <View key={testPointId} style={{ gap: 8 }}>
+        <LdNotice>{withChosenUnits(`“${load.name}” ${before}. Here it had ${fps} fps.`, units)}</LdNotice>
+        <LdButton
+          label="TAKE THE NEW VELOCITY"
+          onPress={() => open({ kind: 'load', id: load.id, entries })}
+          primary={!known}
+        />
+      </View>
+    );
   });
 }

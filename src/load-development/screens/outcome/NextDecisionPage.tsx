@@ -4,7 +4,6 @@ import { useDraft } from '../../../core/core-context';
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
-import { inWords } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -12,7 +11,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { candidateCharge } from '../../model/analysis/candidate-charge';
+import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { pointsOf } from '../../model/analysis/decisions';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
@@ -34,6 +33,7 @@ import { Remarks } from '../Remarks';
 import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
+import { ConfirmedVelocities } from './ConfirmedVelocities';
 import { RejectedLoads } from './RejectedLoads';
 import { RetoldLoads } from './RetoldLoads';
 
@@ -103,6 +103,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
       </LdSection>
       <RejectedLoads place={place} />
       <RetoldLoads place={place} />
+      <ConfirmedVelocities place={place} />
       <Candidates isOff={isLocked || isStale} place={place} />
       <AcceptedLoadPanel place={place} />
       {run && <Notes place={place} run={run} />}
@@ -147,7 +148,7 @@ function Candidates({ place, isOff }: ChoiceProps) {
           <Text style={common.text}>
             {withChosenUnits(selected.finding, units, ownWords(step.testPoints))}
           </Text>
-          <Text style={common.muted}>{`${inWords(selected.evidenceLevel)} · CONFIRMATION REQUIRED`}</Text>
+          <Text style={common.muted}>{candidateStatus(selected, step)}</Text>
         </LdCard>
       )}
       {analysis && analysis.candidates.length > 0 && (

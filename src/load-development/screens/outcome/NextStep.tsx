@@ -9,17 +9,44 @@ import { chargePlaceKey } from '../../plan-editor/fields';
 import { placeToMend } from '../../plan-editor/way-through-fields';
 import { type Places, placeAt, revisionAbove } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
-import { otherThanChosen, stepAfterChoice } from '../../workflow/chosen-rounds';
-import { useBench, useWorkbench } from '../bench-context';
+import { chargeToConfirm, otherThanChosen, stepAfterChoice } from '../../workflow/chosen-rounds';
+import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+
+const ONCE_MORE =
+  'One good group may be luck. This adds a step for this charge alone to your plan, ready to be saved and loaded.';
+
+/** The revision that a plan goes on with; undefined once it is over. */
+function goingOn(place: Places['step']): DevelopmentRevision | undefined {
+  const { status, activeRevisionId } = place.plan;
+  const current = revisionAbove(place);
+  const isOver = status === 'complete' || status === 'abandoned';
+  return isOver || activeRevisionId !== current.id ? undefined : current;
+}
 
 /** The step with which the plan goes on after a choice. */
 export function nextInPlan(place: Places['step']): DevelopmentStep | undefined {
-  const { plan, snapshot } = place;
-  const current = revisionAbove(place);
-  const isOver = plan.status === 'complete' || plan.status === 'abandoned';
-  return isOver || plan.activeRevisionId !== current.id
-    ? undefined
-    : stepAfterChoice(snapshot, place, current);
+  const current = goingOn(place);
+  return current && stepAfterChoice(place.snapshot, place, current);
+}
+
+/** A plan that ends with its ladder has no place yet to shoot the chosen charge alone. */
+export function ConfirmChosen({ place }: { place: Places['step'] }) {
+  const { planEditors } = useBench();
+  const isLocked = useIsLocked();
+  const current = goingOn(place);
+  const charge = current && !nextInPlan(place) && chargeToConfirm(place.snapshot, place.step, current);
+  if (!charge) return null;
+  return (
+    <LdSection eyebrow="BEFORE YOU RELY ON IT" title={`Shoot ${chargeText(charge)} once more`}>
+      <Text style={common.text}>{ONCE_MORE}</Text>
+      <LdButton
+        disabled={isLocked}
+        label={`PLAN MORE SHOTS OF ${chargeText(charge)}`}
+        onPress={() => void planEditors.planConfirmation(current, charge)}
+        primary
+      />
+    </LdSection>
+  );
 }
 
 /** Where the plan goes on after a choice, and what its rounds still wait for. */

@@ -7,6 +7,9 @@ import { lowerElsewhere } from '../../workflow/published-by-plans';
 import { usePlace } from '../bench-context';
 import { usePlanContent } from './plan-context';
 
+const rangeText = (values: readonly number[]): string =>
+  [...new Set([Math.min(...values), Math.max(...values)])].join(' to ');
+
 /** The ladder as it will be loaded: a value that was mistyped stands apart from the others, or outside the limits. */
 export function LadderStrip({ step: { testPoints, variable } }: { step: DevelopmentStep }) {
   const { plan, snapshot } = usePlace();
@@ -22,15 +25,18 @@ export function LadderStrip({ step: { testPoints, variable } }: { step: Developm
   const values = numbersOf(quantities);
   // Grams and grains have no line in common.
   if (values.length < 2 || values.length < quantities.length) return null;
-  const bounds =
-    variable === 'powder_charge_grains'
-      ? numbersOf([limits.publishedStartCharge, lower?.maximum ?? limits.publishedMaxCharge])
-      : [];
+  const [start, maximum] = [limits.publishedStartCharge, lower?.maximum ?? limits.publishedMaxCharge].map(
+    (limit) => (variable === 'powder_charge_grains' ? numbersOf([limit]) : []),
+  ) as [number[], number[]];
+  const bounds = [...start, ...maximum];
   const all = [...values, ...bounds];
   const [least, most] = [Math.min(...all), Math.max(...all)];
   const placeOf = (value: number) =>
     `${most > least ? ((value - least) / (most - least)) * 100 : 50}%` as const;
-  const isOutside = (value: number) => bounds.length === 2 && (value < bounds[0]! || value > bounds[1]!);
+  const isOutside = (value: number) =>
+    start.some((least) => value < least) || maximum.some((greatest) => value > greatest);
+  const publishedText =
+    bounds.length === 2 ? rangeText(bounds) : `${start.length > 0 ? 'from' : 'to'} ${bounds[0]}`;
   return (
     <View accessibilityLabel={`Ladder: ${values.join(', ')} ${unit}`} accessible style={styles.strip}>
       <View style={styles.track}>
@@ -45,9 +51,9 @@ export function LadderStrip({ step: { testPoints, variable } }: { step: Developm
           />
         ))}
       </View>
-      <View style={styles.ends}>
-        <Text style={common.muted}>{`${least} ${unit}`}</Text>
-        <Text style={common.muted}>{`${most} ${unit}`}</Text>
+      <View style={styles.legend}>
+        <Text style={common.muted}>{`● ${rangeText(values)} ${unit}`}</Text>
+        {bounds.length > 0 && <Text style={common.muted}>{`| published ${publishedText} ${unit}`}</Text>}
       </View>
     </View>
   );
@@ -76,5 +82,5 @@ const styles = StyleSheet.create({
     top: 1 - DOT,
     width: 2,
   },
-  ends: { flexDirection: 'row', justifyContent: 'space-between' },
+  legend: { columnGap: 16, flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between' },
 });

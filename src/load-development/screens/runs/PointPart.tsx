@@ -13,6 +13,7 @@ import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import { chronographSummary, firedAt, otherThanLoaded, pointSummary } from '../../run-editor/points';
 import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
+import { isOpen as isPlaceOpen } from '../../workbench/place';
 import { usePlace } from '../bench-context';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
@@ -21,6 +22,7 @@ import { FormFold } from '../FormFold';
 import { usePointName } from '../point-name';
 import { FunctionCycles } from './FunctionCycles';
 import { ListedPart } from './ListedPart';
+import { MistypedVelocity } from './MistypedVelocity';
 import { useRunContent, useRunEditor, useSaveButton } from './run-context';
 import { VelocityInput } from './VelocityInput';
 
@@ -70,21 +72,21 @@ const isIn =
   (wanted: string): boolean =>
     fields.some(({ key }) => key === wanted);
 
-function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointPartProps) {
+function PointFields({ result, place: at, excludedShots, hasCycles, nextId }: PointPartProps) {
   const { id, shots } = result;
   const form = useFormState();
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
   const fields = useMemo(() => {
-    const { groupSize, group, device, notes } = pointFields(id, place);
+    const { groupSize, group, device, notes } = pointFields(id, at);
     return {
-      counts: [shotsField(id, place), ofRun(groupSize)],
-      velocities: velocitiesField(id, place, units),
+      counts: [shotsField(id, at), ofRun(groupSize)],
+      velocities: velocitiesField(id, at, units),
       group: group.map(ofRun),
       device: device.map(ofRun),
       notes: ofRun(notes),
     };
-  }, [id, place, units]);
+  }, [id, at, units]);
   const recorded = shots.flatMap(({ id: shotId, velocityFps, velocitySource, source }) =>
     velocityFps === null
       ? []
@@ -92,7 +94,8 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
   );
   const velocities = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
 
-  const { snapshot, run } = usePlace();
+  const place = usePlace();
+  const { snapshot, run } = place;
   const fired = useRunContent((content) => firedAt(content, id));
   const miscounted = otherThanLoaded(fired, result, run?.id ?? '', snapshot.developmentBatches);
 
@@ -104,6 +107,7 @@ function PointFields({ result, place, excludedShots, hasCycles, nextId }: PointP
           style={common.muted}
         >{`RECORDED RAW VELOCITIES: ${recorded.join(', ')}${measuredVelocityBeside(velocities, units)}`}</Text>
       )}
+      {isPlaceOpen('run', place) && <MistypedVelocity place={place} result={result} />}
       <VelocityInput field={fields.velocities} resultId={id} />
       <FieldPairs fields={fields.counts} />
       {hasCycles && <FunctionCycles result={result} />}

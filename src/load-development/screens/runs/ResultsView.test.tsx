@@ -378,3 +378,25 @@ test('a date that can be two days is asked about, and saved as the one that was 
   const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id);
   await vi.waitFor(() => expect(saved()?.shotAt).toBe('2006-08-05T00:00:00.000Z'));
 });
+
+test('a mistyped velocity is taken back, and the cursor waits for the right one', async () => {
+  const { workbench, runs, show } = await openRuns();
+  const [run] = runs;
+  show(run, 'results');
+  await act(() =>
+    workbench.do.saveRun(({ results: [first, ...others], ...stored }) => {
+      const shots = [2690, 2639, 2694].map((fps, i) => typedShot(i + 1, fps));
+      return updateDevelopmentRun({ ...stored, results: [{ ...first!, shots }, ...others] }, {});
+    }),
+  );
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  if (screen.queryByRole('button', { name: /^Show POINT 1 / })) {
+    fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+  }
+  fireEvent.click(screen.getByRole('button', { name: 'CORRECT A VELOCITY' }));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: '2639' })));
+  await screen.findByText('RECORDED RAW VELOCITIES: 2690 (manual), 2694 (manual)');
+  await vi.waitFor(() =>
+    expect(document.activeElement?.getAttribute('aria-label')).toMatch(/^Point 1, new velocities/),
+  );
+});

@@ -1,7 +1,5 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { isConfirmed, type Question } from '../../../core/asking';
-import { useCore } from '../../../core/core-context';
 import { withChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
@@ -26,14 +24,13 @@ import type {
   DispositionTarget,
 } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
-import { groupLostWith } from '../../run-editor/moved-shots';
-import { noteOfShot } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
 import { useWrittenWords } from '../written-words';
+import { type Move, useMoveShots } from './use-move-shots';
 
 const REASONS: readonly DispositionReason[] = [
   'called_shooter_error',
@@ -50,18 +47,10 @@ const REVERSIBLE = [
 ];
 const NO_SHOTS = 'Save individual velocities or import shot evidence to review shot-level dispositions.';
 
-const withoutGroup = (group: string): Question => ({
-  title: 'Its group goes, too',
-  message: `No shot is left at this test point, and ${group} is entered there. It can’t go along, so it will count nowhere. Write it down at the test point where it was shot.`,
-  confirm: 'GO ON',
-  cancel: 'LEAVE ALL HERE',
-});
-
 /** Which shots count. Those that don't stay in sight, and come back with a press. */
 export function ShotDispositions({ place }: { place: Places['run'] }) {
   const { run, snapshot } = place;
   const { do: bench } = useWorkbench();
-  const { dialogs } = useCore().platform;
   const isOff = useIsLocked();
   const [reason, setReason] = useState<DispositionReason>('other');
   const [note, setNote] = useState('');
@@ -72,21 +61,10 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   const takenBack = takenBackShots(snapshot.dispositions);
   const fired = runWithout(run, takenBack);
   const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
-  const { doubtOn, mayStand } = useWrittenWords();
+  const { doubtOn } = useWrittenWords();
   const decide: Decide = (decision, targetType, targetId) =>
     bench.recordDisposition({ decision, targetType, targetId, reason, note });
-  const move: Move = async (shots, testPointId) => {
-    const placed = testPointId
-      ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
-      : [];
-    if (!(await mayStand(placed))) return;
-    const lost = groupLostWith(run, shots, testPointId, takenBack);
-    if (lost && !(await isConfirmed(dialogs, withoutGroup(lost)))) return;
-    void bench.moveShots(
-      shots.map(({ id }) => id),
-      testPointId,
-    );
-  };
+  const move = useMoveShots(place);
   return (
     <Fold summary="Leave a shot out, or bring it back" title="SHOT DISPOSITIONS">
       <QuietLine onStrong texts={REVERSIBLE} />
@@ -130,9 +108,6 @@ type Decide = (
   targetType: DispositionTarget,
   targetId: string,
 ) => Promise<boolean>;
-
-/** To another test point; with null, they were no shots. */
-type Move = (shots: readonly DevelopmentShot[], testPointId: string | null) => Promise<void>;
 
 interface PointShotsProps {
   result: DevelopmentPointResult;

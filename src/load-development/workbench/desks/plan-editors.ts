@@ -12,6 +12,7 @@ import { isNamed, powderByNow, powderText, withPowderByNow } from '../../model/p
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
+import type { DevelopmentQuantity } from '../../model/values/quantity';
 import { asPlannedQuestion } from '../../plan-editor/as-planned';
 import { carriedOver, isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { SOURCE } from '../../plan-editor/fields';
@@ -19,7 +20,9 @@ import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { NotSaved } from '../../plan-editor/not-saved';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
+import { pointKey } from '../../plan-editor/points';
 import { maximaEnteredFor } from '../../plan-editor/powder-places';
+import { addConfirmation, confirmationOf } from '../../plan-editor/steps';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
@@ -313,6 +316,17 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     openAt(revision: DevelopmentRevision, key: string): void {
       wantedKey = key;
       workbench.goTo(planRoute(revision));
+    },
+
+    /** Opens the plan with one more step, which shoots a chosen charge again. It is saved as every change. */
+    async planConfirmation(current: DevelopmentRevision, charge: DevelopmentQuantity): Promise<void> {
+      const step = confirmationOf(charge);
+      const shots = pointKey(step.testPoints[0]!.id, 'shots');
+      wantedKey = shots;
+      await leaveFor(planRoute(current));
+      await opening;
+      const { editor } = store.getState();
+      if (editor?.revision.id === current.id) editor.edit(addConfirmation(step), shots);
     },
 
     /** Nobody is led there twice. */

@@ -4,6 +4,8 @@ import { sha256Bytes } from '../../../../shared/sha256';
 import { memoryFiles } from '../../../../testing/memory-files';
 import { memoryForms } from '../../../../testing/memory-forms';
 import { intakeFields } from '../../../intake/fields';
+import { runDevelopmentAnalysis } from '../../../model/analysis/run-analysis';
+import { requirePlace } from '../../place';
 import { phoneWithRun } from '../../testing/phone-with-run';
 import type { Workbench } from '../../workbench';
 import { createIntakeDesk } from './intake-desk';
@@ -73,6 +75,35 @@ test('a file is applied once, however often it is pressed or picked, and found a
   const kept = evidence.filter(({ kind }) => kind === 'controlled_form').map(({ payload }) => payload);
   expect(kept).toHaveLength(2);
   expect([...phone.files.contents.keys()]).toEqual([kept[0]?.durableOriginalUri]);
+});
+
+test('what a chronograph misread is in the run and doesn’t count, as on the page for imports', async () => {
+  const phone = await createPhone();
+  phone.file.text = ['Charge,Velocity (fps)', ...[2705, 2703, 2805, 2717].map((fps) => `41,${fps}`)].join(
+    '\n',
+  );
+  const { workbench, desk, rows } = await phone.start();
+  await desk.choose();
+  desk.approve(rows()[0]!);
+  await desk.apply();
+  const place = requirePlace('run', workbench.place());
+  expect(phone.velocities(workbench)[0]).toEqual([2705, 2703, 2805, 2717]);
+  const [point] = runDevelopmentAnalysis({
+    ...place.snapshot,
+    ...place,
+    stepId: place.run.stepId,
+  }).pointAnalyses;
+  expect(point?.curatedVelocity).toMatchObject({ n: 3, maximum: 2717 });
+
+  const misread = place.run.results[0]!.shots[2]!;
+  const choice = { targetType: 'shot_velocity', targetId: misread.id, reason: 'other', note: '' } as const;
+  await workbench.do.recordDisposition({ ...choice, decision: 'include' });
+  await workbench.do.takeBackImport(desk.getState().intake!.id);
+  await desk.apply();
+  const { run, snapshot } = requirePlace('run', workbench.place());
+  const { id } = run.results[0]!.shots.at(-2)!;
+  const said = snapshot.dispositions.filter(({ targetId }) => targetId === id);
+  expect(said.at(-1)?.decision).toBe('include');
 });
 
 test('a file shows its last review, though another phone’s clock was ahead', async () => {

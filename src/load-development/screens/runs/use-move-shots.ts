@@ -1,0 +1,38 @@
+import { isConfirmed, type Question } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
+import { takenBackShots } from '../../model/evidence/taken-back';
+import type { DevelopmentShot } from '../../model/records/run-types';
+import { groupLostWith } from '../../run-editor/moved-shots';
+import { noteOfShot } from '../../run-editor/noted-charges';
+import type { Places } from '../../workbench/place';
+import { useWorkbench } from '../bench-context';
+import { useWrittenWords } from '../written-words';
+
+const withoutGroup = (group: string): Question => ({
+  title: 'Its group goes, too',
+  message: `No shot is left at this test point, and ${group} is entered there. It can’t go along, so it will count nowhere. Write it down at the test point where it was shot.`,
+  confirm: 'GO ON',
+  cancel: 'LEAVE ALL HERE',
+});
+
+/** To another test point; with null, they were no shots. True once that is saved. */
+export type Move = (shots: readonly DevelopmentShot[], testPointId: string | null) => Promise<boolean>;
+
+/** Moves shots of a run, once their owner has answered what goes with them. */
+export function useMoveShots({ run, snapshot }: Pick<Places['run'], 'run' | 'snapshot'>): Move {
+  const { do: bench } = useWorkbench();
+  const { dialogs } = useCore().platform;
+  const { mayStand } = useWrittenWords();
+  return async (shots, testPointId) => {
+    const placed = testPointId
+      ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
+      : [];
+    if (!(await mayStand(placed))) return false;
+    const lost = groupLostWith(run, shots, testPointId, takenBackShots(snapshot.dispositions));
+    if (lost && !(await isConfirmed(dialogs, withoutGroup(lost)))) return false;
+    return bench.moveShots(
+      shots.map(({ id }) => id),
+      testPointId,
+    );
+  };
+}
