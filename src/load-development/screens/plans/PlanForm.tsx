@@ -64,7 +64,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   );
 
   const access = useMemo((): FormTextsAccess<PlanField> => {
-    const { saved, shown: content } = editor;
+    const { saved, seen, shown: content } = editor;
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(content()),
@@ -74,8 +74,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
         const text = field.load(content());
         const told = field.isNote ? editor.ownNote(text) : text;
         return text === field.load(saved)
-          ? judgeKnownField(field, told, content(), saved)
-          : judgeField(field, told, content(), false);
+          ? judgeKnownField(field, told, seen(content()), seen(saved))
+          : judgeField(field, told, seen(content()), false);
       },
       toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),
