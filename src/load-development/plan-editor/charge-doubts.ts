@@ -87,9 +87,11 @@ function otherPowderAbove(
     (other && (otherPowderIn(name, planned, [other])?.shown ?? other));
   if (!written) return undefined;
   const isOne = planned.length === 1 && name.includes(written);
+  const instead = isOne ? name.replace(written, planned[0]!) : undefined;
+  const question = instead ? `Is it “${instead}” by now?` : 'Is it right?';
   return {
-    message: `“${written}” is written here, and ${what} is for ${listed(planned)}. Is it right?`,
-    instead: isOne ? name.replace(written, planned[0]!) : undefined,
+    message: `“${written}” is written here, and ${what} is for ${listed(planned)}. ${question}`,
+    instead,
   };
 }
 

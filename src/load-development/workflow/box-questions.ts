@@ -211,7 +211,7 @@ function chargeAsCount(round: RoundCharge, { intendedRounds = 0 }: Box, rounds: 
   if (!isCharge || intendedRounds === 0 || rounds <= MOST_TIMES_PLANNED * intendedRounds) return null;
   return {
     title: `Are there ${rounds} rounds in this box?`,
-    message: `${rounds} is entered as its number of rounds, and ${intendedRounds} are planned. If you mean a charge: these rounds are planned with ${chargeLine(round)}. Don’t fire them with another one: change the plan first.`,
+    message: `${intendedRounds} are planned, and ${rounds} reads like a powder charge. The plan gives these rounds ${chargeLine(round)}: if they hold something else, take them apart, or plan a test point for them.`,
     confirm: `YES, ${rounds} ROUNDS`,
     cancel: 'DON’T CONFIRM',
     isDestructive: true,

@@ -95,10 +95,14 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
   useEffect(() => {
     const { content, typedLast } = editor.getState();
-    const goesOnAt =
-      typedLast && isPending(content) ? typedLast : planEditors.takeWanted() || beginningOf(editor.revision);
+    const goesOnAt = typedLast && isPending(content) ? typedLast : beginningOf(editor.revision);
     if (goesOnAt && !isReadOnly) guide.goTo(goesOnAt);
   }, [guide]);
+  // Whoever comes from a run of an older revision sees that one until the current one has opened.
+  useEffect(() => {
+    const wanted = isReadOnly ? '' : planEditors.takeWanted();
+    if (wanted) guide.goTo(wanted);
+  }, [guide, isReadOnly, planEditors]);
 
   const { profile, revision, plan } = place;
   return (
