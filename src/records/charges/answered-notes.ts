@@ -48,6 +48,10 @@ const CASE_WORK = new RegExp(
   'giu',
 );
 
-/** "Sauber", "top!" and "necks turned, annealed" tell nothing of powder, and warn of nothing. */
+/** "Sauber", "top!" and "alles gut" tell nothing of powder, and warn of nothing. */
+export const isOnlyPraise = (note: string): boolean =>
+  note.trim() !== '' && piecesOf(note).every((piece) => PRAISE.test(piece));
+
+/** Nobody is asked about "necks turned, annealed" either, but it belongs to what was noted of rounds. */
 export const isHarmless = (note: string): boolean =>
   note.trim() !== '' && piecesOf(note.replace(CASE_WORK, ' ')).every((piece) => PRAISE.test(piece));

@@ -4,7 +4,7 @@ import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { tooLittleDoubt } from '../plausible/plausible-load';
-import { isHarmless } from './answered-notes';
+import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import { isAboveMaximum, type KnownCharge, type Published, saidWords, WEIGHED } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
@@ -164,7 +164,7 @@ export function pressureNotice(grains: number, known: Remarks): string {
  */
 export function notedOfCharge(grains: number, known: Remarks): string[] {
   const noted = notedUpTo(grains, known).filter(
-    (each) => isSameCharge(grains, each.grains) || !isHarmless(each.note),
+    (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
   );
   const { note: warned = '' } = leastSign(noted) ?? {};
   const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);

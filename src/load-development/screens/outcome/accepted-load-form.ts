@@ -1,5 +1,5 @@
 import type { Question } from '../../../core/asking';
-import { isHarmless } from '../../../records/charges/answered-notes';
+import { isOnlyPraise } from '../../../records/charges/answered-notes';
 import { chargeNear } from '../../../records/charges/charge-words';
 import { loadNotesDoubt, nameDoubt } from '../../../records/charges/words-doubts';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
@@ -284,7 +284,7 @@ function remarkLines(remarks: readonly Remark[]): string[] {
 /** Nobody makes a load of rounds that they have warned themselves of, without reading it once more. Praise warns of nothing. */
 export function remarkQuestion({ recipe }: AcceptedLoad, remarks: readonly Remark[]): Question | null {
   const telling = remarks
-    .map((remark) => ({ ...remark, notes: remark.notes.filter((note) => !isHarmless(note)) }))
+    .map((remark) => ({ ...remark, notes: remark.notes.filter((note) => !isOnlyPraise(note)) }))
     .filter(({ notes }) => notes.length > 0);
   return telling.length === 0
     ? null
