@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { isAnsweredBy, isOnlyPraise } from '../../records/charges/answered-notes';
+import { isAnsweredBy, isHarmless } from '../../records/charges/answered-notes';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
@@ -43,14 +43,12 @@ export function asPlannedQuestion(
   const known = new Set([...stood, ...answered]);
   const chargesBefore = hasMaximum(before) ? chargesIn(before) : [];
   const isOfSameRounds = chargesIn(content).every((charge) => chargesBefore.includes(charge));
-  const formerly = [...answered, ...(isOfSameRounds ? stood : [])].filter((text) => !isOnlyPraise(text));
+  const formerly = [...answered, ...(isOfSameRounds ? stood : [])].filter((text) => !isHarmless(text));
   const powders = publishedIn(content).map(({ powder }) => powderText(powder));
   const hints = (words: string) => mayTellOfCharge(words, powders);
   const written = notesIn(content).filter(
     ({ text }) =>
-      !known.has(text) &&
-      !isOnlyPraise(text) &&
-      !formerly.some((former) => isAnsweredBy(former, text, hints)),
+      !known.has(text) && !isHarmless(text) && !formerly.some((former) => isAnsweredBy(former, text, hints)),
   );
   if (written.length === 0) return null;
   const quoted = new Set(written.map(({ text }) => `“${text}”`));

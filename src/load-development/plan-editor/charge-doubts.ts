@@ -2,7 +2,7 @@ import { farLessDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { lowerMaximumIn } from '../../records/charges/lower-maximum';
 import { withoutPages } from '../../records/charges/number-neighbours';
-import { powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
+import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { notesDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -15,6 +15,7 @@ import {
   type PowderPlan,
   type Published,
   pointPowder,
+  powdersIn,
   publishedIn,
 } from '../model/plans/plan-powders';
 import { isNamed, powderText } from '../model/plans/powder';
@@ -66,16 +67,45 @@ export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | unde
     : known && notesDoubt(words, { ...known, onlyWithUnit: true });
 }
 
-/** The same of the plan's title, which heads all that is printed of it: it may name a powder that no round gets. */
-export function titleDoubt(title: string, plan: PowderPlan): Doubt | undefined {
-  const planned = [...new Set(publishedIn(plan).map(({ powder }) => powderText(powder)))].filter(Boolean);
-  const isPlanned = (name: string) => planned.some((powder) => powderKinship(name, powder) === 'same');
-  const other = otherPowdersIn(title, plan).find((name) => !isPlanned(name));
+/** A plan with all powders that it ever had. */
+export type PlanWithHistory = PowderPlan & { everPlanned?: readonly string[] };
+
+/** A name outlives the powder that it was given for. At the bench, it is read as what is in the rounds beneath it. */
+function otherPowderAbove(
+  name: string,
+  planned: readonly string[],
+  plan: PlanWithHistory,
+  what: string,
+): Doubt | undefined {
+  if (planned.length === 0) return undefined;
+  const isPlanned = (other: string) => planned.some((powder) => powderKinship(other, powder) === 'same');
+  const others = [...(plan.everPlanned ?? []), ...powdersIn(plan)].filter((powder) => !isPlanned(powder));
+  const named = powdersNamedIn(name, [...planned, ...others]);
+  const [other] = named.some(isPlanned) ? [] : named;
+  const written =
+    otherPowdersIn(name, plan).find((each) => !isPlanned(each)) ??
+    (other && (otherPowderIn(name, planned, [other])?.shown ?? other));
+  if (!written) return undefined;
+  const isOne = planned.length === 1 && name.includes(written);
+  const instead = isOne ? name.replace(written, planned[0]!) : undefined;
+  const question = instead ? `Is it “${instead}” by now?` : 'Is it right?';
+  return {
+    message: `“${written}” is written here, and ${what} is for ${listed(planned)}. ${question}`,
+    instead,
+  };
+}
+
+/** The same of the plan's title, which heads all that is printed of it. */
+export const titleDoubt = (title: string, plan: PlanWithHistory): Doubt | undefined =>
+  printedWordsDoubt(title, plan) ?? otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
+
+/** The same of a step, after which its runs are called. */
+export function stepNameDoubt(name: string, plan: PlanWithHistory, stepId: string): Doubt | undefined {
+  const step = plan.steps.find(({ id }) => id === stepId);
+  const powders = step ? roundCharges(plan, step).map(({ powder }) => powder) : [];
   return (
-    printedWordsDoubt(title, plan) ??
-    (other
-      ? { message: `“${other}” is written here, and this plan is for ${listed(planned)}. Is it right?` }
-      : undefined)
+    printedWordsDoubt(name, plan, stepId) ??
+    otherPowderAbove(name, [...new Set(powders)].filter(Boolean), plan, 'this step')
   );
 }
 

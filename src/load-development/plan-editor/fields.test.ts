@@ -308,3 +308,23 @@ test('a step that compares powders of one maker asks nothing about their names',
   );
   expect(found).toEqual([]);
 });
+
+test.each([
+  ['Kestrel spring', 'Harrier', 'Harrier spring'],
+  ['kestrel, spring', 'Harrier', 'Harrier, spring'],
+  ['Kestrel or Harrier', 'Harrier', null],
+  ['Spring', 'Harrier', null],
+  ['Kestrel spring', 'Kestrel', null],
+])(
+  'a plan and a step called “%s” that now have %s are offered the name “%s”',
+  (name, powderName, offered) => {
+    const { plan, revision } = createReadyPlan([ladder(['41', '41.5'], { name })]);
+    const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName };
+    const state = editingStateOf(plan, { ...revision, title: name, fixedRecipe });
+    const seen = { ...state, everPlanned: ['Kestrel', powderName] };
+    const found = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), seen, false) ?? [],
+    );
+    expect(found.map(({ instead }) => instead)).toEqual(offered ? [offered, offered] : []);
+  },
+);

@@ -69,11 +69,13 @@ export interface OpenedPlan {
   restored: PlanEditorDraft | null;
   /** Typed while the revision was being made: it goes on from there. */
   carried?: PlanEditorState;
+  /** All powders that the plan ever had: its names may tell of them. */
+  everPlanned?: readonly string[];
 }
 
 /** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
 export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
-  const { plan, revision, profile, restored, carried } = opened;
+  const { plan, revision, profile, restored, carried, everPlanned } = opened;
   const saved = editingStateOf(plan, revision);
   const store = createStore<EditorState>(() => ({
     content: carried ?? restored?.state ?? saved,
@@ -214,6 +216,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     isReadOnly,
     saved,
     shown,
+    /** What the texts of a plan are judged beside. */
+    seen: (content: PlanEditorState) => ({ ...content, everPlanned }),
     edit,
     commitHint,
     powderQuestion,

@@ -5,7 +5,7 @@ import { oddestRound } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
-import { comparedAsPowder, leastCharge, pointNameDoubt } from './charge-doubts';
+import { comparedAsPowder, leastCharge, pointNameDoubt, stepNameDoubt } from './charge-doubts';
 import {
   asMaximum,
   field,
@@ -76,7 +76,7 @@ const stepText = (
 export const stepFields = (stepId: string) => ({
   name: stepText(stepId, 'name', 'Step name', {
     ...needed('Enter a name for this step.'),
-    ...printedBeside(stepId),
+    doubt: (name: string, state: PlanEditorState) => stepNameDoubt(name, state, stepId),
   }),
   customVariable: stepText(stepId, 'customVariable', 'Custom variable', {
     problem: (text: string, state: PlanEditorState) =>

@@ -215,3 +215,19 @@ test('whoever has answered for a note isn’t asked again of the same rounds, un
   goTo(runRoute(phone.run));
   expect(asked(5)).toBe(true);
 });
+
+test.each([
+  [3, 45, true],
+  [3, 41, true],
+  [3, 5, false],
+  [3, 0, false],
+  [3, 100, false],
+  [40, 41, false],
+])(
+  'of %i planned rounds of 41 gr, %i are typed: whether that is a charge is asked: %s',
+  (intendedRounds, rounds, isAsked) => {
+    const place = createPlace();
+    const question = boxQuestion(place, { ...boxAt(place, 0), intendedRounds }, { rounds, notes: '' });
+    expect(question?.title).toBe(isAsked ? `Are there ${rounds} rounds in this box?` : undefined);
+  },
+);

@@ -38,7 +38,8 @@ export interface LoadedRounds {
   notes: string;
 }
 
-type Box = Pick<DevelopmentBatch, 'testPointId' | 'confirmations'>;
+type Box = Pick<DevelopmentBatch, 'testPointId' | 'confirmations'> &
+  Partial<Pick<DevelopmentBatch, 'intendedRounds'>>;
 
 type BoxesAtHand = RevisionAtHand & {
   step: DevelopmentStep | null;
@@ -176,6 +177,8 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
       isCancelFirst: true,
     };
   }
+  const asCount = chargeAsCount(round, box, rounds);
+  if (asCount) return asCount;
   if (!notes.trim()) return null;
   const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;
@@ -194,6 +197,26 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   return isAnswered(place, boxes, loaded, hints, maximumIn)
     ? null
     : heldQuestion(held, other || noted(notes), other !== '');
+}
+
+/** Whoever loads a few rounds more or less than planned counts them. */
+const MOST_TIMES_PLANNED = 2;
+/** A charge that somebody has in mind for a box is near the planned one. */
+const NEAR_CHARGE = 0.2;
+
+/** The number of rounds is the only one that is typed at a box: a charge there would be in no record, and held to nothing. */
+function chargeAsCount(round: RoundCharge, { intendedRounds = 0 }: Box, rounds: number | null) {
+  const planned = round.charge && !isDummy(round) ? grainsOf(round.charge) : 0;
+  const isCharge = rounds !== null && planned > 0 && Math.abs(rounds / planned - 1) <= NEAR_CHARGE;
+  if (!isCharge || intendedRounds === 0 || rounds <= MOST_TIMES_PLANNED * intendedRounds) return null;
+  return {
+    title: `Are there ${rounds} rounds in this box?`,
+    message: `${intendedRounds} are planned, and ${rounds} reads like a powder charge. The plan gives these rounds ${chargeLine(round)}: if they hold something else, take them apart, or plan a test point for them.`,
+    confirm: `YES, ${rounds} ROUNDS`,
+    cancel: 'DON’T CONFIRM',
+    isDestructive: true,
+    isCancelFirst: true,
+  };
 }
 
 /** The label, the target and the results go on telling the planned charge, whatever the note says. */

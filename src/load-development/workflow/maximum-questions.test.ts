@@ -179,6 +179,8 @@ test('two names that the owner uses beside each other are two powders; one that 
   expect(isAsked({ powdersInUse: [['Fielding', 'Osprey'], ['Harrier']] })).toBe(true);
   expect(isAsked({ powdersInUse: [[], ['Fielding', 'Harrier']] })).toBe(false);
   expect(isAsked({ others: [...others, of('47', 'Harrier', 'Summer')] })).toBe(false);
+  const { steps } = comparing(['Fielding', '42.5'], ['Osprey', '47']);
+  expect(asked({ ...entered, steps }, { before: EMPTY, others })).toEqual([]);
 });
 
 test('maxima against which different things speak are one question, too', () => {

@@ -11,7 +11,7 @@ import { areTwoPowders, powderKinship } from '../../records/charges/powder-names
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { grouped } from '../../shared/grouped';
 import { bareName, listed } from '../../shared/words';
-import type { PowderPlan } from '../model/plans/plan-powders';
+import { type PowderPlan, powdersIn } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
@@ -23,8 +23,13 @@ import { heldElsewhere, publishedBy } from './published-by-plans';
 
 type Content = PowderPlan & Pick<DevelopmentRevision, 'title'>;
 
-/** Whether the owner uses both names beside each other, for two powders: in the cabinet, or in other plans. */
-function areUsedApart({ plan, snapshot }: PlanAtHand, one: string, other: string): boolean {
+/** Whether the owner uses both names beside each other, for two powders: in the cabinet, in this plan, or in others. */
+function areUsedApart(
+  { plan, snapshot }: PlanAtHand,
+  content: PowderPlan,
+  one: string,
+  other: string,
+): boolean {
   const inPlans = lastWords(snapshot).flatMap((word) =>
     word.plan.id === plan.id ? [] : powderText(word.powder),
   );
@@ -32,7 +37,7 @@ function areUsedApart({ plan, snapshot }: PlanAtHand, one: string, other: string
     names.some((each) => powderKinship(each, name) === 'same');
   return (
     powderKinship(one, other) === 'other' &&
-    [inPlans, ...(snapshot.powdersInUse ?? [])]
+    [inPlans, powdersIn(content), ...(snapshot.powdersInUse ?? [])]
       .map((names) => names.filter(Boolean))
       .some((names) => isIn(names, one) && isIn(names, other))
   );
@@ -59,7 +64,7 @@ function saidAgainst(
     said.planId === plan.id
       ? powderKinship(said.powder, entered.powder) !== 'other'
       : !areTwoPowders(said.powder, entered.powder) &&
-        !areUsedApart({ plan, snapshot }, said.powder, entered.powder);
+        !areUsedApart({ plan, snapshot }, content, said.powder, entered.powder);
   const meant = [...published, ...beside].filter(isMeant);
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAnsweredBy, isOnlyPraise } from './answered-notes';
+import { isAnsweredBy, isHarmless } from './answered-notes';
 import { mayTellOfCharge } from './noted-rounds';
 
 test.each([
@@ -24,6 +24,11 @@ test.each([
   ['gut gefüllt', false],
   ['clean, but hard to open', false],
   ['super 5', false],
-])('“%s” is only praise: %s', (note, isPraise) => {
-  expect(isOnlyPraise(note)).toBe(isPraise);
+  ['best one', true],
+  ['necks turned, annealed', true],
+  ['annealed, one up', false],
+  ['turned', false],
+  ['trimmed to 43', false],
+])('“%s” says nothing that its owner is to be asked about: %s', (note, isNothing) => {
+  expect(isHarmless(note)).toBe(isNothing);
 });

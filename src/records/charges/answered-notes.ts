@@ -1,3 +1,5 @@
+import { word } from './bench-words';
+
 // Whoever has said what rounds hold, whatever is noted there, isn't asked for each comma.
 
 /** A minus and a comma within a number, and the signs of a doubt, change what a note says of powder. Other punctuation doesn't. */
@@ -26,7 +28,7 @@ export function isAnsweredBy(former: string, note: string, hints: (words: string
 
 const PRAISE = new RegExp(
   `^(?:${[
-    'ok(?:ay|é)?|all|very|so|far|good|fine|great|nice|perfect|clean|super|top|well|done',
+    'ok(?:ay|é)?|all|very|so|far|best|one|good|fine|great|nice|perfect|clean|super|top|well|done',
     'alles|sehr|gut|sauber|prima|bestens|perfekt|schön|klasse|einwandfrei|passt|in|ordnung',
     'baie|heel|goed|mooi|netjies|netjes|schoon|skoon|lekker',
     'allt|alt|bra|fint?|perfekte?|godt|mycket|meget',
@@ -35,6 +37,21 @@ const PRAISE = new RegExp(
   'iu',
 );
 
+/** What is done to cases while they are empty. "Turned" alone may be said of the measure, and "sized" of the charge. */
+const CASE_WORK = new RegExp(
+  word(
+    `(?:(?:necks?|cases?|brass)\\s+)?(?:annealed|trimmed|deburred|chamfered|tumbled)`,
+    '(?:necks?|cases?|brass)\\s+(?:turned|sized|cleaned)',
+    '(?:hülsen(?:hälse)?\\s+)?(?:geglüht|getrimmt|entgratet)|(?:hülsen)?hälse\\s+abgedreht',
+    '(?:doppies\\s+)?uitgegloei',
+  ),
+  'giu',
+);
+
 /** "Sauber", "top!" and "alles gut" tell nothing of powder, and warn of nothing. */
 export const isOnlyPraise = (note: string): boolean =>
   note.trim() !== '' && piecesOf(note).every((piece) => PRAISE.test(piece));
+
+/** Nobody is asked about "necks turned, annealed" either, but it belongs to what was noted of rounds. */
+export const isHarmless = (note: string): boolean =>
+  note.trim() !== '' && piecesOf(note.replace(CASE_WORK, ' ')).every((piece) => PRAISE.test(piece));

@@ -40,7 +40,7 @@ const RAISED = [
 
 /** So full, or so strong, that it is more than usual. */
 const FULL = [
-  'generous(?:ly)?|liberal(?:ly)?|ampl[ey]|plenty|loads of|brim(?:ming)?|to the (?:top|neck|rim|mouth|gills)|filled up|refilled|added|smidge[on]?|dash|a hair',
+  'generous(?:ly)?|liberal(?:ly)?|ampl[ey]|plenty|loads of|brim(?:ming)?|to the (?:top|neck|rim|mouth|gills)|filled up|refilled|added|smidge[on]?|dash|a hair(?!\\s+(?:long|short))',
   'packed (?:tight|down)|tightly packed|goosed|beefed|tamped|stuffed|crammed|crunchy?|bigger|larger(?!\\s+primers?)|stiff(?:er)?|spic(?:y|ier)|juic(?:y|ed)|warm(?:er|ish)?(?=\\s*(?:$|[.,;!]|loads?|ones?))|limit',
   'reichlich|(?:rand|über|prall|halb)voll(?:e[mnrs]?)?|voller|prall(?:e[mnrs]?)?|gro(?:ß|ss)zügig|üppig|satt|(?:bis )?zum (?:rand|hals)|bis (?:oben|zur schulter)|(?:was|schuss|bisschen|wenig|korn) drauf|draufgelegt|(?:da)?zugegeben',
   `${LETTER}*(?:füllt|gepresst|gestopft|gehäuft|geklopft|gerüttelt)|pressladung|verdichtet|komprimiert|schärfer|scharf geladen|kräftig(?:er)?|stramm(?:er)?|zweimal|(?:am|ans?) limit|grenze|überladen|maximal|vollgas`,

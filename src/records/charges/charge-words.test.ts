@@ -49,6 +49,8 @@ test.each([
   ['44 rounds, 43 fired', 41.5],
   ['brass 43/50 good', 41.5],
   ['Nationals, relay 43', 41.5],
+  ['flyer was shot 43', 41.5],
+  ['scope at 43', 41.5],
   ['Startnr 47', 45.5],
   ['Regal 46', 45.5],
   ['rack 42, feuille 42', 41],

@@ -61,6 +61,7 @@ function afterRange(number: string, after: string): string {
  */
 const NUMBERED = [
   `lot(?:e|to)?s?|batch|partij?|serial|nos?|${LETTER}*(?:nr|numm?er|number)|pages?|p|seite|bladsy|session|relay|lane|bahn|squad|score`,
+  'flyers?(?:\\s+(?:was|is|on))?\\s+shot',
   'box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray|shelf|rack|regal|hylla|hylle|rak',
   `sheet|${LETTER}*blatt|feuille|hoja|blad|ark|${LETTER}*(?:scheibe|skive|schijf|skyf|tavla)`,
   `house|haus|hus|huis|${LETTER}+str|${LETTER}*(?:stra(?:ss|ß)e|straat|gatan?|vägen)|street|road`,
@@ -80,7 +81,7 @@ const PAGES = new RegExp(
 export const withoutPages = (source: string): string => source.replace(PAGES, ' ');
 
 /** What else is measured or paid: "trimmed to 43.2", "trim cases to 63.5", "R 43.50". */
-const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+${CASES})?|jump|bump|torque|drehmoment|r|usd|${MEASURED_THERE}`;
+const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+${CASES})?|jump|bump|scope\\s+(?:set\\s+)?(?:to|at)|torque|drehmoment|r|usd|${MEASURED_THERE}`;
 
 const behind = (words: string) => `(?<!${LETTER})(?:${words})`;
 const NUMBER_OF = new RegExp(`(?:#|${behind(NUMBERED)}(?:\\s+(?:of|de|von|van))?)[\\s.:=]*$`, 'iu');

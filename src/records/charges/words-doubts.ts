@@ -1,7 +1,7 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
-import { isAnsweredBy, isOnlyPraise } from './answered-notes';
+import { isAnsweredBy, isHarmless } from './answered-notes';
 import { STEP } from './bench-words';
 import {
   aboveForOther,
@@ -161,7 +161,7 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
 export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, loaded = ofLoad, powder, published, similar } = known;
   return notes.trim() &&
-    !isOnlyPraise(notes) &&
+    !isHarmless(notes) &&
     loaded > 0 &&
     (published || similar?.isClose) &&
     (isNearMaximum(loaded, published?.mostGrains ?? (similar ? mostBehind(similar) : 0)) ||

@@ -31,6 +31,7 @@ test.each<[Measure, number, string, string | undefined]>([
   ['coalMm', 2.81, '2.81 mm is shorter than any cartridge. Inches?', '71.37'],
   ['coalMm', 7.1, '7.1 mm is shorter than any cartridge. Centimetres?', '71'],
   ['caseWeightGrains', 11.2, '11.2 gr is lighter than any case. Grams?', '172.8'],
+  ['caseWeightGrains', 30.9, '30.9 gr is lighter than any case. Is it the powder charge?', undefined],
   ['roundWeightGrains', 24.5, '24.5 gr is lighter than any round. Grams?', '378.1'],
   ['windSpeedKmh', -5, '-5 km/h is less than no wind. Is the minus a slip?', '5'],
   ['neckTensionMm', 0.002, '0.002 mm is less than anybody measures. Inches?', '0.0508'],

@@ -13,6 +13,8 @@ interface Range {
   /** What a value below and one above would be. */
   beyond: readonly [below: string, above: string];
   meant?: readonly Meant[];
+  /** The question where it is none of these. */
+  otherwise?: string;
 }
 
 const times = (question: string, factor: number): Meant => [question, (value) => value * factor];
@@ -183,10 +185,12 @@ export const PLAUSIBLE = {
   },
   caseWeightGrains: {
     unit: 'gr',
-    from: 25,
+    // The smallest hornets have 50. Between, a case in grams would be one of few, and a powder charge stands in the next column.
+    from: 40,
     to: 1100,
     beyond: ['lighter than any case', 'heavier than any case'],
-    meant: [GRAMS],
+    meant: [['Grams?', (value) => (value < 25 ? value * GRAINS_PER_GRAM : Number.NaN)]],
+    otherwise: 'Is it the powder charge?',
   },
   roundWeightGrains: {
     unit: 'gr',
@@ -238,9 +242,9 @@ export function otherMeaning(
   value: number,
   fits: NonNullable<Seen['fits']> = () => true,
 ): Pick<Doubt, 'instead'> & { question: string } {
-  const { from, to, meant = [] }: Range = PLAUSIBLE[measure];
+  const { from, to, meant = [], otherwise = 'Is it right?' }: Range = PLAUSIBLE[measure];
   const canBe = (other: number) => other >= from && other <= to && fits(other);
-  const [question = 'Is it right?', here] = meant.find(([, other]) => canBe(other(value))) ?? [];
+  const [question = otherwise, here] = meant.find(([, other]) => canBe(other(value))) ?? [];
   return { question, instead: here && asTyped(here(value)) };
 }
 

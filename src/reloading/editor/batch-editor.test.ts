@@ -24,7 +24,7 @@ import { type BatchProblems, createBatchEditor, inputText } from './batch-editor
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
-import { batchNotice, knownForRounds } from './value-doubts';
+import { batchNotice, besideUsualDoubt, knownForRounds } from './value-doubts';
 
 const FIRST = { pageIndex: 1, rowIndex: 0 };
 const coalField = newBatch().template.fields[0]!;
@@ -447,6 +447,16 @@ test('a value far from those of the other rounds is asked about, until it is con
   expect(editor.judge(slip)).toBeDefined();
   await editor.save();
   expect(editor.judge(slip)).toBeUndefined();
+});
+
+test.each([
+  ['case_weight', 92, true],
+  ['finished_round_weight', 92.5, true],
+  ['case_weight', 240, false],
+  ['finished_round_weight', 540, false],
+])('a charge of 92 gr that was typed as %s is asked about: %s gr', (key, grains, isAsked) => {
+  const doubt = besideUsualDoubt({ key, unit: 'gr' }, grains, { ofLoad: 92 });
+  expect(doubt?.message.includes('Is it the powder charge?') ?? false).toBe(isAsked);
 });
 
 test('rounds that were all measured in inches are each offered in millimetres', () => {

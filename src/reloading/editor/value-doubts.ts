@@ -104,12 +104,35 @@ export function unusualDoubt(value: number, usual: number | undefined, unit: str
     : { message: `${message} Is it right?` };
 }
 
-/** Why rounds look too long beside the usual ones of their load. */
-export function besideUsualDoubt(
+/** Each case weighs more than twice what it holds. */
+const LEAST_OF_CHARGE = 1.5;
+const WITH_CASE = ['case_weight', FINISHED_WEIGHT_KEY];
+
+/** A charge that was typed one column off is compared with no maximum there. */
+function asChargeDoubt(
   { key, unit }: Pick<ReloadWorksheetField, 'key' | 'unit'>,
   value: unknown,
-  { lengths, cartridge }: KnownCharge,
+  { ofLoad, published }: KnownCharge,
 ): Doubt | undefined {
+  const charge = Math.max(ofLoad, published?.mostGrains ?? 0);
+  const grains = numberOr(value, 0);
+  return WITH_CASE.includes(key) && unit === 'gr' && grains > 0 && grains < LEAST_OF_CHARGE * charge
+    ? {
+        message: `${weighed(grains)} is too light for a case that holds ${weighed(charge)} of powder. Is it the powder charge?`,
+      }
+    : undefined;
+}
+
+/** Why rounds look too long beside the usual ones of their load, or too light for its charge. */
+export function besideUsualDoubt(
+  field: Pick<ReloadWorksheetField, 'key' | 'unit'>,
+  value: unknown,
+  known: KnownCharge,
+): Doubt | undefined {
+  const { key, unit } = field;
+  const { lengths, cartridge } = known;
+  const asCharge = asChargeDoubt(field, value, known);
+  if (asCharge) return asCharge;
   const length = LENGTHS[key];
   if (!length || unit !== 'mm' || typeof value !== 'number') return undefined;
   return (

@@ -93,7 +93,7 @@ const HEADER_MM = 5;
 /** Room to write in. */
 const ROW_MM = 8;
 /** The test value is printed larger than the rest of its row. */
-const LARGER_VALUE = 1.2;
+const LARGER_VALUE = 1.4;
 const WRITING_LINES = 4;
 /** Rounds of one step may be loaded on one day and shot on another. */
 const DATES = ['LOADED ON', 'SHOT ON'];
@@ -146,14 +146,18 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
   const rounds = roundCharges(model.revision, step, model.warnings);
   const withOwnCharge = (point: DevelopmentTestPoint): string => {
     const round = rounds.find((each) => each.point === point);
+    // The plan's name may tell of another powder than the one whose charge this is.
+    const value = [testValue(step)(point), round?.by === 'value' && round.charge && round.powder];
     const named =
-      round?.by === 'point' ? [roundName(round)] : [testValue(step)(point), round?.seated, round?.warning];
+      round?.by === 'point'
+        ? [roundName(round)]
+        : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
     return [...named, seatedText(model.revision, step, point)].filter(Boolean).join(' · ');
   };
   const columns: TextColumn<DevelopmentTestPoint>[] = [
     { header: '#', text: (point) => testPoints.indexOf(point) + 1 },
     { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
-    { header: 'TEST VALUE / PURPOSE', text: withOwnCharge },
+    { header: 'TEST VALUE / PURPOSE', text: withOwnCharge, share: 1.6 },
     { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned },
     { header: 'Order', text: () => firingOrder },
     ...['Group', 'Avg V', 'ES / SD', 'Range notes'].map(byHand),

@@ -2,6 +2,7 @@ import { fixedDocument, fixedPage, marked, pageDrawing } from '../../../paper/fi
 import { isPngDataUri, logo } from '../../../paper/logo';
 import { decimal, element } from '../../../paper/markup';
 import { circle, line, type Point } from '../../../paper/shapes';
+import { lineWidthMm } from '../../../paper/text-lines';
 import { spaced } from '../../../shared/words';
 import {
   type AimingMark,
@@ -214,13 +215,18 @@ export function purposeText(
   [x, y]: Point,
   widthMm: number,
 ): string {
-  const line = (content: string, rise: number, sizePt: number) =>
-    fittedText(content, [x, y - rise], { sizePt, widthMm, look: 'purpose' });
+  const line = (content: string, rise: number, sizePt: number, from = 0) =>
+    fittedText(content, [x + from, y - rise], { sizePt, widthMm: widthMm - from, look: 'purpose' });
   const besideCharge = warning ?? (isOwnWords ? quoted(purposeLabel) : '');
-  return besideCharge && charge
-    ? line(`POWDER ${charge}`, 2.7, 12) + line(besideCharge, -1.6, 10)
-    : line(purposeLabel, 0, SHEETS[density].purposePt);
+  if (besideCharge && charge) return line(`POWDER ${charge}`, 2.7, 12) + line(besideCharge, -1.6, 10);
+  const { purposePt: sizePt } = SHEETS[density];
+  const powder = charge?.startsWith(`${purposeLabel} `) ? charge.slice(purposeLabel.length + 1) : '';
+  // The plan's name above may tell of another powder.
+  const besidePowder = powder && line(powder, 0, POWDER_PT, lineWidthMm(`${purposeLabel} `, { sizePt }));
+  return line(purposeLabel, 0, sizePt) + besidePowder;
 }
+
+const POWDER_PT = 12;
 
 const unusedCell = (set: TargetSheetSet, look: string): string => {
   const { cellWidthMm, cellHeightMm } = set.geometry;

@@ -65,6 +65,10 @@ export const publishedIn = ({ fixedRecipe, safetyEnvelope, steps }: PowderPlan):
   ),
 ];
 
+/** What a plan calls its powders. */
+export const powdersIn = (plan: PowderPlan): string[] =>
+  [...new Set(publishedIn(plan).map(({ powder }) => powderText(powder)))].filter(Boolean);
+
 /** In grains, and without any end where nothing is published. */
 export const mostIn = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
   maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;

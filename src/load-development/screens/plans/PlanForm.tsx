@@ -64,7 +64,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   );
 
   const access = useMemo((): FormTextsAccess<PlanField> => {
-    const { saved, shown: content } = editor;
+    const { saved, seen, shown: content } = editor;
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(content()),
@@ -74,8 +74,8 @@ export function PlanForm({ editor, place }: PlanFormProps) {
         const text = field.load(content());
         const told = field.isNote ? editor.ownNote(text) : text;
         return text === field.load(saved)
-          ? judgeKnownField(field, told, content(), saved)
-          : judgeField(field, told, content(), false);
+          ? judgeKnownField(field, told, seen(content()), seen(saved))
+          : judgeField(field, told, seen(content()), false);
       },
       toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),
@@ -95,10 +95,14 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens.
   useEffect(() => {
     const { content, typedLast } = editor.getState();
-    const goesOnAt =
-      typedLast && isPending(content) ? typedLast : planEditors.takeWanted() || beginningOf(editor.revision);
+    const goesOnAt = typedLast && isPending(content) ? typedLast : beginningOf(editor.revision);
     if (goesOnAt && !isReadOnly) guide.goTo(goesOnAt);
   }, [guide]);
+  // Whoever comes from a run of an older revision sees that one until the current one has opened.
+  useEffect(() => {
+    const wanted = isReadOnly ? '' : planEditors.takeWanted();
+    if (wanted) guide.goTo(wanted);
+  }, [guide, isReadOnly, planEditors]);
 
   const { profile, revision, plan } = place;
   return (

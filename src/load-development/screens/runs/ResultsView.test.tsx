@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, within } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
@@ -16,6 +16,7 @@ import { charge, createRun, projectile, rifle } from '../../model/testing/plan-f
 import { typedShot } from '../../model/testing/shot-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { analysisRoute, exportsRoute, planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
+import { hearOfPowder } from '../../workbench/testing/hear-of-powder';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
@@ -399,4 +400,36 @@ test('a mistyped velocity is taken back, and the cursor waits for the right one'
   await vi.waitFor(() =>
     expect(document.activeElement?.getAttribute('aria-label')).toMatch(/^Point 1, new velocities/),
   );
+});
+
+test('boxes are called after their plan: whoever wants other words on them is led to its title, and its next name is on them', async () => {
+  const { workbench, revision, runs, show, answer } = await openRuns();
+  const rest = () => act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  const commit = (patch: Partial<typeof revision>) =>
+    act(async () => {
+      const { plan, snapshot } = workbench.place();
+      workbench.goTo(planRoute(snapshot.revisions.find(({ id }) => id === plan!.activeRevisionId)!));
+      expect(await workbench.do.commitRevision(patch, 'Called anew')).toBe(true);
+    });
+  show(runs[0], 'ammunition');
+  await commit({ title: 'Harrier spring' });
+  show(runs[0], 'ammunition');
+  act(() => hearOfPowder(workbench, 'Harrier', 39));
+  await rest();
+  fireEvent.click(screen.getByRole('button', { name: 'CREATE BATCHES FOR EVERY TEST POINT' }));
+  await act(() =>
+    vi.waitUntil(() => screen.queryByText('Not saved. Change the words that tell of another charge first.')),
+  );
+  await act(async () => answer('CHANGE THEM'));
+  const title = await screen.findByLabelText('Plan title');
+  await waitFor(() => expect(document.activeElement).toBe(title));
+
+  await commit({ title: 'Spring' });
+  // With another powder, the plan's next name says nothing of these rounds.
+  await commit({ title: 'Osprey', fixedRecipe: { ...revision.fixedRecipe, powderName: 'Osprey' } });
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const codes = workbench.getState().snapshot.developmentBatches.map(({ batchCode }) => batchCode);
+  expect(codes).toEqual(codes.map(() => expect.stringMatching(/^Spring /)));
+  expect(codes).not.toEqual([]);
 });

@@ -7,7 +7,7 @@ import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { isSound } from '../../kinds/record-members';
-import { named } from '../../model/plans/plan-powders';
+import { named, powdersIn } from '../../model/plans/plan-powders';
 import { isNamed, powderByNow, powderText, withPowderByNow } from '../../model/plans/powder';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { equalRevisions } from '../../model/plans/same-revision';
@@ -128,10 +128,11 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
     const carried = handed ? carriedOver(handed, plan, revision) : undefined;
-    const { profiles } = workbench.getState().snapshot;
+    const { profiles, revisions } = workbench.getState().snapshot;
     const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
+    const everPlanned = [...new Set(revisionsOf(revisions)(plan).flatMap(powdersIn))];
     return createPlanEditor(
-      { plan, revision: asCalledNow(revision), profile, restored, carried },
+      { plan, revision: asCalledNow(revision), profile, restored, carried, everPlanned },
       {
         isReadOnly: () => isReadOnly(revision),
         ownNote: (note) => ownNoteIn({ plan, snapshot: workbench.getState().snapshot })(note),
