@@ -249,9 +249,7 @@ function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boole
  */
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
-  const needed = misses.flatMap(({ turret, neededClicks }) =>
-    neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : [],
-  );
+  const needed = misses.map(neededText).filter(Boolean);
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   return [
@@ -265,7 +263,10 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     .join(' ');
 }
 
-/** "121 to 123 UP" */
+/** "121 to 123 UP", which would have centred that group; empty where nobody knows. */
+export const neededText = ({ turret, neededClicks }: RepeatedMiss): string =>
+  neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : '';
+
 function rangeText(clicks: readonly [number, number], sides: readonly [string, string]): string {
   const [near, far] = [...clicks].sort((a, b) => Math.abs(a) - Math.abs(b)) as [number, number];
   const [first, last] = [near, far].map((each) => turretText(each, ...sides)) as [string, string];

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { neededText } from '../../calibration/shots/shot-texts';
 import { useDocument } from '../../core/core-context';
 import {
   type Correction,
@@ -9,6 +10,7 @@ import {
   sumOf,
   sumText,
 } from '../beside-clicks';
+import { learnedMisses } from '../learned-miss';
 import { solutionCardStyles as styles } from './card-styles';
 
 /** They are read at arm's length as they are: larger ones would push each other off the screen. */
@@ -25,6 +27,8 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const sum = sumOf(turret, solution, corrections);
   const besideClicks = corrections.filter((correction) => correction.turret === turret).map(correctionText);
+  const misses = useDocument((document) => learnedMisses(document, solution));
+  const learned = misses.filter((miss) => miss.turret === turret).map(neededText);
   const { clicks, direction } = largeClicks(turret, solution, corrections);
   return (
     <View
@@ -40,6 +44,11 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
       <Text style={styles.clickDirection}>{direction}</Text>
       {besideClicks.length > 0 && <Text style={styles.clickCorrections}>{besideClicks.join('\n')}</Text>}
       {sum && <Text style={styles.clickSum}>{sumText(sum)}</Text>}
+      {learned.filter(Boolean).map((needed) => (
+        <Text key={needed} style={styles.clickCorrections}>
+          {needed} by your last result
+        </Text>
+      ))}
     </View>
   );
 }
