@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createLocalServer } from '../../../local-server/server';
 import { createWorld } from '../../account/record-sync/testing/world';
+import { grouped } from '../../shared/grouped';
 import { membersOf } from '../../shared/stored-values';
 import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
@@ -107,8 +108,14 @@ export async function simulate(seed: number, steps = STEPS) {
     if (await person.answer(work)) person.drop(work);
   }
 
-  /** The records whose cards are on the screen: not all of many, and the loads of the rifle that the page is about. */
-  const cards = (kind: FormKind) => inUse(kind).filter((entry) => phone().reads(nameOf(entry)));
+  /**
+   * The records whose cards are on the screen: not all of many, and the loads of the rifle that the page is about. Developed loads
+   * of two rifles may share a name, by which nobody here can tell whose card it is.
+   */
+  const cards = (kind: FormKind) =>
+    [...grouped(inUse(kind), nameOf)].flatMap(([name, [entry, ...namesakes]]) =>
+      namesakes.length === 0 && phone().reads(name) ? entry! : [],
+    );
 
   /** Opens a record by the EDIT of its card. */
   async function openCard(kind: FormKind): Promise<Entry | undefined> {
