@@ -312,6 +312,83 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
 
+test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof MATCH, told: RegExp]>([
+  [
+    'a miss that hits now',
+    [
+      [MATCH, '0'],
+      [HUNTING, '-4'],
+      [HUNTING, '0'],
+    ],
+    MATCH,
+    /not confirmed with Match load/,
+  ],
+  [
+    'a miss that went to the other side',
+    [
+      [MATCH, '0'],
+      [HUNTING, '-4'],
+      [HUNTING, '4'],
+    ],
+    MATCH,
+    /not confirmed with Match load/,
+  ],
+  [
+    'a load that only missed',
+    [
+      [MATCH, '0'],
+      [HUNTING, '-4'],
+      [HUNTING, '-4'],
+    ],
+    MATCH,
+    /^$/,
+  ],
+  [
+    'two hits',
+    [
+      [MATCH, '0'],
+      [HUNTING, '0'],
+      [HUNTING, '0.5'],
+    ],
+    MATCH,
+    /^$/,
+  ],
+  [
+    'a miss since then',
+    [
+      [HUNTING, '-4'],
+      [MATCH, '4'],
+      [HUNTING, '0'],
+    ],
+    MATCH,
+    /hit 4 cm high at 100 m\. Zeroed since/,
+  ],
+  [
+    'one turn that mended both',
+    [
+      [HUNTING, '-4'],
+      [MATCH, '-4'],
+      [HUNTING, '0'],
+      [MATCH, '0'],
+    ],
+    HUNTING,
+    /^$/,
+  ],
+])('what shots say of a scope that nobody says was turned: %s', (_, shots, of, told) => {
+  const { besideClicks, shoot } = withTwoLoads();
+  for (const [load, high] of shots) shoot(load, 100, high);
+  expect(besideClicks(of)[0]).toMatch(told);
+});
+
+test('a scope that was zeroed by the owner’s word is turned no second time by the shot that proves it', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  shoot(HUNTING, 100, '-4');
+  answer(HUNTING, 'SCALES READ 0 THERE');
+  shoot(MATCH, 100, '0');
+  shoot(HUNTING, 100, '0');
+  expect([besideClicks(MATCH), besideClicks(HUNTING)]).toEqual([[''], ['']]);
+});
+
 test.each([
   ['confirmed one after the other', HUNTING],
   ['of which one is proven at a distance', { ...HUNTING, verified: true }],
@@ -436,6 +513,40 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
   expect(askedWith([])).not.toContain(again);
   const namesake = [{ ...attached('scope'), componentId: 'second' }];
   expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
+});
+
+test('a hit on another rifle with this very scope outdates its zero here, until somebody says that both share it', () => {
+  const shooter = createShooter({ load: MATCH, now });
+  const here = { ...shooter.rifle, componentAttachments: [attached('scope')] };
+  const there = { ...here, id: 'other', name: 'Karoo 20' };
+  const loads = [MATCH, { ...MATCH, id: 'load-20', rifleId: there.id }];
+  let zeroings: LocalData['zeroings'] = [];
+  const shoot = (rifle: typeof here) => {
+    shooter.rifle = rifle;
+    shooter.load = loads[rifle === here ? 0 : 1]!;
+    shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  };
+  const document = () => ({
+    ...createDefaultData(),
+    ...{ rifles: [here, there], loads, calibration: shooter.ledger, zeroings },
+  });
+  const solutionOn = (rifle: typeof here) => ({
+    ...shooter.calculate(500).solution,
+    ...{ rifleId: rifle.id, loadId: loads[rifle === here ? 0 : 1]!.id },
+  });
+  const told = () => [here, there].map((rifle) => zeroText(document(), solutionOn(rifle)));
+  shoot(here);
+  expect(told()[0]).toBe('');
+  shoot(there);
+  expect(told()).toEqual([
+    'The 100 m zero is not confirmed with Match load since the scope was zeroed on Karoo 20.',
+    '',
+  ]);
+  ({ zeroings } = withWordOnZero(document(), solutionOn(here), false));
+  for (const rifle of [there, here]) {
+    shoot(rifle);
+    expect(told()).toEqual(['', '']);
+  }
 });
 
 test('words of older releases tell of the scope that their rifle still has', () => {
