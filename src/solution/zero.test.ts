@@ -15,7 +15,7 @@ import { settleRifle } from '../records/settle-rifle';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
-import { checkZero } from './check-zero';
+import { checkWordOnZero, checkZero } from './check-zero';
 import { firingContext } from './firing-context';
 import { learnedMisses } from './learned-miss';
 
@@ -102,7 +102,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     sent: () => recordWith(MATCH),
     calibrate: () => shooter.calibrate(),
     /** Presses CHECK and gives that answer, or the one that the phone offers most; tells what was asked. */
-    answer(load: typeof MATCH, label?: string) {
+    answer(load: typeof MATCH, label?: string, check = checkZero) {
       let asked = '';
       let document = recordWith(load);
       const documents = {
@@ -117,7 +117,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
           (label ? buttons.find((button) => button.label === label) : buttons.at(-1))!.onPress?.();
         },
       };
-      checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
+      check({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
       ({ zeroings } = document);
       return asked;
     },
@@ -388,6 +388,34 @@ test('a scope that was zeroed by the owner’s word is turned no second time by 
   shoot(HUNTING, 100, '0');
   expect([besideClicks(MATCH), besideClicks(HUNTING)]).toEqual([[''], ['']]);
 });
+
+test.each<[word: string, missed: typeof MATCH | null]>([
+  ['SCOPE TURNED FOR IT', null],
+  ['IT HITS THERE, TOO', null],
+  ['SCALES READ 0 THERE', HUNTING],
+])(
+  '%s, pressed by mistake, is taken back with all that it ended, also once another phone has heard it',
+  (word, missed) => {
+    const { besideClicks, shoot, answer, sent } = withTwoLoads();
+    answer(MATCH, 'ZEROED WITH THIS LOAD');
+    if (missed) shoot(missed, 100, '-4');
+    const told = () => [besideClicks(MATCH), besideClicks(HUNTING)];
+    const before = told();
+    expect(before[1]).not.toEqual(['']);
+    answer(HUNTING, word);
+    const heard = sent().zeroings;
+    expect(besideClicks(HUNTING)).toEqual(['']);
+    answer(HUNTING, 'IT HITS THERE', checkWordOnZero);
+    expect(besideClicks(HUNTING)).toEqual(['']);
+    answer(HUNTING, 'SAID BY MISTAKE', checkWordOnZero);
+    expect(told()).toEqual(before);
+    const { zeroings } = sent();
+    expect(joinZeroings(heard, zeroings)).toEqual(zeroings);
+    expect(joinZeroings(zeroings, heard)).toEqual(zeroings);
+    answer(HUNTING, word);
+    expect(besideClicks(HUNTING)).toEqual(['']);
+  },
+);
 
 test.each([
   ['confirmed one after the other', HUNTING],

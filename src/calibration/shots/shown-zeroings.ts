@@ -45,7 +45,8 @@ function shownZeroings(results: readonly ZeroResult[], told: readonly Zeroing[])
   };
   const hear = ({ rifleId, loadId, scopePart = rifleId, isNew }: Zeroing) => {
     const since = (!isNew && scopes.get(scopePart)) || turned(scopePart);
-    since.hittingRifles.add(rifleId);
+    // One without a load says that no load hits.
+    if (loadId) since.hittingRifles.add(rifleId);
     since.missed.delete(loadId);
   };
   const words = [...told].sort(byTime);

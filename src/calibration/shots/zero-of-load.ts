@@ -20,7 +20,7 @@ import { missText } from './shot-texts';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
 import { isSightedSo, provenSince, type ZeroResult, zeroResults } from './zero-results';
-import { isSaidSince, knownShotsOf, scalesSet, withZeroing, type Zeroing } from './zeroing';
+import { isSaidSince, knownShotsOf, scalesSet, withNewWord, withoutWord, type Zeroing } from './zeroing';
 
 /**
  * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
@@ -194,8 +194,21 @@ export function withWordOnZero(
     ...(saidBy && { saidBy }),
     knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
   };
-  return { ...document, zeroings: withZeroing(document.zeroings, said) };
+  return { ...document, zeroings: withNewWord(document.zeroings, said) };
 }
+
+/** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
+export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {
+  const zero = zeroOfLoad(document, solution);
+  const isOfThis = ({ rifleId, loadId, at }: Zeroing) =>
+    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.since;
+  return document.zeroings.find(isOfThis);
+}
+
+export const withWordTakenBack = (document: LocalData, wrong: Zeroing): LocalData => ({
+  ...document,
+  zeroings: withoutWord(document.zeroings, wrong, timeOfNextEntry(document)),
+});
 
 function missAtZeroOf(document: LocalData, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
