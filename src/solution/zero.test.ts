@@ -449,6 +449,40 @@ test.each<[what: string, load: typeof MATCH, distanceM: number]>([
   },
 );
 
+test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebarrelled', told: string[]]>([
+  ['the scope was zeroed anew', 'shot', 'word', ['low']],
+  ['the scope was zeroed anew, as it was before by its owner’s word', 'word', 'word', ['low']],
+  ['the scope was mounted anew', 'shot', 'remounted', ['low']],
+  ['the barrel was changed', 'shot', 'rebarrelled', []],
+  ['an unproven zero was mended', '', 'word', []],
+])('what a load missed by farther away, once %s', (_, confirmed, later, told) => {
+  const { shoot, answer, edit, sent, besideClicks } = withTwoLoads({ windSpeedKmh: 0 });
+  edit({ scope: 'Long scope' });
+  if (confirmed === 'shot') shoot(MATCH, 100, '0');
+  if (confirmed === 'word') answer(MATCH, 'ZEROED WITH THIS LOAD');
+  shoot(MATCH, 300, '-13', '13');
+  const sides = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
+  expect(sides()[0]).toBe('low');
+  if (later === 'remounted') {
+    edit({ scope: '' });
+    edit({ scope: 'Long scope' });
+  }
+  if (later === 'rebarrelled') edit({ barrelLengthMm: 510 });
+  if (later !== 'word') shoot(MATCH, 100, '0');
+  else {
+    shoot(HUNTING, 100, '-4');
+    answer(HUNTING, 'SCALES READ 0 THERE');
+    answer(MATCH, 'SCOPE TURNED FOR IT');
+  }
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(sides()).toEqual(told);
+  // The clicks for a miss at the zero of now come on top of those for its flight.
+  const needed = () => learnedMisses(sent(), sent().lastSolution!)[0]?.neededClicks?.[0] ?? 0;
+  const before = needed();
+  shoot(MATCH, 100, '-4');
+  if (before) expect(Math.abs(needed() - before - 5.5)).toBeLessThan(1);
+});
+
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
 
 test.each<[what: string, change: Partial<RifleProfile>, state: string]>([

@@ -26,7 +26,7 @@ export interface Zeroing extends Partial<Sighting> {
   saidBy?: string;
   /** The shots at the zero that its phone knew of by then. Older ones don't say. */
   knownShots?: readonly string[];
-  /** The words that it took the place of, for whoever said it by mistake. */
+  /** The words that it took the place of: it may have been said by mistake, and shots of their time still tell of a load’s flight. */
   replaced?: readonly Zeroing[];
   /** When the word was said that this one takes back. It names no load: for older releases, it says nothing. */
   takesBack?: string;
@@ -112,8 +112,8 @@ export function withZeroing(zeroings: readonly Zeroing[], said: Zeroing): Zeroin
 export function withNewWord(zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] {
   const next = withZeroing(zeroings, said);
   const replaced = zeroings.flatMap((each) => {
-    const { replaced: _, ...word } = each;
-    return next.includes(each) ? [] : word;
+    const { replaced: earlier = [], ...word } = each;
+    return next.includes(each) ? [] : [...earlier.map(({ knownShots: _, ...old }) => old), word];
   });
   return replaced.length > 0 ? withZeroing(zeroings, { ...said, replaced }) : next;
 }
