@@ -24,11 +24,11 @@ import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
 import { createResultRequests } from './shots/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
+import { knownZeroings } from './shots/shown-zeroings';
 import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
 import { besideDeveloped, velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
 import { withWordOnZero } from './shots/zero-of-load';
-import { toldZeroings } from './shots/zeroing';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,
@@ -122,7 +122,7 @@ export function createCalibration(core: Core) {
         at,
         correctedId,
         tests,
-        toldZeroings(latest),
+        knownZeroings(latest),
       );
       return withWayBack(withVelocityDoubt(result, latest, shotEventId, developed.getState().byLoad), () =>
         enterResult(shotEventId),

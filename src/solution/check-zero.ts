@@ -3,13 +3,17 @@ import {
   hasResultsSinceZeroed,
   loadNameIn,
   withWordOnZero,
+  withWordTakenBack,
+  wordOnZero,
   type ZeroOfLoad,
   zeroOfLoad,
   zeroText,
 } from '../calibration/shots/zero-of-load';
+import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { DialogButton } from '../platform/dialogs';
+import { dayText } from '../shared/times';
 import { listed } from '../shared/words';
 
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
@@ -43,6 +47,25 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
     dismissable: true,
     buttons,
   });
+}
+
+/** A wrong tap would silence every warning for good. */
+export function checkWordOnZero({ documents, platform }: Pick<Core, 'documents' | 'platform'>): void {
+  const document = documents.latest();
+  const { lastSolution: solution } = document;
+  const word = solution && wordOnZero(document, solution);
+  if (!word) return;
+  const loadName = loadNameIn(document, solution);
+  const question = {
+    title: `Does ${loadName} hit at the zero?`,
+    message: `On ${dayText(word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If that was a mistake, take it back: then what was known of the zero before counts again.`,
+    confirm: 'SAID BY MISTAKE',
+    cancel: 'IT HITS THERE',
+    isCancelFirst: true,
+  };
+  ask(dialogsInChosenUnits({ documents, platform }), question, () =>
+    documents.update((now) => withWordTakenBack(now, word)),
+  );
 }
 
 /** Clicks that are still dialled when the scale says so are no zero: without them, the load misses as before. */

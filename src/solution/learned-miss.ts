@@ -1,4 +1,6 @@
 import { clicksToCentre } from '../ballistics/missing-at-zero';
+import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
+import { tellsOfFlight } from '../calibration/shots/flight-from-zero';
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { repeatedMiss } from '../calibration/shots/repeated-miss';
 import { sidewaysMiss } from '../calibration/shots/sideways-miss';
@@ -19,7 +21,8 @@ export const learnedMisses = besideSolution((document, solution): readonly Repea
   const shots = [flightLedger(document), dialled, load, zeroedAt(document, solution)] as const;
   const isZeroSure = zero?.state !== 'unknown';
   const zeroShot = missedZeroShot(document, solution);
-  return [repeatedMiss(...shots, isZeroSure), sidewaysMiss(...shots)].filter(
+  const ofFlight = (shot: UsedSolutionShotEvent) => tellsOfFlight(document, shot);
+  return [repeatedMiss(...shots, isZeroSure, ofFlight), sidewaysMiss(...shots)].filter(
     (miss) => miss !== null && miss.shot !== zeroShot,
   ) as RepeatedMiss[];
 });

@@ -25,7 +25,7 @@ import { correctionsOf } from './beside-clicks';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkVelocity } from './check-velocity';
-import { checkZero } from './check-zero';
+import { checkWordOnZero, checkZero } from './check-zero';
 import { conditionsQuestion } from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
 import { firingContext } from './firing-context';
@@ -259,6 +259,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     checkCalibration: (isKept: boolean) =>
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
     checkZero: () => checkZero({ documents, platform }),
+    checkWordOnZero: () => checkWordOnZero({ documents, platform }),
     checkVelocity: () => checkVelocity({ documents, platform }, openForm),
 
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),

@@ -15,7 +15,7 @@ import { settleRifle } from '../records/settle-rifle';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText } from './beside-clicks';
-import { checkZero } from './check-zero';
+import { checkWordOnZero, checkZero } from './check-zero';
 import { firingContext } from './firing-context';
 import { learnedMisses } from './learned-miss';
 
@@ -102,7 +102,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     sent: () => recordWith(MATCH),
     calibrate: () => shooter.calibrate(),
     /** Presses CHECK and gives that answer, or the one that the phone offers most; tells what was asked. */
-    answer(load: typeof MATCH, label?: string) {
+    answer(load: typeof MATCH, label?: string, check = checkZero) {
       let asked = '';
       let document = recordWith(load);
       const documents = {
@@ -117,7 +117,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
           (label ? buttons.find((button) => button.label === label) : buttons.at(-1))!.onPress?.();
         },
       };
-      checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
+      check({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
       ({ zeroings } = document);
       return asked;
     },
@@ -312,6 +312,111 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
 
+test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof MATCH, told: RegExp]>([
+  [
+    'a miss that hits now',
+    [
+      [MATCH, '0'],
+      [HUNTING, '-4'],
+      [HUNTING, '0'],
+    ],
+    MATCH,
+    /not confirmed with Match load/,
+  ],
+  [
+    'a miss that went to the other side',
+    [
+      [MATCH, '0'],
+      [HUNTING, '-4'],
+      [HUNTING, '4'],
+    ],
+    MATCH,
+    /not confirmed with Match load/,
+  ],
+  [
+    'a load that only missed',
+    [
+      [MATCH, '0'],
+      [HUNTING, '-4'],
+      [HUNTING, '-4'],
+    ],
+    MATCH,
+    /^$/,
+  ],
+  [
+    'two hits',
+    [
+      [MATCH, '0'],
+      [HUNTING, '0'],
+      [HUNTING, '0.5'],
+    ],
+    MATCH,
+    /^$/,
+  ],
+  [
+    'a miss since then',
+    [
+      [HUNTING, '-4'],
+      [MATCH, '4'],
+      [HUNTING, '0'],
+    ],
+    MATCH,
+    /hit 4 cm high at 100 m\. Zeroed since/,
+  ],
+  [
+    'one turn that mended both',
+    [
+      [HUNTING, '-4'],
+      [MATCH, '-4'],
+      [HUNTING, '0'],
+      [MATCH, '0'],
+    ],
+    HUNTING,
+    /^$/,
+  ],
+])('what shots say of a scope that nobody says was turned: %s', (_, shots, of, told) => {
+  const { besideClicks, shoot } = withTwoLoads();
+  for (const [load, high] of shots) shoot(load, 100, high);
+  expect(besideClicks(of)[0]).toMatch(told);
+});
+
+test('a scope that was zeroed by the owner’s word is turned no second time by the shot that proves it', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  shoot(HUNTING, 100, '-4');
+  answer(HUNTING, 'SCALES READ 0 THERE');
+  shoot(MATCH, 100, '0');
+  shoot(HUNTING, 100, '0');
+  expect([besideClicks(MATCH), besideClicks(HUNTING)]).toEqual([[''], ['']]);
+});
+
+test.each<[word: string, missed: typeof MATCH | null]>([
+  ['SCOPE TURNED FOR IT', null],
+  ['IT HITS THERE, TOO', null],
+  ['SCALES READ 0 THERE', HUNTING],
+])(
+  '%s, pressed by mistake, is taken back with all that it ended, also once another phone has heard it',
+  (word, missed) => {
+    const { besideClicks, shoot, answer, sent } = withTwoLoads();
+    answer(MATCH, 'ZEROED WITH THIS LOAD');
+    if (missed) shoot(missed, 100, '-4');
+    const told = () => [besideClicks(MATCH), besideClicks(HUNTING)];
+    const before = told();
+    expect(before[1]).not.toEqual(['']);
+    answer(HUNTING, word);
+    const heard = sent().zeroings;
+    expect(besideClicks(HUNTING)).toEqual(['']);
+    answer(HUNTING, 'IT HITS THERE', checkWordOnZero);
+    expect(besideClicks(HUNTING)).toEqual(['']);
+    answer(HUNTING, 'SAID BY MISTAKE', checkWordOnZero);
+    expect(told()).toEqual(before);
+    const { zeroings } = sent();
+    expect(joinZeroings(heard, zeroings)).toEqual(zeroings);
+    expect(joinZeroings(zeroings, heard)).toEqual(zeroings);
+    answer(HUNTING, word);
+    expect(besideClicks(HUNTING)).toEqual(['']);
+  },
+);
+
 test.each([
   ['confirmed one after the other', HUNTING],
   ['of which one is proven at a distance', { ...HUNTING, verified: true }],
@@ -343,6 +448,40 @@ test.each<[what: string, load: typeof MATCH, distanceM: number]>([
     expect(known).toEqual([1, 0]);
   },
 );
+
+test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebarrelled', told: string[]]>([
+  ['the scope was zeroed anew', 'shot', 'word', ['low']],
+  ['the scope was zeroed anew, as it was before by its owner’s word', 'word', 'word', ['low']],
+  ['the scope was mounted anew', 'shot', 'remounted', ['low']],
+  ['the barrel was changed', 'shot', 'rebarrelled', []],
+  ['an unproven zero was mended', '', 'word', []],
+])('what a load missed by farther away, once %s', (_, confirmed, later, told) => {
+  const { shoot, answer, edit, sent, besideClicks } = withTwoLoads({ windSpeedKmh: 0 });
+  edit({ scope: 'Long scope' });
+  if (confirmed === 'shot') shoot(MATCH, 100, '0');
+  if (confirmed === 'word') answer(MATCH, 'ZEROED WITH THIS LOAD');
+  shoot(MATCH, 300, '-13', '13');
+  const sides = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
+  expect(sides()[0]).toBe('low');
+  if (later === 'remounted') {
+    edit({ scope: '' });
+    edit({ scope: 'Long scope' });
+  }
+  if (later === 'rebarrelled') edit({ barrelLengthMm: 510 });
+  if (later !== 'word') shoot(MATCH, 100, '0');
+  else {
+    shoot(HUNTING, 100, '-4');
+    answer(HUNTING, 'SCALES READ 0 THERE');
+    answer(MATCH, 'SCOPE TURNED FOR IT');
+  }
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(sides()).toEqual(told);
+  // The clicks for a miss at the zero of now come on top of those for its flight.
+  const needed = () => learnedMisses(sent(), sent().lastSolution!)[0]?.neededClicks?.[0] ?? 0;
+  const before = needed();
+  shoot(MATCH, 100, '-4');
+  if (before) expect(Math.abs(needed() - before - 5.5)).toBeLessThan(1);
+});
 
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
 
@@ -436,6 +575,40 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
   expect(askedWith([])).not.toContain(again);
   const namesake = [{ ...attached('scope'), componentId: 'second' }];
   expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
+});
+
+test('a hit on another rifle with this very scope outdates its zero here, until somebody says that both share it', () => {
+  const shooter = createShooter({ load: MATCH, now });
+  const here = { ...shooter.rifle, componentAttachments: [attached('scope')] };
+  const there = { ...here, id: 'other', name: 'Karoo 20' };
+  const loads = [MATCH, { ...MATCH, id: 'load-20', rifleId: there.id }];
+  let zeroings: LocalData['zeroings'] = [];
+  const shoot = (rifle: typeof here) => {
+    shooter.rifle = rifle;
+    shooter.load = loads[rifle === here ? 0 : 1]!;
+    shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  };
+  const document = () => ({
+    ...createDefaultData(),
+    ...{ rifles: [here, there], loads, calibration: shooter.ledger, zeroings },
+  });
+  const solutionOn = (rifle: typeof here) => ({
+    ...shooter.calculate(500).solution,
+    ...{ rifleId: rifle.id, loadId: loads[rifle === here ? 0 : 1]!.id },
+  });
+  const told = () => [here, there].map((rifle) => zeroText(document(), solutionOn(rifle)));
+  shoot(here);
+  expect(told()[0]).toBe('');
+  shoot(there);
+  expect(told()).toEqual([
+    'The 100 m zero is not confirmed with Match load since the scope was zeroed on Karoo 20.',
+    '',
+  ]);
+  ({ zeroings } = withWordOnZero(document(), solutionOn(here), false));
+  for (const rifle of [there, here]) {
+    shoot(rifle);
+    expect(told()).toEqual(['', '']);
+  }
 });
 
 test('words of older releases tell of the scope that their rifle still has', () => {

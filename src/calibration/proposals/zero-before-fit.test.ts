@@ -49,10 +49,17 @@ test('a load whose zero nobody has confirmed is not fitted before its owner says
 
   const shot = outing();
   shot.shootDay();
+  shot.shootZero('0.5');
+  expect(shot.question()).toBeNull();
+});
+
+test('a miss at the zero that a hit follows was mended after the shots of the day, which still have it in them', () => {
+  const shot = outing();
+  shot.shootDay();
   shot.shootZero('-4');
   expect(shot.question()?.message).toMatch(/0 hit 4 cm low at 100 m\. Zeroed since\?/);
   shot.shootZero('0.5');
-  expect(shot.question()).toBeNull();
+  expect(shot.question()?.message).toMatch(/^The scope was zeroed after the first of these shots\./);
 });
 
 test('what is learned with a rifle’s only load needs its zero confirmed, too', () => {

@@ -27,8 +27,8 @@ import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { shotOfRecord } from '../shots/save-result';
 import { dopeHistory, firedAtText, resultCard } from '../shots/shot-texts';
+import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
-import { toldZeroings } from '../shots/zeroing';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
 import { EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
@@ -174,7 +174,7 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
         <CardList
           cardOf={(entry, settings, rifle) =>
-            resultCard(entry, settings, rifle, document.components, toldZeroings(document))
+            resultCard(entry, settings, rifle, document.components, knownZeroings(document))
           }
           items={results}
           rifle={outing.rifle}

@@ -31,8 +31,8 @@ import {
   wholeClicks,
   windOfShot,
 } from './shot-texts';
+import { knownZeroings } from './shown-zeroings';
 import { turretTests } from './turret-tests';
-import { toldZeroings } from './zeroing';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
 interface Exception {
@@ -110,7 +110,7 @@ const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({
 function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>): string {
   const shot = shotIn(document.calibration, textOf(record.id));
   const then = shot ? zeroOfShot(shot) : { at: textOf(record.createdAt) };
-  return formerZeroText(then, now, toldZeroings(document));
+  return formerZeroText(then, now, knownZeroings(document));
 }
 
 /** When a flat record's shot was fired; empty where nobody knows. */

@@ -35,16 +35,19 @@ export function repeatedMiss(
   load: LoadProfile,
   zeroedAt = '',
   isZeroSure = true,
+  tellsOfFlight: (shot: UsedSolutionShotEvent) => boolean = () => false,
 ): RepeatedMiss | null {
   const later: ReadResult[] = [];
-  for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
+  for (const result of resultsFor(ledger, solution, load, '')) {
     const { distanceM } = result.shot.target;
     const isHere = isNearlyAt(distanceM, solution.distanceM);
     const isOvertaken = later.some((other) => isNearlyAt(distanceM, other.distanceM));
     if (!isHere && (isOvertaken || !isBeyond(solution.inputs.zeroDistanceM, distanceM))) continue;
+    const isOfFormerZero = result.shot.usedAt <= zeroedAt;
+    if (isOfFormerZero && !tellsOfFlight(result.shot)) continue;
     const read = readResult(solution, result);
     if (!read) continue;
-    const miss = missHere(solution, result, read, isZeroSure);
+    const miss = missHere(solution, result, read, isZeroSure, isOfFormerZero);
     const isTold = !!miss && !later.some((other) => speaksAgainst(other, read));
     if (isHere || isTold) return isTold ? miss : null;
     later.push(read);
@@ -60,10 +63,14 @@ function missHere(
   result: ShotResult,
   { distanceM, readings }: ReadResult,
   isZeroSure: boolean,
+  isOfFormerZero: boolean,
 ): RepeatedMiss | null {
   const here = { distanceM: solution.distanceM, askedRad: solution.elevationRadSigned };
   const dialled = dialledRad(solution);
-  const missing = (missedRad: number) => missedRad + solution.elevationRadSigned - dialled;
+  const clickRad = clickRadians(solution.inputs);
+  // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
+  const fromZero = isOfFormerZero ? Math.round(solution.elevationRadSigned / clickRad) * clickRad : dialled;
+  const missing = (missedRad: number) => missedRad + solution.elevationRadSigned - fromZero;
   // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
   const isExplained = Math.abs(readings[0]!.missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;
   const likely = (isExplained ? readings.slice(0, 1) : readings)

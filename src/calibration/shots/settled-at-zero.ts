@@ -1,20 +1,19 @@
-import type { LocalData } from '../../document/local-data';
 import { mountedOn } from '../../records/mounted';
 import { isSameClick } from '../../records/sight';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSaidByWrong, lastZeroResult, wordSince, zeroAgain } from './said-by-result';
+import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, sightingOf } from './sighting';
-import { toldZeroings } from './zeroing';
 
 /** Why the clicks that a shot asked for at the zero are none to dial any more; empty while they are. */
-export function settledAtZero(
-  document: Pick<LocalData, 'calibration' | 'zeroings' | 'rifles'>,
-  shot: UsedSolutionShotEvent,
-): string {
+export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): string {
   const { calibration, rifles } = document;
   const { rifle, calculation } = shot.snapshot;
-  const zeroings = toldZeroings(document);
-  const word = wordSince(zeroings, shot);
+  const zeroings = knownZeroings(document);
+  const last = lastZeroResult(calibration, zeroings, shot);
+  const said = wordSince(zeroings, shot);
+  // What only that result shows, it tells itself.
+  const word = last && last.shot.usedAt === said?.at ? undefined : said;
   if (word && word.rifleId !== rifle.id) {
     return 'The scope was zeroed on another rifle since: this correction is none to dial.';
   }
@@ -29,7 +28,6 @@ export function settledAtZero(
   if (inputs && !isSameClick(calculation.inputs, inputs)) {
     return 'The rifle’s click was corrected since: go by the clicks on the SOLUTION tab.';
   }
-  const last = lastZeroResult(calibration, zeroings, shot);
   return last && last.shot.usedAt > shot.usedAt
     ? 'This load was shot at the zero again since: go by that result.'
     : '';

@@ -17,9 +17,10 @@ import { flightLedger } from './flight-ledger';
 import { isSaidByWrong, zeroAgain } from './said-by-result';
 import { isSameRound, roundOf } from './same-round';
 import { missText } from './shot-texts';
+import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
 import { isSightedSo, provenSince, type ZeroResult, zeroResults } from './zero-results';
-import { isSaidSince, knownShotsOf, scalesSet, toldZeroings, withZeroing, type Zeroing } from './zeroing';
+import { isSaidSince, knownShotsOf, scalesSet, withNewWord, withoutWord, type Zeroing } from './zeroing';
 
 /**
  * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
@@ -193,8 +194,21 @@ export function withWordOnZero(
     ...(saidBy && { saidBy }),
     knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
   };
-  return { ...document, zeroings: withZeroing(document.zeroings, said) };
+  return { ...document, zeroings: withNewWord(document.zeroings, said) };
 }
+
+/** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
+export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {
+  const zero = zeroOfLoad(document, solution);
+  const isOfThis = ({ rifleId, loadId, at }: Zeroing) =>
+    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.since;
+  return document.zeroings.find(isOfThis);
+}
+
+export const withWordTakenBack = (document: LocalData, wrong: Zeroing): LocalData => ({
+  ...document,
+  zeroings: withoutWord(document.zeroings, wrong, timeOfNextEntry(document)),
+});
 
 function missAtZeroOf(document: LocalData, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
@@ -228,22 +242,16 @@ export function hasResultsSinceZeroed(document: LocalData, solution: ZeroedPair)
 }
 
 /** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
-export function zeroedAt(
-  document: Pick<LocalData, 'zeroings' | 'calibration' | 'rifles'>,
-  solution: ZeroedPair,
-): string {
+export function zeroedAt(document: Zeroed, solution: ZeroedPair): string {
   const { rifleId } = solution;
   const said = scalesSetFor(document, solution)?.at ?? '';
   const shot = lastShotWithOther(document.calibration, rifleId, sightingOf(document, solution));
   return [said, shot].sort().at(-1) ?? '';
 }
 
-function scalesSetFor(
-  document: Pick<LocalData, 'zeroings' | 'rifles'>,
-  { rifleId }: Pick<ZeroedPair, 'rifleId'>,
-): Zeroing | undefined {
+function scalesSetFor(document: Zeroed, { rifleId }: Pick<ZeroedPair, 'rifleId'>): Zeroing | undefined {
   const rifle = document.rifles.find(({ id }) => id === rifleId);
-  return scalesSet(toldZeroings(document), rifle ?? { id: rifleId });
+  return scalesSet(knownZeroings(document), rifle ?? { id: rifleId });
 }
 
 /** The other rifle that this one's scope was last zeroed on; undefined if it was this one. */

@@ -26,6 +26,10 @@ export interface Zeroing extends Partial<Sighting> {
   saidBy?: string;
   /** The shots at the zero that its phone knew of by then. Older ones don't say. */
   knownShots?: readonly string[];
+  /** The words that it took the place of: it may have been said by mistake, and shots of their time still tell of a load’s flight. */
+  replaced?: readonly Zeroing[];
+  /** When the word was said that this one takes back. It names no load: for older releases, it says nothing. */
+  takesBack?: string;
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
@@ -90,8 +94,9 @@ export const scalesSet = (
  * one did.
  */
 export function withZeroing(zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] {
-  const stays = ({ rifleId, loadId, isNew, scopePart }: Zeroing) =>
+  const stays = ({ rifleId, loadId, isNew, scopePart, takesBack }: Zeroing) =>
     rifleId !== said.rifleId ||
+    !!takesBack ||
     (isNew && !!scopePart && scopePart !== said.scopePart) ||
     (!said.isNew && (isNew || loadId !== said.loadId));
   const { knownShots: own } = said;
@@ -103,10 +108,33 @@ export function withZeroing(zeroings: readonly Zeroing[], said: Zeroing): Zeroin
   ];
 }
 
+/** The same, knowing what it took the place of. */
+export function withNewWord(zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] {
+  const next = withZeroing(zeroings, said);
+  const replaced = zeroings.flatMap((each) => {
+    const { replaced: earlier = [], ...word } = each;
+    return next.includes(each) ? [] : [...earlier.map(({ knownShots: _, ...old }) => old), word];
+  });
+  return replaced.length > 0 ? withZeroing(zeroings, { ...said, replaced }) : next;
+}
+
+/** As if it had never been said: what it took the place of counts again. */
+export function withoutWord(zeroings: readonly Zeroing[], wrong: Zeroing, at: string): Zeroing[] {
+  const { rifleId, zeroDistanceM, replaced = [] } = wrong;
+  const takenBack = { rifleId, loadId: '', zeroDistanceM, at, isNew: false, takesBack: wrong.at };
+  return joinZeroings(zeroings, [...replaced, takenBack]);
+}
+
+const isTakenBack = (all: readonly Zeroing[], { rifleId, at }: Zeroing): boolean =>
+  all.some(({ takesBack, rifleId: ofRifle }) => takesBack === at && ofRifle === rifleId);
+
 /** What was said last counts, on whichever phone. */
 export function joinZeroings(local: readonly Zeroing[], remote: readonly Zeroing[]): Zeroing[] {
   const others = remote.filter((said) => !local.some((own) => isSameContent(own, said)));
   const order = ({ at, rifleId, loadId }: Zeroing) => `${at} ${rifleId} ${loadId}`;
-  const inTurn = [...local, ...others].sort((a, b) => compareText(order(a), order(b)));
+  const all = [...local, ...others];
+  const inTurn = all
+    .filter((said) => !isTakenBack(all, said))
+    .sort((a, b) => compareText(order(a), order(b)));
   return preferStored(local, inTurn.reduce<Zeroing[]>(withZeroing, []));
 }

@@ -1,10 +1,12 @@
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { hitText } from '../../calibration/shots/zero-of-load';
-import { useDocument } from '../../core/core-context';
+import { hitText, wordOnZero } from '../../calibration/shots/zero-of-load';
+import { useDocument, useSubject } from '../../core/core-context';
 import { bcText, distanceText, velocityText } from '../../shared/units';
 import { textStyles } from '../../ui/styles/text';
 import { clicksOf } from '../seen-clicks';
+import { createSolution } from '../solution';
+import { CautionLine } from './CautionLine';
 
 /** Whose clicks they are, and what of it decides them. */
 export function ProfileUsed({ solution }: { solution: BallisticSolution }) {
@@ -12,6 +14,8 @@ export function ProfileUsed({ solution }: { solution: BallisticSolution }) {
   const loads = useDocument((document) => document.loads);
   const settings = useDocument((document) => document.settings);
   const hit = useDocument((document) => hitText(document, solution));
+  const isSaid = useDocument((document) => wordOnZero(document, solution) !== undefined);
+  const { checkWordOnZero } = useSubject(createSolution);
   const { rifleName, loadName, values } = clicksOf({ rifles, loads }, solution);
   const texts = [
     rifleName,
@@ -20,5 +24,12 @@ export function ProfileUsed({ solution }: { solution: BallisticSolution }) {
     `G7\u00a0${bcText(values.bcG7)}`,
     [`zero\u00a0${distanceText(values.zeroDistanceM, settings)}`, hit].filter(Boolean).join(', '),
   ];
-  return <Text style={textStyles.smallMutedOnDark}>{texts.filter(Boolean).join(' · ')}</Text>;
+  const text = texts.filter(Boolean).join(' · ');
+  const style = textStyles.smallMutedOnDark;
+  // Whoever said so may have pressed the wrong button.
+  return isSaid ? (
+    <CautionLine onPress={checkWordOnZero} style={style} text={text} />
+  ) : (
+    <Text style={style}>{text}</Text>
+  );
 }
