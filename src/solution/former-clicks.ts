@@ -1,8 +1,9 @@
 import { clickRadians } from '../ballistics/angles';
+import { dialText } from '../ballistics/dial-text';
 import { isOnlyDayKnown, timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
 import type { LocalData } from '../document/local-data';
-import type { Dialogs } from '../platform/dialogs';
+import type { DialogButton, Dialogs } from '../platform/dialogs';
 import type { RifleProfile } from '../records/record-types';
 import { clickText, markedClick } from '../records/scope-click';
 import { roundTo } from '../shared/numbers';
@@ -60,7 +61,8 @@ export function settleFormerClicks(
     return;
   }
   const now = solution.inputs;
-  const former = clickKnownAt(document, rifle, at) ?? usualOther(now);
+  const known = clickKnownAt(document, rifle, at);
+  const former = known ?? usualOther(now);
   const [before, by] = [former, now].map(textOfClick) as [string, string];
   if (before === by) {
     goOn(typed);
@@ -68,17 +70,18 @@ export function settleFormerClicks(
   }
   const inClicksOfNow = (clicks: number) =>
     String(roundTo((clicks * clickRadians(former)) / clickRadians(now), 2));
+  const answers: DialogButton[] = [
+    {
+      label: before,
+      onPress: () =>
+        goOn({ elevation: inClicksOfNow(dial.elevationClicks), wind: inClicksOfNow(dial.windClicks) }),
+    },
+    { label: by, onPress: () => goOn(typed) },
+  ];
   dialogs.show({
     title: 'How large were these clicks?',
-    message: `Scope, barrel or mount was changed on ${dayText(remountedAt)}, after this shot. A click is ${by} now. If it was neither of these, enter the dial in clicks of now.`,
-    buttons: [
-      { label: 'CHANGE THE DIAL', look: 'cancel' },
-      {
-        label: before,
-        onPress: () =>
-          goOn({ elevation: inClicksOfNow(dial.elevationClicks), wind: inClicksOfNow(dial.windClicks) }),
-      },
-      { label: by, onPress: () => goOn(typed) },
-    ],
+    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. Scope, barrel or mount was changed on ${dayText(remountedAt)}, after this shot, and a click is ${by} now. If it was neither of these, enter the dial in clicks of now.`,
+    // The phone offers the first one most: nobody presses a guess out of habit.
+    buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(known ? answers : answers.reverse())],
   });
 }
