@@ -13,6 +13,9 @@ test('loads are called by their charge, too, where their name tells another one 
     ['Varmint', 'r1', 41.5],
     ['Varmint · 40 gr', 'r1', 40],
     ['Elk 40 gr', 'r1', 41.5],
+    ['140', 'r1', 42.1],
+    ['140 (imported)', 'r3', 41.4],
+    ['140 (imported 2)', 'r4', 42.6],
   ].map(([name, rifleId, powderChargeGrains], i) => ({ id: `${i}`, name, rifleId, powderChargeGrains }));
   const all = loads as unknown as LoadProfile[];
   expect(all.map((load) => nameAmong(all, load))).toEqual([
@@ -25,5 +28,8 @@ test('loads are called by their charge, too, where their name tells another one 
     'Varmint (41.5\u00a0gr)',
     'Varmint · 40 gr',
     'Elk 40 gr (41.5\u00a0gr)',
+    '140 (42.1\u00a0gr)',
+    '140 (imported) (41.4\u00a0gr)',
+    '140 (imported 2) (42.6\u00a0gr)',
   ]);
 });

@@ -4,6 +4,7 @@ import { remembered } from '../shared/remembered';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { velocityText, weighed } from '../shared/units';
 import { chargeBeside } from './charges/charge-words';
+import { isImported, withoutImportMark } from './import-mark';
 import type { LoadProfile } from './record-types';
 
 /** The unit stays on the line of its number. */
@@ -20,15 +21,18 @@ export function chargeAndVelocity(
 
 /**
  * What a load is called where one is chosen or in use. Its charge stands behind a name that tells another one, and where its rifle has
- * more that are called the same as far as the first dot: behind that, the app tells apart what it has named.
+ * more that are called the same as far as the first dot: behind that, the app tells apart what it has named. An imported load came with a
+ * rifle of its own, and is called like the one that it is a copy of.
  */
 export function nameAmong(loads: readonly LoadProfile[], load: LoadProfile): string {
-  const { name, powderChargeGrains: charge, bulletWeightGrains: bulletGrains } = load;
+  const { id, name, rifleId, powderChargeGrains: charge, bulletWeightGrains: bulletGrains } = load;
   if (!charge || name.endsWith(` ${weighed(charge)}`)) return name;
-  const isShared = (namesakesIn(loads).get(nameInRifle(load)) ?? []).length > 1;
+  const isShared = (namesakesIn(loads).get(ownName(load)) ?? []).some(
+    (other) => other.id !== id && (other.rifleId === rifleId || isImported(other) || isImported(load)),
+  );
   const isOther = chargeBeside(name, charge, { bulletGrains, onlyWithUnit: true }) !== undefined;
   return isShared || isOther ? `${name} (${shown(charge)})` : name;
 }
 
-const nameInRifle = ({ rifleId, name }: LoadProfile): string => `${rifleId} ${name.split(' · ')[0]!.trim()}`;
-const namesakesIn = remembered((loads: readonly LoadProfile[]) => grouped(loads, nameInRifle));
+const ownName = ({ name }: LoadProfile): string => withoutImportMark(name.split(' · ')[0]!.trim());
+const namesakesIn = remembered((loads: readonly LoadProfile[]) => grouped(loads, ownName));

@@ -3,7 +3,8 @@ import type { LocalData } from '../document/local-data';
 import { membersOf, type Stored, textOf } from '../shared/stored-values';
 import { bareName, counted, listed } from '../shared/words';
 import { type LentMaximum, lentMaximum } from './charges/lent-maximum';
-import { type PersonalProfileCopy, withoutImportMark } from './profile-file';
+import { isImported, withoutImportMark } from './import-mark';
+import type { PersonalProfileCopy } from './profile-file';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
@@ -22,8 +23,7 @@ function ownBeside<Item extends Named>(copy: Item, items: readonly Item[]): Item
     (item) =>
       item.id !== copy.id && isPersonalItemVisible(item) && plainName(item.name) === plainName(copy.name),
   );
-  const isOwn = ({ name }: Item) => name === withoutImportMark(name);
-  return [...namesakes.filter(isOwn), ...namesakes.filter((item) => !isOwn(item)).reverse()];
+  return [...namesakes.filter((item) => !isImported(item)), ...namesakes.filter(isImported).reverse()];
 }
 
 const withLoadLike = (

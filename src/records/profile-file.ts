@@ -18,6 +18,7 @@ import { activeLoad, activeRifle } from './active-pair';
 import { aboveSomeMaximum } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { broughtByLoads, type PublishedCharge, toldByPlans } from './charges/published-charges';
+import { withoutImportMark } from './import-mark';
 import { RECORD_FIELDS } from './record-fields';
 import type {
   ComponentAttachment,
@@ -199,9 +200,6 @@ export interface PersonalProfileCopy {
   loadId: string;
   addTo(document: LocalData): LocalData;
 }
-
-/** What was imported may have been given away again, and come back. */
-export const withoutImportMark = (name: string): string => name.replace(/( \(imported( \d+)?\))+$/, '');
 
 const importedName = (name: unknown, unnamed: string): string =>
   `${withoutImportMark(textOf(name)) || unnamed} (imported)`;

@@ -34,7 +34,13 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026
 afterEach(() => void vi.useRealTimers());
 
 /** A shooter on the firing line, with a Range Day that began some days ago. */
-function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0, remountedAt = '' } = {}) {
+function atTheRange({
+  daysAgo = 0,
+  isAirMeasured = true,
+  shotAngleDeg = 0,
+  remountedAt = '',
+  zeroedWith = 0,
+} = {}) {
   const shooter = createShooter({ now: nowIso });
   vi.setSystemTime(Date.now() - daysAgo * DAY_MS);
   shooter.startDay();
@@ -50,6 +56,14 @@ function atTheRange({ daysAgo = 0, isAirMeasured = true, shotAngleDeg = 0, remou
       activeLoadId: load.id,
     },
     calibration: shooter.ledger,
+    ...(zeroedWith && {
+      zeroings: [
+        {
+          ...{ rifleId: rifle.id, loadId: load.id, zeroDistanceM: 100, isNew: true },
+          ...{ at: '2026-04-20T10:00:00.000Z', clickUnit: 'moa', clickValue: zeroedWith },
+        },
+      ],
+    }),
   };
   if (isAirMeasured) {
     const { environment, environmentProvenance } = document;
@@ -198,6 +212,26 @@ test.each([
     );
   },
 );
+
+test.each([
+  ['on a scope that nobody knows of', '2026-05-01', undefined, '0.1 MRAD', 24.75],
+  ['on one with the clicks of now', '2026-05-01', undefined, '¼ MOA', 18],
+  ['on the one that it was zeroed with', '2026-05-01', 0.125, '⅛ MOA', 9],
+  ['before only the barrel was changed', '2026-05-01', 0.25, '', 18],
+  ['on the scope of now', '2026-04-01', 0.125, '', 18],
+])('18 clicks that were dialled on an earlier day %s', (_, remountedOn, zeroedWith, answer, clicks) => {
+  const range = atTheRange({ remountedAt: `${remountedOn}T10:00:00.000Z`, zeroedWith });
+  const dialled = () => {
+    range.fire(300, () => ({ elevation: '18', wind: '0' }), '28 April 2026');
+    const isAsked = range.titles().includes('How large were these clicks?');
+    expect(isAsked).toBe(answer !== '');
+    if (isAsked) range.answer(answer);
+    range.answer('KEEP AS ENTERED');
+    return range.latest().calibration.shotEvents.at(-1)?.actualInitialDial;
+  };
+  // The first one is kept in clicks of now, and says nothing of the next.
+  for (const _ of [1, 2]) expect(dialled()).toMatchObject({ clickUnit: 'moa', elevationClicks: clicks });
+});
 
 test('fetched weather is none of an earlier day', () => {
   const range = atTheRange({ isAirMeasured: false });

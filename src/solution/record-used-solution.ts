@@ -33,6 +33,7 @@ import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clic
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { firingContext } from './firing-context';
+import { settleFormerClicks } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { learnedMisses } from './learned-miss';
 import { distanceQuestion, plannedRow } from './sheet-being-shot';
@@ -79,14 +80,18 @@ export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts, s
       given,
       (document) => replacedSince(dialled, document) ?? firedSolution(document, given, dial, settled),
     );
-  settleDial(ports, document, typed, (dial) => {
-    if (day && day !== localDateOnly()) {
-      // Neither the plan nor the sheet of today has anything to do with it.
-      record(dial, { earlierDay: day, isBesidePlan: true }, { ...ports, targetInUse: () => null });
-      return;
-    }
-    settlePlan(ports, (settled) => settleDistance(ports, settled, () => record(dial, settled, ports)));
-  });
+  if (day && day !== localDateOnly()) {
+    settleFormerClicks(ports.dialogs, document, { day, typed }, (dialled) =>
+      settleDial(ports, document, dialled, (dial) =>
+        // Neither the plan nor the sheet of today has anything to do with it.
+        record(dial, { earlierDay: day, isBesidePlan: true }, { ...ports, targetInUse: () => null }),
+      ),
+    );
+    return;
+  }
+  settleDial(ports, document, typed, (dial) =>
+    settlePlan(ports, (settled) => settleDistance(ports, settled, () => record(dial, settled, ports))),
+  );
 }
 
 /** The phone's limit. */

@@ -87,6 +87,20 @@ test.each<[string, Partial<LoadProfile>]>([
   expect(box).toEqual([165, 'Kestrel N 150', 44]);
 });
 
+test('a batch with a charge of its own is asked about with that, and not with its load’s', () => {
+  const changes = { powder: 'Harrier', powderChargeGrains: 42 };
+  const alone = saved(changes, WRONG, recordWith({}, 44.6));
+  expect(alone.asked[0]).toMatch(
+    /^You loaded “Box 7” \(44\.6 gr\) when this load said Kestrel N 150\. Now it says Harrier\./,
+  );
+  expect(alone.box).toEqual([165, 'Harrier', 44.6]);
+  const both = saved(changes, WRONG, withRecordBatch(recordWith({}, 44.6), boxOf('Box 8', 44)));
+  expect(both.asked[0]).toContain(
+    '“Box 8” and “Box 7” (44.6 gr) when this load said 44\u00a0gr Kestrel N 150.',
+  );
+  expect(both.asked[0]).toContain('corrected, too, except for the charge of “Box 7” (44.6 gr).');
+});
+
 test('a primer with one letter more is another one', () => {
   const load = { ...LOAD, primer: 'WLR' };
   const asked: DialogRequest[] = [];

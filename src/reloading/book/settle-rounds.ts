@@ -10,7 +10,7 @@ import { otherParts, type PartsOfLoad } from '../../records/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
 import { listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
-import { chargeOfAll, greatestCharge } from '../batch/charge';
+import { chargeOfAll, greatestCharge, loadedChargeText } from '../batch/charge';
 import { editReloadBatchRow } from '../batch/edit-flat-values';
 import { differences, recipeOf } from '../batch/seen-recipe';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
@@ -39,11 +39,19 @@ export function settleRounds(
     save(asItIs);
     return;
   }
-  const [former, latter] = differences(recipeOf(before), recipeOf(now));
+  // A batch may have been loaded with less or more than its load said.
+  const keepsCharge = (row: ReloadBatchRow) => correct(row).powderChargeGrains === row.powderChargeGrains;
+  const keeping = inDoubt.filter((row) => keepsCharge(row) && ownChargeText(row, before));
+  const areAllKept = inDoubt.every(keepsCharge);
+  const told = (load: LoadProfile) => ({
+    ...recipeOf(load),
+    ...(areAllKept && { powderChargeGrains: 0 }),
+  });
+  const [former, latter] = differences(told(before), told(now));
   const nameOf = (rows: readonly ReloadBatchRow[]) =>
     rows.length > MOST_NAMED
       ? `${rows.length} batches`
-      : listed(rows.map((row) => `“${batchName(row, document)}”`));
+      : listed(rows.map((row) => `“${batchName(row, document)}”${ownChargeText(row, before)}`));
   const corrected = {
     ...wasWrong(document),
     loads: document.loads.map((load) => (load === before ? now : load)),
@@ -53,9 +61,10 @@ export function settleRounds(
     tooMuch.length > 0
       ? ` Then ${nameOf(tooMuch)} would hold more powder than is published: do not fire any of it.`
       : '';
+  const exception = areAllKept || keeping.length === 0 ? '' : `, except for the charge of ${nameOf(keeping)}`;
   dialogs.show({
     title: 'Was this load changed?',
-    message: `You loaded ${nameOf(inDoubt)} when this load said ${former}. Now it says ${latter}. If you load it so from now on, those rounds keep what they had. If only the record was wrong, theirs is corrected, too.${warning}`,
+    message: `You loaded ${nameOf(inDoubt)} when this load said ${former}. Now it says ${latter}. If you load it so from now on, those rounds keep what they had. If only the record was wrong, theirs is corrected, too${exception}.${warning}`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       { label: 'IT WAS CHANGED', onPress: () => save(asItIs) },
@@ -65,6 +74,13 @@ export function settleRounds(
 }
 
 const MOST_NAMED = 3;
+
+/** " (42.6 gr)" behind the name of a batch that has another charge than its load had; empty where it has the same. */
+function ownChargeText(row: ReloadBatchRow, { powderChargeGrains: ofLoad }: LoadProfile): string {
+  const batch = recordBatchOf(row);
+  const charge = (batch ? loadedChargeText(batch) : row.powderChargeGrains) || '';
+  return charge && String(charge) !== String(roundTo(ofLoad, 3)) ? ` (${charge} gr)` : '';
+}
 
 function isTooMuch(row: ReloadBatchRow, document: LocalData): boolean {
   const batch = recordBatchOf(row);

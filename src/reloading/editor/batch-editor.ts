@@ -20,7 +20,7 @@ import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { shownText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge, withOneCharge } from '../batch/charge';
+import { greatestCharge, hasChargeOnSheet, withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
@@ -30,7 +30,7 @@ import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batche
 import { type BatchInput, placeKey } from './inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits } from './meet-edits';
-import { chargeDoubt, knownForBatch, knownForHeld, otherBulletDoubt } from './value-doubts';
+import { chargeDoubt, formerLoadDoubt, knownForBatch, knownForHeld, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
   /** The working copy. */
@@ -144,6 +144,13 @@ export function createBatchEditor(
     return !state.isBegun || chargeCaution(grainsIn(input), knownIn(documents.latest())) === '';
   }
 
+  /** Whether the batch goes to another load than it was begun or saved under. */
+  function isMoved(): boolean {
+    const { batch, isBegun } = store.getState();
+    const before = (!isBegun && storedBatch()) || opened;
+    return before.loadId !== batch.loadId;
+  }
+
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
     const { batch, held } = store.getState();
     const document = documents.latest();
@@ -151,7 +158,10 @@ export function createBatchEditor(
     const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
     return grains
       ? (chargeDoubt(grains, knownIn(document), ofBatch) ??
-          (held ? undefined : otherBulletDoubt(grains, batch, document)))
+          (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
+          (input.key === 'powderChargeGrains' && isMoved()
+            ? formerLoadDoubt(grains, knownIn(document))
+            : undefined))
       : input.besideLoad?.(input.read(text), knownIn(document), batch);
   }
 
@@ -295,8 +305,9 @@ export function createBatchEditor(
       const { batch, isBegun } = store.getState();
       const recipe = { ...recipeOf(load), ...rounds };
       const begun = { loadId: load.id, powderChargeGrains: recipe.powderChargeGrains || null };
-      // What the app has filled in is no entry.
-      const isFilledIn = isBegun && batch.powderChargeGrains === base.powderChargeGrains;
+      // What the app has filled in is no entry, unless somebody has said the same on the sheet.
+      const isFilledIn =
+        isBegun && batch.powderChargeGrains === base.powderChargeGrains && !hasChargeOnSheet(batch);
       const { powderChargeGrains } = isFilledIn ? begun : batch;
       if (isBegun) {
         base = { ...base, ...begun };

@@ -8,6 +8,7 @@ import {
   maximumNotice,
   pressureNotice,
 } from '../../records/charges/charge-doubts';
+import { isSameCharge } from '../../records/charges/charge-words';
 import {
   type KnownCharge,
   knownCharge,
@@ -349,6 +350,15 @@ export function chargeDoubt(
       : besideLoadDoubt(grains, known);
   return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
+
+/** A charge may only stand in a batch because the load that it was begun under has it, and siblings differ by half a grain. */
+export const formerLoadDoubt = (grains: number, { ofLoad }: KnownCharge): Doubt | undefined =>
+  ofLoad === 0 || isSameCharge(grains, ofLoad)
+    ? undefined
+    : {
+        message: `This load has ${weighed(ofLoad)}. Do these rounds have ${weighed(grains)}?`,
+        instead: String(ofLoad),
+      };
 
 /** Why one of the two places for a whole batch's charge looks forgotten. */
 export const copyDoubt = (fieldKey: string, value: unknown, batch: ReloadRecordBatch): Doubt | undefined =>

@@ -196,6 +196,32 @@ test('a batch goes to its true load with all that was entered, and its charge is
   });
 });
 
+test.each([
+  ['was filled in and saved', 'SAVE QUICK BASIC BATCH', 'Lot / batch', 'A'],
+  ['stands on the sheet, too', 'ENTER IN APP — BASIC BATCH', 'Powder charge (gr)', '41.5'],
+])(
+  'a charge that %s is asked about where its batch goes to a sibling with less',
+  async (_, begin, field, text) => {
+    const { documents } = openPage();
+    await act(async () =>
+      documents.update(({ loads, ...document }) => ({
+        ...document,
+        loads: [...loads, { ...loads[0]!, id: 'load-2', name: 'Sibling', powderChargeGrains: 41.1 }],
+      })),
+    );
+    if (begin.startsWith('SAVE')) type(field, text);
+    else await press('BASIC BATCH');
+    await press(begin);
+    if (!begin.startsWith('SAVE')) type(field, text);
+    await press('CHANGE THE LOAD');
+    await press('Sibling for Tikka');
+    screen.getByText('This load has 41.1 gr. Do these rounds have 41.5 gr?');
+    await press('Change Batch powder charge (gr) to 41.1');
+    await press('SAVE BATCH OFFLINE');
+    expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', powderChargeGrains: 41.1 }]);
+  },
+);
+
 test('a photographed sheet that goes to another load is judged by that alone', async () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',

@@ -31,7 +31,7 @@ export function LoadOfBatch({ editor, isLocked }: { editor: BatchEditor; isLocke
       </Text>
       {inUse && inUse.id !== loadId && (
         <Text style={textStyles.cardBody}>
-          {`${inUse.name} is the load in use. You find this batch in MY WORKSPACE, or here under its own load.`}
+          {`${loadBesideOthers(document, inUse.id)} is the load in use. You find this batch in MY WORKSPACE, or here under its own load.`}
         </Text>
       )}
       {others.length > 0 && (
