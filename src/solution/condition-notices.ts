@@ -4,6 +4,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import {
   type EnvironmentField,
   halfFetchedWind,
+  isAngleOfOtherDistance,
   isAngleOutdated,
   mayWindClockMislead,
   type OutdatedEntry,
@@ -19,7 +20,6 @@ import { numberOr, numberOrNull } from '../shared/stored-values';
 import { pressureText, temperatureText, windText } from '../shared/units';
 import { listed } from '../shared/words';
 import type { SpokenDoubt } from './announcement';
-import { isAngleOfOtherDistance } from './seen-clicks';
 
 /** What stands above the field that the shooter filled in. */
 export const labelOf = (field: EnvironmentField): string =>
@@ -49,16 +49,12 @@ export interface ConditionNotice {
   aloud: SpokenDoubt;
 }
 
-export type ConditionsInUse = Pick<
-  LocalData,
-  'environment' | 'environmentProvenance' | 'seenClicks' | 'settings'
->;
+export type ConditionsInUse = Pick<LocalData, 'environment' | 'environmentProvenance' | 'settings'>;
 
 /** Tells of a wind that nobody has measured, and of weather and an angle that may no longer be so. */
 export function conditionNotices({
   environment,
   environmentProvenance: provenance,
-  seenClicks,
   settings,
 }: ConditionsInUse): ConditionNotice[] {
   const traced = { environment, provenance };
@@ -67,7 +63,7 @@ export function conditionNotices({
   return [
     ...windNotices(traced),
     ...unmeasuredNotices(traced, { examples, outdated }, settings),
-    ...angleNotices(traced, seenClicks),
+    ...angleNotices(traced),
     ...overtakenNotices(overtaken, settings),
     ...coriolisNotices(traced),
   ];
@@ -171,10 +167,10 @@ function unmeasuredNotices(
 }
 
 /** An angle belongs to one target, and its field is far below the distance's. */
-function angleNotices(traced: TracedEnvironment, seenClicks: LocalData['seenClicks']): ConditionNotice[] {
+function angleNotices(traced: TracedEnvironment): ConditionNotice[] {
   const { environment, provenance } = traced;
   const isOfEarlierDay = isAngleOutdated(traced);
-  if (!isOfEarlierDay && !isAngleOfOtherDistance(traced, seenClicks)) return [];
+  if (!isOfEarlierDay && !isAngleOfOtherDistance(traced)) return [];
   const ofWhat = isOfEarlierDay ? whenText(provenance.fields.shotAngleDeg.updatedAt) : 'another distance';
   const text = `Still the shot angle of ${ofWhat}: ${shotAngleText(environment.shotAngleDeg)}.`;
   return [{ text, short: text, isOld: true, isOfAngle: true, aloud: { doubt: 'old angle' } }];

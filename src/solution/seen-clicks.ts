@@ -1,9 +1,9 @@
-import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
+import { withAngleSeen } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { CalculatorKey, CalculatorValues } from '../calibration/profiles/calculator-values';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import { isRecord, numberOrNull } from '../shared/stored-values';
+import { isRecord } from '../shared/stored-values';
 import { unitName } from '../shared/units';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
@@ -16,8 +16,6 @@ export interface SeenClicks {
   loadName: string;
   values: CalculatorValues;
   shotAngleDeg: number;
-  /** Older releases kept none. */
-  targetDistanceM?: number;
 }
 
 /** One thing that moves the clicks and has changed since; whoever changed it, and by whatever way. */
@@ -50,7 +48,6 @@ export function clicksOf(
     loadName: nameIn(loads, loadId),
     values: { muzzleVelocityFps, bcG7, zeroDistanceM, sightHeightMm, clickUnit, clickValue },
     shotAngleDeg: inputs.environment.shotAngleDeg,
-    targetDistanceM: inputs.environment.targetDistanceM,
   };
 }
 
@@ -66,24 +63,13 @@ export function clicksWereSeen(
     const isFirstOfPair = ({ rifleId, loadId }: SeenClicks, at: number, all: readonly SeenClicks[]) =>
       all.findIndex((other) => other.rifleId === rifleId && other.loadId === loadId) === at;
     const earlier = current.seenClicks.filter(isFirstOfPair).slice(0, KEPT);
-    const kept = new Set([...earlier, ...firstWithAngle(current.environmentProvenance, current.seenClicks)]);
-    return { ...current, seenClicks: [clicksOf(current, lastSolution), ...kept] };
+    const { environment, environmentProvenance: provenance } = current;
+    return {
+      ...current,
+      environmentProvenance: withAngleSeen({ environment, provenance }, lastSolution.inputs.environment),
+      seenClicks: [clicksOf(current, lastSolution), ...earlier],
+    };
   }, false);
-}
-
-/** The first clicks that were worked out with the shot angle as it was entered last: they tell for which distance that was. */
-function firstWithAngle({ fields }: EnvironmentProvenance, seen: readonly SeenClicks[]): SeenClicks[] {
-  return seen.filter(({ calculatedAt }) => calculatedAt > fields.shotAngleDeg.updatedAt).slice(-1);
-}
-
-/** Whether a slope stands there from another distance. Whoever came back to level ground means it for all that follow. */
-export function isAngleOfOtherDistance(
-  { environment, provenance }: TracedEnvironment,
-  seen: readonly SeenClicks[],
-): boolean {
-  const [first] = firstWithAngle(provenance, seen);
-  if (!numberOrNull(environment.shotAngleDeg) || first?.targetDistanceM === undefined) return false;
-  return first.targetDistanceM !== numberOrNull(environment.targetDistanceM);
 }
 
 type TextOf = (clicks: SeenClicks, units: CalculatorUnits) => string;

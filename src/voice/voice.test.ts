@@ -166,6 +166,14 @@ test('what is calculated with unsaid is said: an angle, the air of another day, 
   expect(shooter.spoken[5]).toContain(`700 metres, 25 degrees up. ${old}`);
 });
 
+test('a spoken angle belongs to the distance that it was spoken with', async () => {
+  const shooter = atTheRange();
+  await say(shooter, '400 metres, shot angle 25 degrees');
+  await say(shooter, '700 metres');
+  const isOld = shooter.spoken.map((text) => text.includes('The shot angle is of an earlier shot.'));
+  expect(isOld).toEqual([false, false, false, true]);
+});
+
 test('a failed command is told until the shooter has calculated by hand', async () => {
   const shooter = atTheRange();
   onTestFinished(shooter.voice.watch());

@@ -33,6 +33,7 @@ function suggest(
   { environment: current, provenance: trace } = { environment, provenance },
   values: Partial<typeof weather> = {},
   overwriteManual?: boolean,
+  at = SUGGESTED,
 ) {
   const suggestion = {
     observation: { observedAt: CREATED, source: { provider: 'Veld model' } },
@@ -40,7 +41,7 @@ function suggest(
   } as EnvironmentSuggestion;
   return applyEnvironmentSuggestionPreservingManual(current, trace, suggestion, {
     overwriteManual,
-    at: SUGGESTED,
+    at,
   });
 }
 
@@ -113,6 +114,22 @@ test.each([
     applyManualEnvironmentEdit(traced.environment, traced.provenance, typed, at);
   const traced = at > SUGGESTED ? edit(suggest()) : suggest(edit({ environment, provenance }));
   expect(halfFetchedWind(traced.provenance)).toBe(fetched);
+});
+
+test('what is entered after a clock that was ahead was set right is the later entry', () => {
+  const AHEAD = '2026-05-01T18:00:00.000Z';
+  const type = (from: TracedEnvironment, typed: Partial<Environment>, at: string) =>
+    applyManualEnvironmentEdit(from.environment, from.provenance, typed, at);
+  const aimedAhead = type({ environment, provenance }, { azimuthDeg: 90 }, AHEAD);
+  expect(mayWindClockMislead(suggest(aimedAhead).provenance)).toBe(false);
+
+  const fetchedAhead = suggest(aimedAhead, {}, false, AHEAD);
+  const typed = type(fetchedAhead, { windFromClock: 9, temperatureC: 5 }, EDITED);
+  expect(halfFetchedWind(typed.provenance)).toBeUndefined();
+  expect(outdatedEntries(typed)).toEqual([]);
+  expect(mayWindClockMislead(type(fetchedAhead, { azimuthDeg: 180 }, EDITED).provenance)).toBe(true);
+  // How old the rest is, nobody knows.
+  expect(unmeasured(typed, EDITED).outdated).toEqual(['pressureHpa', 'windSpeedKmh']);
 });
 
 test('a suggested value that is no number changes nothing, but stays on record', () => {

@@ -40,6 +40,8 @@ export interface EnvironmentFieldProvenance {
   /** The value last suggested for the field, applied or not. */
   suggestionValue: number | boolean | null;
   suggestionAt: string | null;
+  /** Of a shot angle: the distance of the first clicks that somebody saw with it. */
+  forDistanceM?: number;
 }
 
 export interface AppliedSuggestion {
@@ -62,6 +64,24 @@ export interface TracedEnvironment {
   provenance: EnvironmentProvenance;
 }
 
+/**
+ * What is entered now is later than all that stands there. What a clock that was ahead has dated after it goes as far
+ * back: its age stays as doubtful as it was.
+ */
+function fieldsBefore({ fields }: EnvironmentProvenance, at: string): EnvironmentProvenance['fields'] {
+  const now = Date.parse(at);
+  const before = (time: string) =>
+    Date.parse(time) > now ? new Date(2 * now - Date.parse(time)).toISOString() : time;
+  return eachField((field) => {
+    const { updatedAt, suggestionAt } = fields[field];
+    return preferStored(fields[field], {
+      ...fields[field],
+      updatedAt: before(updatedAt),
+      suggestionAt: suggestionAt && before(suggestionAt),
+    });
+  });
+}
+
 /** The shooter's own entry. Also the value that a field has already becomes theirs by entering it. */
 export function applyManualEnvironmentEdit(
   environment: Environment,
@@ -69,7 +89,7 @@ export function applyManualEnvironmentEdit(
   patch: Partial<Environment>,
   at = nowIso(),
 ): TracedEnvironment {
-  const fields = { ...provenance.fields };
+  const fields = fieldsBefore(provenance, at);
   for (const field of ENVIRONMENT_FIELDS) {
     if (!(field in patch)) continue;
     fields[field] = {
@@ -79,6 +99,7 @@ export function applyManualEnvironmentEdit(
       manualOverride: true,
       provider: null,
       observationAt: null,
+      forDistanceM: undefined,
     };
   }
   return { environment: { ...environment, ...patch }, provenance: { ...provenance, fields } };
@@ -94,7 +115,7 @@ export function applyEnvironmentSuggestionPreservingManual(
   const values = { ...suggestion.editableFields };
   const { observedAt, source } = suggestion.observation;
   const filled = { ...environment };
-  const fields = { ...provenance.fields };
+  const fields = fieldsBefore(provenance, at);
   const appliedFields: SuggestionField[] = [];
   const protectedManualFields: SuggestionField[] = [];
 
@@ -262,6 +283,25 @@ export const isAngleOutdated = (
 ): boolean =>
   !!numberOrNull(environment.shotAngleDeg) && isApartBy(ANOTHER_DAY_MS, fields.shotAngleDeg.updatedAt, now);
 
+/** Somebody has seen clicks for these conditions: an angle entered since the last ones belongs to their distance. */
+export function withAngleSeen(
+  { environment, provenance }: TracedEnvironment,
+  { shotAngleDeg, targetDistanceM }: Environment,
+): EnvironmentProvenance {
+  const { fields } = provenance;
+  const isKnown = fields.shotAngleDeg.forDistanceM !== undefined;
+  if (isKnown || numberOrNull(environment.shotAngleDeg) !== shotAngleDeg) return provenance;
+  const entry = { ...fields.shotAngleDeg, forDistanceM: targetDistanceM };
+  return { ...provenance, fields: { ...fields, shotAngleDeg: entry } };
+}
+
+/** Whether a slope stands there from another distance. Whoever came back to level ground means it for all that follow. */
+export function isAngleOfOtherDistance({ environment, provenance }: TracedEnvironment): boolean {
+  const { forDistanceM } = provenance.fields.shotAngleDeg;
+  if (!numberOrNull(environment.shotAngleDeg) || forDistanceM === undefined) return false;
+  return forDistanceM !== numberOrNull(environment.targetDistanceM);
+}
+
 /**
  * The part of the wind that a refresh has fetched beside the shooter's own, older entry for the other one.
  * Nobody measured such a wind.
@@ -325,6 +365,7 @@ function normalField(stored: unknown, fallbackAt: string): EnvironmentFieldProve
     observationAt: textOrNull(stored.observationAt),
     suggestionValue: isSuggestible ? suggestionValue : null,
     suggestionAt: textOrNull(stored.suggestionAt),
+    forDistanceM: numberOrNull(stored.forDistanceM) ?? undefined,
   });
 }
 

@@ -234,6 +234,7 @@ test('a slip in a result is corrected, while what was begun for another shot wai
   press('CORRECT RESULT, 300 m');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
   type('Impact vertical', '2.5');
+  screen.getByText(/^UNSAVED CORRECTION/);
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 2.5 }]);
   press('Show Observed evidence and exact used solution. 2 · latest 300 m · MEASURED IMPACT');
@@ -577,10 +578,14 @@ test('each shot keeps what was typed for it, whichever one is chosen, and over t
   type('Impact vertical', '+25');
   reopen();
   expect(impact()).toBe('5');
-  press('Show Observed evidence and exact used solution. 1 · latest 500 m · MEASURED IMPACT');
+  press(
+    'Show Observed evidence and exact used solution. 1 · unsaved correction · latest 500 m · MEASURED IMPACT',
+  );
+  screen.getByText(/^UNSAVED CORRECTION/);
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 500 m/ }));
   expect(impact()).toBe('25');
   press('CANCEL');
+  expect(screen.queryByText(/^UNSAVED CORRECTION/)).toBeNull();
 
   press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   time.pass(1000);

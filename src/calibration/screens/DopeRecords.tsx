@@ -31,7 +31,7 @@ import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
 import { LinkedTarget } from './LinkedTarget';
-import { EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
+import { BegunCorrection, EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
 import { RangeDayPlan } from './RangeDayPlan';
 import { RunningRangeDay } from './RunningRangeDay';
@@ -105,7 +105,15 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   const proposals = <ProposalReview cards={cards} />;
   return (
     <View ref={top} style={recordStyles.page}>
-      {day && <RunningRangeDay document={document} onEnterResult={enterResult} outing={outing} view={day} />}
+      {day && (
+        <RunningRangeDay
+          begunCorrections={result.begunCorrections}
+          document={document}
+          onEnterResult={enterResult}
+          outing={outing}
+          view={day}
+        />
+      )}
       {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
       {cards.length > 0 && proposals}
       {photos}
@@ -122,6 +130,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       {cards.length === 0 && proposals}
       <LinkedTarget isDue={false} />
       <History
+        begunCorrections={result.begunCorrections}
         document={document}
         onCorrect={enterResult}
         outing={outing}
@@ -141,11 +150,20 @@ interface HistoryProps {
   /** The shot whose result another page speaks of, and where its card stands. */
   soughtShotId: string;
   place: Ref<View>;
+  /** The ids of the shots whose correction was begun. */
+  begunCorrections: string;
   /** Leads to the form for the result of a shot. */
   onCorrect: (shotEventId: string) => void;
 }
 
-const History = memo(function History({ document, outing, soughtShotId, place, onCorrect }: HistoryProps) {
+const History = memo(function History({
+  document,
+  outing,
+  soughtShotId,
+  place,
+  begunCorrections,
+  onCorrect,
+}: HistoryProps) {
   const [isOpen, toggle] = useFold(soughtShotId !== '');
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
   const results = dopeHistory(document.calibration, rifleId, loadId, {
@@ -154,6 +172,9 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
   });
   const isSought = ({ shot, isCorrected }: (typeof results)[number]) =>
     shot.id === soughtShotId && !isCorrected;
+  const isBegun = ({ shot, isCorrected }: (typeof results)[number]) =>
+    !isCorrected && begunCorrections.includes(shot.id);
+  const unsaved = results.some(isBegun) ? 'unsaved correction · ' : '';
   const disputed = results.some(({ other }) => other) ? 'two phones differ · ' : '';
   const confirmed = document.dopeRecords.filter(
     (record) => record.rifleId === rifleId && record.loadId === loadId && isPersonalItemVisible(record),
@@ -166,7 +187,7 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
         onToggle={toggle}
         summary={
           results[0]
-            ? `${results.length} · ${disputed}latest ${resultCard(results[0], document.settings, outing.rifle).title}`
+            ? `${results.length} · ${unsaved}${disputed}latest ${resultCard(results[0], document.settings, outing.rifle).title}`
             : 'None for this load yet'
         }
         title="Observed evidence and exact used solution"
@@ -180,16 +201,21 @@ const History = memo(function History({ document, outing, soughtShotId, place, o
           rifle={outing.rifle}
           sought={{ item: results.find(isSought), place }}
         >
-          {({ shot, isCorrected }) =>
-            !isCorrected && (
-              <Button
-                accessibilityLabel={`CORRECT RESULT, ${distanceFirst(`${shot.target.distanceM} m`, shot.target.distanceM, document.settings)}, ${firedAtText(shot)}`}
-                label="CORRECT RESULT"
-                onPress={() => onCorrect(shot.id)}
-                variant="ghost"
-              />
-            )
-          }
+          {(entry) => {
+            const { shot, isCorrected } = entry;
+            if (isCorrected) return null;
+            return (
+              <>
+                {isBegun(entry) && <BegunCorrection />}
+                <Button
+                  accessibilityLabel={`CORRECT RESULT, ${distanceFirst(`${shot.target.distanceM} m`, shot.target.distanceM, document.settings)}, ${firedAtText(shot)}`}
+                  label="CORRECT RESULT"
+                  onPress={() => onCorrect(shot.id)}
+                  variant="ghost"
+                />
+              </>
+            );
+          }}
         </CardList>
       </DisclosureSection>
       {confirmed.length > 0 && (

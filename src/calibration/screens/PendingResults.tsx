@@ -49,6 +49,11 @@ export const NoPendingResults = () => (
   </ResultSection>
 );
 
+/** Stands beside a saved result while another one is typed for it. */
+export const BegunCorrection = () => (
+  <Text style={recordStyles.warning}>UNSAVED CORRECTION · Press CORRECT RESULT to go on with it.</Text>
+);
+
 interface EarlierShotsProps {
   result: ResultForm;
   onChoose: (shotEventId: string) => void;

@@ -20,6 +20,7 @@ import { isInspected } from '../range-day/results';
 import type { Outing } from '../range-day/start';
 import { isLeftOpen } from '../shots/before-it-counts';
 import { hitText } from '../shots/shot-texts';
+import { BegunCorrection } from './PendingResults';
 import { RANGE_DAY_POLICY } from './RangeDayPlan';
 import { calibrationStyles as own } from './styles';
 
@@ -29,6 +30,8 @@ interface RunningRangeDayProps {
   outing: Outing;
   /** Leads to the form for the result of a fired row. */
   onEnterResult: (shotEventId: string) => void;
+  /** The ids of the shots whose correction was begun. */
+  begunCorrections: string;
 }
 
 /** The day that is being shot: the next step first, then what became of each row. */
@@ -37,6 +40,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
   view,
   outing,
   onEnterResult,
+  begunCorrections,
 }: RunningRangeDayProps) {
   const { printPlannedRangeTarget, setNextRangeDayDistance, completeRangeDay, endRangeDayEarly } =
     useSubject(createCalibration);
@@ -65,6 +69,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
       )}
       {rows.map((row) => (
         <PlannedRow
+          isCorrectionBegun={!!row.shotEventId && begunCorrections.includes(row.shotEventId)}
           isPrintingDue={!row.shotEventId}
           key={row.row.id}
           onEnterResult={onEnterResult}
@@ -100,6 +105,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
 interface PlannedRowProps extends PlannedRowView, Pick<RunningRangeDayProps, 'onEnterResult'> {
   /** A row that wasn’t shot yet may still want its sheet. */
   isPrintingDue: boolean;
+  isCorrectionBegun: boolean;
   onPrint: () => void;
 }
 
@@ -114,6 +120,7 @@ function PlannedRow(props: PlannedRowProps) {
     isDisputed,
     waitsFor,
     isPrintingDue,
+    isCorrectionBegun,
     onPrint,
     onEnterResult,
   } = props;
@@ -159,6 +166,7 @@ function PlannedRow(props: PlannedRowProps) {
         )}
       </View>
       {waitsFor && <Text style={textStyles.cardBody}>{withChosenUnits(waitsFor, settings)}</Text>}
+      {isCorrectionBegun && <BegunCorrection />}
       {isDisputed && (
         <Text style={recordStyles.warning}>
           Two phones entered different results of this shot. Compare them under IMMUTABLE DOPE HISTORY.

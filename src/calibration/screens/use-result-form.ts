@@ -111,6 +111,10 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   }
 
   const ofEachShot = {
+    /** The ids of the shots whose correction was begun. One text: as long as it is the same, nothing else is drawn anew. */
+    begunCorrections: ledger.dopeObservations
+      .flatMap(({ id, shotEventId }) => (begun[id] ? shotEventId : []))
+      .join(' '),
     /** What was typed for a shot so far, whichever one the form shows. */
     typedFor: (shotId: string): ResultEntries | undefined => begun[shotId],
     /** What is known of a shot stands in its form, for its owner to look over. */

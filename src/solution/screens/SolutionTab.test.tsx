@@ -827,6 +827,33 @@ test('a slope is told as another distance’s until somebody settles it, a level
   expect(screen.queryByText('CALCULATE WITH THIS ANGLE')).toBeNull();
 });
 
+test('an angle belongs to the distance it was typed for, also after a clock that was ahead is set right', async () => {
+  openTab();
+  await press(/Range conditions/);
+  const leftOver = /^Still the shot angle of another distance/;
+  const shootAt = async (distance: string, angle: string) => {
+    type('Target distance', distance);
+    type('Shot angle', angle);
+    vi.setSystemTime(Date.now() + 1000);
+    await press('CALCULATE + ANNOUNCE');
+  };
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now() + 9 * 60 * 60_000);
+  await shootAt('430', '35');
+  vi.setSystemTime(Date.now() - 9 * 60 * 60_000);
+  type('Target distance', '400');
+  expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+  for (const [distance, angle] of [
+    ['400', '25'],
+    ['285', '-12'],
+  ] as const) {
+    await shootAt(distance, angle);
+    expect(screen.queryByText(leftOver)).toBeNull();
+  }
+  type('Target distance', '400');
+  expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+});
+
 test('nobody has to know which way a shot angle has the minus', async () => {
   const { core } = openTab();
   await press(/Range conditions/);
