@@ -1,3 +1,4 @@
+import { lifecycleOf } from '../document/items/lifecycle';
 import { numberOr, textOf } from '../shared/stored-values';
 import { bcText, storedText } from '../shared/units';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
@@ -83,7 +84,11 @@ const isMeasuredVelocity = (
 ): boolean =>
   latestMatchingApply(sessions, loadId, 'mean_v0', muzzleVelocityFps, isAlikeFps) !== undefined ||
   sessions.some(
-    (session) => session.loadId === loadId && isAlikeFps(numberOr(session.meanFps, 0), muzzleVelocityFps),
+    (session) =>
+      session.loadId === loadId &&
+      // Its rounds may have been moved to the load that fired them.
+      lifecycleOf(session).state !== 'trashed' &&
+      isAlikeFps(numberOr(session.meanFps, 0), muzzleVelocityFps),
   );
 
 function muzzleVelocityProvenance(

@@ -14,6 +14,7 @@ import {
   deviceName,
   METRICS,
   revertChronographCalibration,
+  valueBefore,
 } from './calibration-events';
 import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
 import type { FiredCharges } from './fired-charges';
@@ -25,9 +26,14 @@ import {
   type SessionAttempt,
 } from './session-step';
 
-export function revertAction(sessionId: string, applied: ChronographCalibrationEvent): SessionAction {
-  const { unit, versionId } = applied.from;
-  const [goes, comes] = [applied.to, applied.from].map((side) =>
+export function revertAction(
+  { chronographSessions }: LocalData,
+  sessionId: string,
+  applied: ChronographCalibrationEvent,
+): SessionAction {
+  const before = valueBefore(applied, chronographSessions as EvidenceSession[]);
+  const { unit, versionId } = before;
+  const [goes, comes] = [applied.to, before].map((side) =>
     unit === 'fps' ? storedText(side.value, unit) : `${roundTo(side.value, 4)} ${unit}`,
   );
   return {
@@ -48,6 +54,7 @@ export function revertAction(sessionId: string, applied: ChronographCalibrationE
         const reverted = revertChronographCalibration({
           session,
           load,
+          sessions: document.chronographSessions as EvidenceSession[],
           appliedEventId: applied.id,
           eventId: makeId('chrono-calibration-revert'),
           toVersionId: makeId('chrono-profile'),

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { importTab } from '../testing/import-tab';
-import { revertAction } from './calibration-actions';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import type { EvidenceSession } from './evidence-session';
 import { mergeChronographSessionEvents } from './session-merge';
@@ -23,7 +22,7 @@ async function savedSession(name = 'labradar-report.csv') {
       tab.press('APPLY');
     },
     revert(event = active()[0]!) {
-      tab.ask(revertAction(id, event));
+      tab.confirmRevert(id, event);
       tab.press('REVERT');
     },
     edit(change: Partial<EvidenceSession>) {
