@@ -32,7 +32,7 @@ test('rounds that were saved to the wrong load go to the right one, and both hav
   press('APPLY');
   expect(velocities()).toEqual([2700, 2711.8]);
 
-  const typedLater = { loadId: 'load-1', muzzleVelocityFps: 2711.8 };
+  const typedLater = { id: 'load-1', muzzleVelocityFps: 2711.8 };
   expect(velocityGap(typedLater, sessions(), undefined)).toBe('never measured');
 
   const [moved, former] = sessions();
