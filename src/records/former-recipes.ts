@@ -28,9 +28,9 @@ const drivenOf = ({ bullet, bulletWeightGrains, powder, powderChargeGrains }: Dr
 /** Every shot keeps its load as it was, and so a copy of these. */
 const MOST_FORMER = 20;
 
-/** Small changes add up, so each is kept. */
+/** Small changes add up, so each is kept. Another name for a part is none. */
 export function formerRecipesOf(before: Remade, now: Driven, until: string): FormerRecipe[] | undefined {
-  const former = drivenOf(before);
+  const former = drivenOf(asCalledNow(before, now));
   return isSameContent(former, drivenOf(now))
     ? before.formerRecipes
     : [...(before.formerRecipes ?? []), { ...former, until }].slice(-MOST_FORMER);
