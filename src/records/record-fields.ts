@@ -86,7 +86,7 @@ const load: FieldsOf<LoadProfile> = {
   muzzleVelocityFps: RECIPE,
   muzzleVelocityTemperatureC: RECIPE,
   velocityAt: 'velocityAt',
-  formerRecipes: RECIPE,
+  formerRecipes: 'formerRecipes',
   powder: RECIPE,
   powderChargeGrains: RECIPE,
   primer: 'primer',
