@@ -13,8 +13,8 @@ import { type ChronographImportDraft, createChronographImport, misreadPlaces } f
 import { type SaveMode, saveImport } from './import/save-import';
 import { createReportFiles } from './report/report-files';
 import type { LabradarReportModel } from './report/report-model';
-import { applyAction } from './session/calibration-actions';
-import type { CalibrationMetric } from './session/evidence-session';
+import { applyAction, revertAction } from './session/calibration-actions';
+import type { CalibrationMetric, ChronographCalibrationEvent } from './session/evidence-session';
 import { createFiredCharges } from './session/fired-charges';
 import { moveAction } from './session/move-session';
 import { type SessionAction, type SessionAttempt, withSessionStep } from './session/session-step';
@@ -99,7 +99,7 @@ export function createChronograph(core: Core) {
 
     confirmApply,
 
-    /** For `linkAction`, `unlinkAction` and `revertAction`: asks, then does it to the newest record. */
+    /** For `linkAction` and `unlinkAction`: asks, then does it to the newest record. */
     ask,
 
     /** The kind of report that is being made. */
@@ -119,6 +119,10 @@ export function createChronograph(core: Core) {
     },
 
     confirmApplySavedChronographCalibration: confirmApplySaved,
+
+    confirmRevert(sessionId: string, applied: ChronographCalibrationEvent): void {
+      ask(revertAction(documents.latest(), sessionId, applied));
+    },
 
     /** To the load that they were shot with, and their velocity as well where it was in the wrong one. */
     moveRounds(sessionId: string, loadId: string): void {

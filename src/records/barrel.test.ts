@@ -31,7 +31,7 @@ test('a velocity is that of the barrel that it was measured with', () => {
   const OTHER = 'measured with another barrel';
   const gapOf = (sessions: ChronographSession[]) =>
     [first, second, again, shorter].map((each) =>
-      velocityGap({ loadId: 'l', muzzleVelocityFps: 2700 }, sessions, each),
+      velocityGap({ id: 'l', muzzleVelocityFps: 2700 }, sessions, each),
     );
   expect(gapOf(measured('2026-05-01T12:00:00.000Z'))).toEqual([undefined, OTHER, undefined, OTHER]);
   expect(gapOf(measured('2026-05-15T12:00:00.000Z')).slice(1)).toEqual([undefined, OTHER, OTHER]);

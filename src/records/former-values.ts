@@ -1,12 +1,13 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
-import { storedText, weighed } from '../shared/units';
+import { storedText } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Barrelled, barrelOf, isOtherPart, isSameBarrel, withUnnamedBarrel } from './barrel';
-import { type Bullet, isOneBullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
 import { mayBeSameCartridge } from './case-capacities';
-import { isMisspelt, powderKinship } from './charges/powder-names';
+import { isMisspelt } from './charges/powder-names';
+import { type Driven, formerRoundText, isOtherRound, type Remade, recipeAt } from './former-recipes';
 import { formerScopeOf, type Scoped } from './former-scope';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSurelyCalled } from './renamed-part';
@@ -74,29 +75,26 @@ export const formerReferenceDoubt = (
       }
     : undefined;
 
-/** What decides how fast a round is. */
-type Driven = Bullet & Pick<LoadProfile, 'powder' | 'powderChargeGrains'>;
-
-/** Two percent more or less powder change a velocity by some 40 fps: at 800 m, that is seen. */
-const isOtherCharge = ({ powderChargeGrains: one }: Driven, { powderChargeGrains: other }: Driven): boolean =>
-  one > 0 && other > 0 && Math.abs(one - other) > other / 50;
-
-/** A velocity that stayed when its powder, charge or bullet was changed. */
+/**
+ * A velocity that stayed when its powder, charge or bullet was changed, also little by little. Whoever has kept it for another charge
+ * has answered.
+ */
 export function formerVelocityDoubt(
   velocityFps: number,
   load: Driven,
-  stored: (Driven & Pick<LoadProfile, 'muzzleVelocityFps'>) | undefined,
+  stored:
+    | (Remade &
+        Pick<LoadProfile, 'muzzleVelocityFps'> &
+        Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt'>>)
+    | undefined,
 ): Doubt | undefined {
   if (!stored || velocityFps <= 0 || velocityFps !== stored.muzzleVelocityFps) return undefined;
-  const { powder, powderChargeGrains } = stored;
-  const isOtherPowder =
-    powder.trim() !== '' && load.powder.trim() !== '' && powderKinship(load.powder, powder) === 'other';
-  const isForOther = isOtherWeight(load, stored) || isOtherBullet(load, stored);
-  if (!isOtherPowder && !isOtherCharge(load, stored) && !isForOther) return undefined;
-  const charge = [powderChargeGrains && weighed(powderChargeGrains), powder.trim()].filter(Boolean).join(' ');
-  const before = [charge, isForOther && weighedBullet(stored)].filter(Boolean).join(' behind ');
+  const { createdAt = '', velocityAt = createdAt } = stored;
+  const then = recipeAt(stored, velocityAt);
+  const isAnswered = isOtherRound(stored, then) && !isOtherRound(load, stored);
+  if (isAnswered || !isOtherRound(load, then)) return undefined;
   return {
-    message: `${storedText(velocityFps, 'fps')} was the velocity with ${before}. Is it right for this load?`,
+    message: `${storedText(velocityFps, 'fps')} was the velocity with ${formerRoundText(then, load)}. Is it right for this load?`,
     isPossible: true,
   };
 }

@@ -116,6 +116,7 @@ export function personalProfileExport(
       wordsComparedWith: undefined,
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
+      formerRecipes: undefined,
     },
     dope: countingDope(document)
       .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)

@@ -1,9 +1,11 @@
+import { lifecycleOf } from '../document/items/lifecycle';
 import { numberOr, textOf } from '../shared/stored-values';
 import { bcText, storedText } from '../shared/units';
 import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
 import { type Barrelled, isOfThisBarrel } from './barrel';
 import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
+import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from './record-types';
 
 /** Where a value of a load comes from, as its badge tells it. */
@@ -19,8 +21,9 @@ export interface LoadProfileProvenance {
 }
 
 type PublishedG7Load = Pick<LoadProfile, 'publishedBcG7' | 'publishedG7FactKey' | 'catalogReferences'>;
-export type ValuedLoad = PublishedG7Load &
-  Pick<LoadProfile, 'id' | 'muzzleVelocityFps' | 'bcG7' | 'takenOverG7'>;
+export type ValuedLoad = PublishedG7Load & Pick<LoadProfile, 'bcG7' | 'takenOverG7'> & MeasuredLoad;
+
+type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> & (Remade | { formerRecipes?: undefined });
 
 const USER_ENTERED = 'USER ENTERED · EDITABLE';
 
@@ -46,25 +49,26 @@ export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
 const isAlikeFps = (beforeFps: number, nowFps: number) => !isOtherVelocity(beforeFps, nowFps);
 
 /** Why nobody knows yet that a velocity is the load's. */
-export type VelocityGap = 'never measured' | 'measured with another barrel';
+export type VelocityGap = 'never measured' | 'measured with another barrel' | 'measured with another recipe';
 
-/** Undefined once a chronograph session says so with the barrel that the rifle has. */
+/** Undefined once a chronograph session says so with the barrel that the rifle has, and with the load's recipe. */
 export function velocityGap(
-  load: { loadId: string; muzzleVelocityFps: number },
+  load: MeasuredLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
 ): VelocityGap | undefined {
   if (!isMeasuredVelocity(load, sessions)) return 'never measured';
-  return isMeasuredVelocity(load, ofThisBarrel(load.loadId, sessions, rifle))
-    ? undefined
-    : 'measured with another barrel';
+  const ofBarrel = ofThisBarrel(load.id, sessions, rifle);
+  if (!isMeasuredVelocity(load, ofBarrel)) return 'measured with another barrel';
+  return isMeasuredVelocity(load, ofThisRecipe(load, ofBarrel)) ? undefined : 'measured with another recipe';
 }
 
 export const gapText = (gap: VelocityGap, muzzleVelocityFps: number): string => {
   const velocity = storedText(muzzleVelocityFps, 'fps');
-  return gap === 'never measured'
-    ? `no chronograph session gave this load its ${velocity}`
-    : `this load’s ${velocity} were measured with another barrel`;
+  if (gap === 'never measured') return `no chronograph session gave this load its ${velocity}`;
+  return gap === 'measured with another barrel'
+    ? `this load’s ${velocity} were measured with another barrel`
+    : `this load’s ${velocity} were measured before its recipe was changed`;
 };
 
 const ofThisBarrel = (
@@ -76,14 +80,23 @@ const ofThisBarrel = (
     ? sessions.filter((session) => session.loadId === wantedId && isOfThisBarrel(rifle, session))
     : sessions;
 
+const ofThisRecipe = (load: MeasuredLoad, sessions: readonly ChronographSession[]) =>
+  load.formerRecipes
+    ? sessions.filter((session) => session.loadId === load.id && !otherRecipeOf(load, session))
+    : sessions;
+
 /** Whether a chronograph session gave the load this velocity, or confirms what was typed. */
 const isMeasuredVelocity = (
-  { loadId, muzzleVelocityFps }: { loadId: string; muzzleVelocityFps: number },
+  { id: loadId, muzzleVelocityFps }: MeasuredLoad,
   sessions: readonly ChronographSession[],
 ): boolean =>
   latestMatchingApply(sessions, loadId, 'mean_v0', muzzleVelocityFps, isAlikeFps) !== undefined ||
   sessions.some(
-    (session) => session.loadId === loadId && isAlikeFps(numberOr(session.meanFps, 0), muzzleVelocityFps),
+    (session) =>
+      session.loadId === loadId &&
+      // Its rounds may have been moved to the load that fired them.
+      lifecycleOf(session).state !== 'trashed' &&
+      isAlikeFps(numberOr(session.meanFps, 0), muzzleVelocityFps),
   );
 
 function muzzleVelocityProvenance(
@@ -93,7 +106,16 @@ function muzzleVelocityProvenance(
 ): LoadValueProvenance {
   const appliedIn = (some: readonly ChronographSession[]) =>
     latestMatchingApply(some, load.id, 'mean_v0', load.muzzleVelocityFps);
-  const applied = appliedIn(ofThisBarrel(load.id, sessions, rifle));
+  const ofBarrel = ofThisBarrel(load.id, sessions, rifle);
+  const applied = appliedIn(ofThisRecipe(load, ofBarrel));
+  const ofFormer = applied ? undefined : appliedIn(ofBarrel);
+  const then = ofFormer && load.formerRecipes && otherRecipeOf(load, ofFormer.session);
+  if (then) {
+    return {
+      badge: `MEASURED WITH ${formerRoundText(then, load)} · ${sessionLabel(ofFormer.session)}`,
+      detail: 'The load has been changed since. Measure again with what it has now.',
+    };
+  }
   const ofOther = applied ? undefined : appliedIn(sessions);
   if (ofOther) {
     return {

@@ -86,6 +86,7 @@ const load: FieldsOf<LoadProfile> = {
   muzzleVelocityFps: RECIPE,
   muzzleVelocityTemperatureC: RECIPE,
   velocityAt: 'velocityAt',
+  formerRecipes: 'formerRecipes',
   powder: RECIPE,
   powderChargeGrains: RECIPE,
   primer: 'primer',

@@ -1,6 +1,7 @@
 import type { PersonalRecord } from '../document/items/kinds';
 import type { BarrelName, CorrectedLength, FormerBarrel } from './barrel';
 import type { PublishedCharge } from './charges/published-charges';
+import type { FormerRecipe } from './former-recipes';
 import type { CorrectedSight } from './sight';
 
 export type ClickUnit = 'moa' | 'mil';
@@ -128,6 +129,8 @@ export interface LoadProfile extends PersonalRecord {
   muzzleVelocityTemperatureC?: number;
   /** When its velocity was last changed; one that never was is as old as the load. */
   velocityAt?: string;
+  /** The latest last. */
+  formerRecipes?: FormerRecipe[];
   powder: string;
   powderChargeGrains: number;
   primer: string;

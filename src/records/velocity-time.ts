@@ -3,30 +3,37 @@ import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { hadThisBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
+import { formerRecipesOf } from './former-recipes';
 import { velocityGap } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 
-/** The edited loads, which know since when they have their velocity. Whoever changes one needn't think of it. */
+/** The edited loads, which know since when they have their velocity and recipe. Whoever changes one needn't think of it. */
 export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadProfile[]): LoadProfile[] =>
   preferStored(
     after,
     after.map((load, i) => {
       const old = load === before[i] ? load : (itemsById(before).get(load.id) as LoadProfile | undefined);
-      return !old || old.muzzleVelocityFps === load.muzzleVelocityFps
-        ? load
-        : { ...load, velocityAt: editedAtOf(load) };
+      if (!old || old === load) return load;
+      const at = editedAtOf(load);
+      const formerRecipes = formerRecipesOf(old, load, at);
+      return {
+        ...load,
+        ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && { velocityAt: at }),
+        ...(formerRecipes && { formerRecipes }),
+      };
     }),
   );
 
 /** Whether a load still has the velocity that it had with a former barrel, and no session with this one says the same. */
 export function isOfFormerBarrel(
-  { id: loadId, muzzleVelocityFps, createdAt, velocityAt = createdAt }: LoadProfile,
+  load: LoadProfile,
   rifle: RifleProfile,
   sessions: readonly ChronographSession[],
 ): boolean {
+  const { muzzleVelocityFps, createdAt, velocityAt = createdAt } = load;
   return (
     muzzleVelocityFps > 0 &&
     !hadThisBarrel(rifle, (until) => velocityAt < until) &&
-    velocityGap({ loadId, muzzleVelocityFps }, sessions, rifle) !== undefined
+    velocityGap(load, sessions, rifle) !== undefined
   );
 }

@@ -209,10 +209,10 @@ function endedLines(
 function velocityLines(
   { baseProfile: { loadId, values } }: CalibrationProposal,
   sessions: readonly ChronographSession[],
-  { rifle }: Pair,
+  { rifle, load }: Pair,
 ): CardLine[] {
   const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  const gap = velocityGap({ loadId, muzzleVelocityFps }, sessions, rifle);
+  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, sessions, rifle);
   if (!gap) return [];
   return [
     {

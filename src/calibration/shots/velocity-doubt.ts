@@ -42,12 +42,13 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const missedMoa = missedInAnyWind(shot, centred.elevation.radians) / RADIANS_PER_MOA;
   if (Math.abs(missedMoa) < LEAST_MISS_MOA) return null;
   // It may have been measured since, and be a little another one.
-  const muzzleVelocityFps = document.loads.find(({ id }) => id === load.id)?.muzzleVelocityFps;
+  const now = document.loads.find(({ id }) => id === load.id);
+  const muzzleVelocityFps = now?.muzzleVelocityFps;
   if (!muzzleVelocityFps || isOtherVelocity(muzzleVelocityFps, calculation.inputs.muzzleVelocityFps)) {
     return null;
   }
   const rifle = document.rifles.find(({ id }) => id === calculation.rifleId);
-  const gap = velocityGap({ loadId: load.id, muzzleVelocityFps }, document.chronographSessions, rifle);
+  const gap = velocityGap(now, document.chronographSessions, rifle);
   if (!gap) return null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
@@ -94,6 +95,12 @@ function heightSeenAt(zero: ZeroOfLoad | null): string {
   return result ? firedAt(result.shot) : '';
 }
 
+const GAP_TOLD: Readonly<Record<VelocityGap, string>> = {
+  'never measured': 'No chronograph session says so.',
+  'measured with another barrel': 'It was measured with another barrel.',
+  'measured with another recipe': 'It was measured before the recipe was changed.',
+};
+
 /** Beside a solution, where the clicks that would have hit stand already. */
 export function unmeasuredText({
   side,
@@ -105,11 +112,7 @@ export function unmeasuredText({
   openZero,
 }: VelocityDoubt): string {
   if (hasMoved(openZero)) return movedText(zeroDistanceM);
-  const why = developedFps
-    ? `Load development measured ${storedText(developedFps, 'fps')}.`
-    : gap === 'never measured'
-      ? 'No chronograph session says so.'
-      : 'It was measured with another barrel.';
+  const why = developedFps ? `Load development measured ${storedText(developedFps, 'fps')}.` : GAP_TOLD[gap];
   const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}`;
   return isClickOpen
     ? `${velocity} The scope may also track ${side === 'low' ? 'short' : 'long'}.`

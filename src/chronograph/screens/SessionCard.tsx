@@ -6,7 +6,6 @@ import { distanceFirst } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
-import { revertAction } from '../session/calibration-actions';
 import type { ChronographEvidenceLinkCandidate } from '../session/evidence-links';
 import type { ChronographCalibrationEvent, ChronographEvidenceLinkEvent } from '../session/evidence-session';
 import { linkAction, unlinkAction } from '../session/link-actions';
@@ -25,10 +24,14 @@ interface SessionCardProps {
 
 /** A saved session. It is drawn again only when something on its card has changed. */
 export const SessionCard = memo(function SessionCard({ sessionId, card }: SessionCardProps) {
-  const { ask, confirmApplySavedChronographCalibration: apply } = useSubject(createChronograph);
+  const {
+    ask,
+    confirmRevert,
+    confirmApplySavedChronographCalibration: apply,
+  } = useSubject(createChronograph);
   const link = (candidate: ChronographEvidenceLinkCandidate) => ask(linkAction(sessionId, candidate));
   const unlink = (linked: ChronographEvidenceLinkEvent) => ask(unlinkAction(sessionId, linked));
-  const revert = (event: ChronographCalibrationEvent) => ask(revertAction(sessionId, event));
+  const revert = (event: ChronographCalibrationEvent) => confirmRevert(sessionId, event);
   return (
     <View style={styles.session}>
       <Text style={textStyles.cardTitle}>{card.title}</Text>

@@ -3,6 +3,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { HOT, isAbove } from '../../records/charges/charge-words';
 import { knownCharge } from '../../records/charges/known-charge';
+import { formerRoundText, otherRecipeOf } from '../../records/former-recipes';
 import type { LoadProfile } from '../../records/record-types';
 import { numberOrNull } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
@@ -22,6 +23,8 @@ export interface Measured {
   facts: SessionFacts | undefined;
   /** The time of day of the first round, as the device writes it. */
   firedFrom?: string;
+  /** When they were saved to their load. */
+  createdAt?: string;
   /** Where the same rounds are in the record already. */
   savedBefore?: string;
   /** Of a fitted coefficient: the air that the fit took. */
@@ -104,13 +107,25 @@ interface RoundsDoubt {
 
 /** Why a measured value may not be this load's: too much powder is told first, and never left out for another doubt. */
 export const roundsDoubts = (
-  { facts }: Partial<Measured>,
+  { facts, createdAt }: Partial<Measured>,
   load: LoadProfile,
   { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
 ): RoundsDoubt[] =>
-  [writtenChargeDoubt(facts, load, publishedCharges), bulletDoubt(facts, load)].filter(
-    (doubt) => doubt !== null,
-  );
+  [
+    writtenChargeDoubt(facts, load, publishedCharges),
+    bulletDoubt(facts, load),
+    recipeDoubt(createdAt, load),
+  ].filter((doubt) => doubt !== null);
+
+function recipeDoubt(createdAt: string | undefined, load: LoadProfile): RoundsDoubt | null {
+  const then = otherRecipeOf(load, { createdAt });
+  if (!then) return null;
+  const [had, has] = [formerRoundText(then, load), formerRoundText(load, then)];
+  return {
+    title: 'Was this load changed since?',
+    message: `When these rounds were saved, ${load.name} had ${had}. It has ${has} now.`,
+  };
+}
 
 function bulletDoubt(facts: Measured['facts'], load: LoadProfile): RoundsDoubt | null {
   const fired = facts?.bulletWeightGrains;

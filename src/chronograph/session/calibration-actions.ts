@@ -14,6 +14,7 @@ import {
   deviceName,
   METRICS,
   revertChronographCalibration,
+  valueBefore,
 } from './calibration-events';
 import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
 import type { FiredCharges } from './fired-charges';
@@ -25,9 +26,14 @@ import {
   type SessionAttempt,
 } from './session-step';
 
-export function revertAction(sessionId: string, applied: ChronographCalibrationEvent): SessionAction {
-  const { unit, versionId } = applied.from;
-  const [goes, comes] = [applied.to, applied.from].map((side) =>
+export function revertAction(
+  { chronographSessions }: LocalData,
+  sessionId: string,
+  applied: ChronographCalibrationEvent,
+): SessionAction {
+  const before = valueBefore(applied, chronographSessions as EvidenceSession[]);
+  const { unit, versionId } = before;
+  const [goes, comes] = [applied.to, before].map((side) =>
     unit === 'fps' ? storedText(side.value, unit) : `${roundTo(side.value, 4)} ${unit}`,
   );
   return {
@@ -48,6 +54,7 @@ export function revertAction(sessionId: string, applied: ChronographCalibrationE
         const reverted = revertChronographCalibration({
           session,
           load,
+          sessions: document.chronographSessions as EvidenceSession[],
           appliedEventId: applied.id,
           eventId: makeId('chrono-calibration-revert'),
           toVersionId: makeId('chrono-profile'),
@@ -136,10 +143,10 @@ export function applyAction(
 
 /** Fits of older releases took the air that stood on the SOLUTION tab when they were made. */
 function measuredBy(session: EvidenceSession, metric: CalibrationMetric): Measured {
-  const { facts, labradarImport, apparentG7FitEvidence: fit } = session;
+  const { createdAt, facts, labradarImport, apparentG7FitEvidence: fit } = session;
   const firedOn = facts?.firedOn ?? labradarImport?.shots[0]?.date ?? '';
   const firedFrom = labradarImport?.shots[0]?.time;
-  const measured = { facts: { bulletWeightGrains: null, ...facts, firedOn }, firedFrom };
+  const measured = { createdAt, facts: { bulletWeightGrains: null, ...facts, firedOn }, firedFrom };
   if (metric === 'mean_v0') return { ...measured, velocities: session };
   if (!fit) return measured;
   const { temperatureC, stationPressureHpa: pressureHpa } = fit.atmosphere;

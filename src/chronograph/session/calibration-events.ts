@@ -11,7 +11,12 @@ import {
   mergeImmutableChronographEvents,
   normalizeFingerprintedChronographEvent,
 } from './event-log';
-import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
+import type {
+  CalibrationMetric,
+  ChronographCalibrationEvent,
+  ChronographCalibrationSide,
+  EvidenceSession,
+} from './evidence-session';
 
 interface Metric {
   name: string;
@@ -101,6 +106,7 @@ export function applyChronographCalibration({
   }
   const value = measured(session);
   if (!Number.isFinite(value) || value! <= 0) throw new Error(`The session has no ${name} to apply.`);
+  // Each session has one in force.
   const open = earlier ? { ...change, ...withEnd(change, earlier, fromVersionId) } : change;
   return withEvent(open, {
     type: 'applied',
@@ -114,12 +120,12 @@ export function applyChronographCalibration({
   });
 }
 
-/** What has replaced the value of an earlier apply ends that, too: each session has one in force. */
-const withEnd = (
+/** Ends an apply whose value the load has no more, and leaves the load as it is. */
+export const withEnd = (
   change: Change,
   { id, to, sourceEvidence }: ChronographCalibrationEvent,
   versionId: string,
-) =>
+): Changed =>
   withEvent(
     { ...change, eventId: `${change.eventId}-end`, reason: 'The load has had another value since.' },
     {
@@ -137,16 +143,39 @@ const parsedModelOf = ({
 }: Pick<EvidenceSession, 'labradarImport' | 'garminShotViewImport'>): string =>
   (garminShotViewImport ?? labradarImport)?.parserManifest?.parsedModelSha256 ?? '';
 
-/** Gives the load back the value that an apply replaced, unless the load has changed since. */
+/**
+ * What a load has again once an apply is taken back. Where that had replaced another measured value which was taken back since, too,
+ * it is what the load had before both.
+ */
+export function valueBefore(
+  { from, loadId, at }: ChronographCalibrationEvent,
+  sessions: readonly Pick<EvidenceSession, 'calibrationEvents'>[],
+): ChronographCalibrationSide {
+  const events = sessions.flatMap(({ calibrationEvents = [] }) => calibrationEvents);
+  const isEndedSince = (id: string) => events.some((end) => end.revertsEventId === id && end.at > at);
+  const lost = events.findLast(
+    ({ id, type, to, ...earlier }) =>
+      type === 'applied' &&
+      earlier.loadId === loadId &&
+      earlier.at < at &&
+      to.metric === from.metric &&
+      to.value === from.value &&
+      isEndedSince(id),
+  );
+  return lost ? valueBefore(lost, sessions) : from;
+}
+
+/** Gives the load back what it had before an apply, unless the load has changed since. */
 export function revertChronographCalibration({
   appliedEventId,
+  sessions,
   ...change
-}: Change & { appliedEventId: string }): Changed {
+}: Change & { appliedEventId: string; sessions: readonly EvidenceSession[] }): Changed {
   const { session, load, toVersionId } = change;
   requireConsent(change, REVERT_ACKNOWLEDGEMENT);
   const applied = activeChronographCalibrationEvents(session).find(({ id }) => id === appliedEventId);
   if (!applied) throw new Error('This value was taken back already.');
-  const { from, to } = applied;
+  const { to } = applied;
   if (!isStillIn(load, applied)) {
     throw new Error(
       `The ${METRICS[to.metric].name} of ${load.name} has changed since this calibration was applied, so it was left alone.`,
@@ -155,7 +184,7 @@ export function revertChronographCalibration({
   return withEvent(change, {
     type: 'reverted',
     from: to,
-    to: { ...from, versionId: toVersionId },
+    to: { ...valueBefore(applied, sessions), versionId: toVersionId },
     revertsEventId: applied.id,
     sourceEvidence: applied.sourceEvidence,
   });

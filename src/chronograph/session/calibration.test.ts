@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { loads } from '../../records/document-parts';
 import { importTab } from '../testing/import-tab';
-import { revertAction } from './calibration-actions';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import type { EvidenceSession } from './evidence-session';
+import { sessionCard } from './session-card';
 import { mergeChronographSessionEvents } from './session-merge';
 
 /** A tab with one saved session, of which nothing was applied yet. */
@@ -23,7 +24,7 @@ async function savedSession(name = 'labradar-report.csv') {
       tab.press('APPLY');
     },
     revert(event = active()[0]!) {
-      tab.ask(revertAction(id, event));
+      tab.confirmRevert(id, event);
       tab.press('REVERT');
     },
     edit(change: Partial<EvidenceSession>) {
@@ -109,4 +110,22 @@ test('two phones’ logs become one, unless both can’t hold', async () => {
   expect(() => mergeChronographSessionEvents(applied, { ...saved, calibrationEvents: [changed] })).toThrow(
     /conflicting immutable content on two devices/,
   );
+});
+
+test('rounds whose load got another powder since say so, before their velocity goes into it', async () => {
+  const tab = await savedSession();
+  const change = { powder: 'Kestrel', powderChargeGrains: 39 };
+  const told = 'When these rounds were saved, Match load had 41 gr. It has 39 gr Kestrel now.';
+  const ask = () => tab.confirmApplySavedChronographCalibration(tab.session().id, 'mean_v0');
+  const status = () => sessionCard(tab.session(), tab.documents.latest()).status.map(({ text }) => text);
+  expect(status()).not.toContain(told);
+  const updatedAt = new Date(Date.now() + 1000).toISOString();
+  tab.documents.update((document) => ({
+    ...document,
+    loads: loads.edited!(document.loads, [{ ...tab.load(), ...change, updatedAt }]),
+  }));
+  expect(status()).toContain(told);
+  ask();
+  expect(tab.lastTitle()).toBe('Was this load changed since?');
+  expect(tab.shown.at(-1)?.message).toContain(told);
 });

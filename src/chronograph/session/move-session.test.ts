@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { lifecycleOf } from '../../document/items/lifecycle';
+import { velocityGap } from '../../records/provenance';
 import { importTab } from '../testing/import-tab';
 
 const OTHER = { ...exampleLoad, id: 'load-2', name: 'Other load', muzzleVelocityFps: 2650 };
+
+type Tab = Awaited<ReturnType<typeof appliedToFirst>>;
 
 /** Ten rounds of 2711.8 fps, applied to the first of two loads. */
 async function appliedToFirst() {
@@ -28,6 +31,9 @@ test('rounds that were saved to the wrong load go to the right one, and both hav
   expect(shown.at(-1)?.message).toContain('Apply 2711.8 fps only to Other load?');
   press('APPLY');
   expect(velocities()).toEqual([2700, 2711.8]);
+
+  const typedLater = { id: 'load-1', muzzleVelocityFps: 2711.8 };
+  expect(velocityGap(typedLater, sessions(), undefined)).toBe('never measured');
 
   const [moved, former] = sessions();
   expect(former).toMatchObject({ id: wrong!.id, loadId: 'load-1' });
@@ -58,3 +64,36 @@ test('a velocity that was changed since stays, and one that was typed from these
   moveRounds(sessions()[0]!.id, 'load-1');
   expect(shown.at(-1)?.message).toContain('“Other load” keeps their 2711.8 fps: correct that, too.');
 });
+
+test.each([
+  ['moved to its load, too', (tab: Tab, id: string) => tab.moveRounds(id, 'load-2'), 'MOVE THEM'],
+  [
+    'taken back',
+    (tab: Tab, id: string) =>
+      tab.confirmRevert(id, tab.sessions().find((one) => one.id === id)!.calibrationEvents[0]!),
+    'REVERT',
+  ],
+] as const)(
+  'of two series that were applied to the wrong load, it keeps neither once the second is %s',
+  async (_, end, label) => {
+    const tab = await appliedToFirst();
+    const [first] = tab.sessions();
+    await tab.choose('shotview-session.csv');
+    await tab.importChronograph('garmin');
+    tab.chooseLoad('load-1');
+    tab.confirmApply('apply_mean_velocity');
+    tab.press('APPLY');
+    const [second] = tab.sessions();
+    const [fps] = tab.velocities();
+    expect(fps).not.toBe(2711.8);
+    tab.moveRounds(first!.id, 'load-2');
+    expect(tab.shown.at(-1)?.message).not.toContain('gets back');
+    tab.press('MOVE THEM');
+    expect(tab.velocities()).toEqual([fps, 2650]);
+
+    end(tab, second!.id);
+    expect(tab.shown.at(-1)?.message).toContain('2700 fps');
+    tab.press(label);
+    expect(tab.velocities()[0]).toBe(2700);
+  },
+);

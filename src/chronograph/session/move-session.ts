@@ -12,6 +12,8 @@ import {
   calibrationsIn,
   METRICS,
   revertChronographCalibration,
+  valueBefore,
+  withEnd,
 } from './calibration-events';
 import { newToLoad, scopeAt } from './evidence-scope';
 import type { EvidenceSession } from './evidence-session';
@@ -41,7 +43,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
       title: `Were these rounds shot with ${load.name}?`,
       message: [
         `They get a new record there, and the one${left ? ` at “${left.name}”` : ''} goes to Trash.`,
-        ...(left ? valuesLeft(session, left) : []),
+        ...(left ? valuesLeft(session, left, document) : []),
       ].join(' '),
       confirm: 'MOVE THEM',
     },
@@ -54,7 +56,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
       }
       const { evidenceScope, profileVersion } = scopeAt(latest.calibration, rifle, target, at);
       const left = latest.loads.find(({ id }) => id === former.loadId);
-      const taken = left ? withoutItsValues({ session: former, load: left }, { at, actorId }) : null;
+      const taken = left ? withoutItsValues({ session: former, load: left }, latest, { at, actorId }) : null;
       return {
         session: {
           ...former,
@@ -76,10 +78,13 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
   };
 }
 
-function valuesLeft(session: EvidenceSession, load: LoadProfile): string[] {
-  const told = calibrationsIn(load, session).map(({ from }) =>
-    from.metric === 'mean_v0' ? storedText(from.value, 'fps') : `G7 ${roundTo(from.value, 4)}`,
-  );
+const sessionsOf = ({ chronographSessions }: LocalData) => chronographSessions as EvidenceSession[];
+
+function valuesLeft(session: EvidenceSession, load: LoadProfile, document: LocalData): string[] {
+  const told = calibrationsIn(load, session).map((applied) => {
+    const { metric, value } = valueBefore(applied, sessionsOf(document));
+    return metric === 'mean_v0' ? storedText(value, 'fps') : `G7 ${roundTo(value, 4)}`;
+  });
   if (told.length > 0) return [`“${load.name}” gets back its ${told.join(' and ')}.`];
   // As somebody typed it, or an older release applied it.
   return load.muzzleVelocityFps === METRICS.mean_v0.measured(session)
@@ -87,18 +92,26 @@ function valuesLeft(session: EvidenceSession, load: LoadProfile): string[] {
     : [];
 }
 
-function withoutItsValues({ session, load }: Changed, by: Actor): Changed {
+/** Also an apply whose value was replaced since is taken back, so that the load never gets that again. */
+function withoutItsValues({ session, load }: Changed, document: LocalData, by: Actor): Changed {
+  const inLoad = calibrationsIn(load, session);
   let changed: Changed = { session, load };
-  for (const event of calibrationsIn(load, session)) {
-    changed = revertChronographCalibration({
+  for (const applied of activeChronographCalibrationEvents(session)) {
+    const change = {
       ...changed,
       ...by,
-      appliedEventId: event.id,
       eventId: makeId('chrono-calibration-revert'),
       toVersionId: makeId('chrono-profile'),
       reason: 'User moved these rounds to the load that fired them.',
       acknowledgement: 'REVERT CHRONOGRAPH CALIBRATION',
-    });
+    };
+    changed = inLoad.includes(applied)
+      ? revertChronographCalibration({
+          ...change,
+          appliedEventId: applied.id,
+          sessions: sessionsOf(document),
+        })
+      : withEnd(change, applied, change.toVersionId);
   }
   return changed;
 }

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { importReview } from '../import/import-review';
 import { importTab } from '../testing/import-tab';
-import { revertAction } from './calibration-actions';
 import type { EvidenceSession } from './evidence-session';
 import { sessionCard } from './session-card';
 
@@ -97,7 +96,7 @@ test('says what of a session is in its load, by the applies in force', async () 
   tab.press('APPLY');
   expect(status()[1]).toMatch(`G7 APPLIED: 0.3000 → ${fitted} · evidence g7-fit-`);
   for (const event of card().activeEvents) {
-    tab.ask(revertAction(id, event));
+    tab.confirmRevert(id, event);
     tab.press('REVERT');
   }
   expect(status()).toEqual(['RECORD ONLY — calculator inputs unchanged', retained]);
@@ -119,7 +118,7 @@ test('a copy that hasn’t heard of a revert calls nothing applied that solution
   };
   apply();
   const [older] = tab.sessions();
-  tab.ask(revertAction(id, card().activeEvents[0]!));
+  tab.confirmRevert(id, card().activeEvents[0]!);
   tab.press('REVERT');
   tab.documents.update((document) => ({ ...document, chronographSessions: [older!] }));
   expect(card().activeEvents).toEqual([]);

@@ -1,3 +1,4 @@
+import { nowIso } from '../../shared/times';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
@@ -22,6 +23,7 @@ import {
   powderDoubt,
 } from '../charges/words-doubts';
 import { knownOfPart } from '../components';
+import { formerRecipesOf } from '../former-recipes';
 import {
   formerDiameterDoubt,
   formerG7Doubt,
@@ -327,8 +329,16 @@ export function loadFormOf(load: LoadProfile): LoadForm {
 }
 
 /** The values whose badges the form shows, as they would be saved now. */
-export function valuedLoadOf({ form, recordId, isStored }: RecordDraft<LoadForm>): ValuedLoad {
+export function valuedLoadOf(
+  { form, recordId, isStored }: RecordDraft<LoadForm>,
+  loads: readonly LoadProfile[],
+): ValuedLoad {
+  const stored = loads.find(({ id }) => id === recordId);
+  const recipe = typedRecipe(form);
   return {
+    ...recipe,
+    partNames: stored?.partNames,
+    formerRecipes: stored && formerRecipesOf(stored, recipe, nowIso()),
     id: isStored ? recordId : '',
     muzzleVelocityFps: readTypedNumber(form.velocity) ?? 0,
     bcG7: readTypedNumber(form.bc) ?? 0,

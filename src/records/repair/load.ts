@@ -2,7 +2,8 @@ import { personalListNormalizer } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { preferStored } from '../../shared/prefer-stored';
-import { numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import type { FormerRecipe } from '../former-recipes';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { normalParts } from './catalog-references';
 
@@ -30,6 +31,9 @@ export const normalizeLoads = personalListNormalizer(
       brass: firstText(stored.brass),
       notes: firstText(stored.notes),
       verified: Boolean(stored.verified),
+      ...('formerRecipes' in stored && {
+        formerRecipes: listOf(stored.formerRecipes).filter(isFormerRecipe),
+      }),
       ...normalParts(stored),
       ...recordTimes(stored),
     });
@@ -41,3 +45,11 @@ export const normalizeLoads = personalListNormalizer(
   },
   (load, rifles) => load.rifleId !== '' || rifles.length === 0,
 );
+
+function isFormerRecipe(stored: unknown): stored is FormerRecipe {
+  const { bullet, powder, until, bulletWeightGrains, powderChargeGrains } = membersOf(stored);
+  return (
+    [bullet, powder, until].every((text) => typeof text === 'string') &&
+    [bulletWeightGrains, powderChargeGrains].every((grains) => numberOrNull(grains) !== null)
+  );
+}

@@ -148,7 +148,7 @@ export function LoadRecords(screen: RecordScreenProps) {
 
   const fitting = own.filter((load) => (load.bullet || load.powder) && rifle && !misfitNotice(rifle, load));
   const like = fitting.find(({ id }) => id === document.activeLoadId) ?? fitting.at(-1);
-  const values = valuedLoadOf(draft);
+  const values = valuedLoadOf(draft, document.loads);
   const proven = provenValues(values, document.chronographSessions, rifle);
   const references = Object.entries(form.catalogReferences);
   const cartridge = cartridgeOf(form, document);
