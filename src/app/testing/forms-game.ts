@@ -198,8 +198,10 @@ export async function simulate(seed: number, steps = STEPS) {
 
   /** Fills a box with the load in use. */
   async function loadRounds(): Promise<void> {
+    if (!(await toPage('reloading')) || !phone().sees('Lot / batch')) return;
+    // What was saved on the way there may have changed it.
     const load = ledger.get(ledger.pair().load);
-    if (!load || !(await toPage('reloading')) || !phone().sees('Lot / batch')) return;
+    if (!load) return;
     count += 1;
     const name = `Box ${count}.`;
     tell(`loads ${name} with ${nameOf(load)}`);
