@@ -150,7 +150,7 @@ test('a batch changed on two phones is kept twice, and the settings say what to 
   async function countRounds(page: Page, rounds: string) {
     await press(page, 'Show details for Lot 7');
     await press(page, 'Edit Lot 7');
-    await page.getByLabel('Rounds, required').fill(rounds);
+    await page.getByLabel('Rounds', { exact: true }).fill(rounds);
     await press(page, 'Save item changes');
     await page.getByLabel('Hide details for Lot 7').waitFor();
   }
@@ -217,16 +217,16 @@ test.each([
 
     // Of two charges only the lower one can stand, and whoever entered the other reads of it.
     await unplug(phones[0]);
-    await charge(first).fill('42');
+    await charge(first).fill('41.7');
     await press(first, 'SAVE CHANGES');
-    await charge(second).fill('42.3');
+    await charge(second).fill('41.9');
     await press(second, 'SAVE CHANGES');
     await isInStep(second);
     await plugIn(phones[0]);
     await comeToFront(first);
     await isInStep(first);
     await comeToFront(second);
-    const told = second.getByText('Charge: 42 gr now stands in place of 42.3 gr.');
+    const told = second.getByText('Charge: 41.7 gr now stands in place of 41.9 gr.');
     await told.waitFor();
     await photograph(second, `charge-replaced-${width}`);
     await second.reload();
