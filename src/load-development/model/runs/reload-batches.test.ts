@@ -28,7 +28,12 @@ test.each([
   const codes = boxesOf(title).map(({ batchCode }) => batchCode);
   expect(codes).toHaveLength(3);
   for (const [i, code] of codes.entries())
-    expect(code).toMatch(new RegExp(`^${name} [2-9A-Z]{4}-P${i + 1}$`));
+    expect(code).toMatch(new RegExp(`^${name} [A-Z]{4}-P${i + 1}$`));
+});
+
+test('the mark of a run reads like no charge on any box', () => {
+  const runs = Array.from({ length: 300 }, (_, i) => boxesOf('Ladder', { id: `run ${i}` })[0]!);
+  expect(runs.filter(({ batchCode }) => /\d/.test(batchCode.replace(/-P1$/, '')))).toEqual([]);
 });
 
 test('no two boxes of rounds have one code, also on phones that have never met', () => {

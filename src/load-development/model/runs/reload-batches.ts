@@ -86,13 +86,13 @@ function nameOnBox(title: string): string {
   return fitting.join(' ') || (words[0]?.slice(0, LONGEST_NAME) ?? 'RUN');
 }
 
-/** None that is easily taken for another one. */
-const LETTERS = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ';
+/** None that is easily taken for another one, and no digit: “44GR” on a box is a charge, and “2DR” one in drams. */
+const LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ';
 
 /** Four letters of a run's own. */
 function markOf({ id }: DevelopmentRun): string {
   const digits = stableDevelopmentUuid(`box|${id}`).replaceAll('-', '');
-  return [0, 2, 4, 6].map((at) => LETTERS[Number.parseInt(digits.slice(at, at + 2), 16) % 32]).join('');
+  return [0, 2, 4, 6].map((at) => LETTERS[Number.parseInt(digits.slice(at, at + 2), 16) % LETTERS.length]).join('');
 }
 
 /**
