@@ -96,8 +96,9 @@ export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) =
 });
 
 /**
- * How the scope is zeroed with a load that misses there; empty where no click would bring a hit nearer. Clicks that stay on the scale at the zero are
- * missing in every solution. Those that would have centred the shot may stand beside them, with its wind in them.
+ * How the scope is zeroed with a load that misses there; empty where no click would bring a hit nearer. Clicks that stay on the
+ * scale at the zero are missing in every solution. Those that would have centred the shot may stand beside them, with its wind in
+ * them.
  */
 export function howToZero(missing: MissingClicks): string {
   const { elevation, wind, isWindOpen, windText, untoldWind = 0 } = missing;

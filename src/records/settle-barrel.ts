@@ -11,6 +11,7 @@ import {
 } from './barrel';
 import { velocitiesTold } from './former-values';
 import type { RifleProfile } from './record-types';
+import { saidOfRifle } from './rifle-change';
 import { isSameCartridge } from './same-cartridge';
 
 /**
@@ -37,16 +38,10 @@ export function settleBarrel(
     save(asItIs);
     return;
   }
-  const settled =
-    (said: Partial<RifleProfile>): DocumentChange =>
-    (document) => ({
-      ...document,
-      rifles: document.rifles.map((each) => (each.id === rifle.id ? { ...each, ...said } : each)),
-    });
-  const isNew = isFirstName ? settled({ isRebarrelled: true }) : asItIs;
+  const isNew = isFirstName ? saidOfRifle(rifle.id, { isRebarrelled: true }) : asItIs;
   const wrongMm = [before.barrelLengthMm, ...(before.wrongLengthsMm ?? [])];
   const isCorrected = isOtherLength
-    ? settled({ correctedLength: { mm: now.barrelLengthMm, wrongMm } })
+    ? saidOfRifle(rifle.id, { correctedLength: { mm: now.barrelLengthMm, wrongMm } })
     : asItIs;
   const name =
     components.find(({ id }) => id === now.part)?.name ?? rifle.catalogReferences?.barrel?.canonicalName;

@@ -6,6 +6,7 @@ import { listed } from '../shared/words';
 import { withUnnamedBarrel } from './barrel';
 import { isTakenOff } from './mounted';
 import type { RifleProfile } from './record-types';
+import { saidOfRifle } from './rifle-change';
 import { clickText } from './scope-click';
 import { isSameClick, isSameHeight, isSameSight, type Sight, sightOf, wrongSightsOf } from './sight';
 
@@ -31,12 +32,6 @@ export function settleSight(
     save((document) => document);
     return;
   }
-  const settled =
-    (said: Partial<RifleProfile>): DocumentChange =>
-    (document) => ({
-      ...document,
-      rifles: document.rifles.map((each) => (each.id === typed.id ? { ...each, ...said } : each)),
-    });
   const changes = [
     isSameHeight(stored, typed)
       ? []
@@ -54,11 +49,11 @@ export function settleSight(
       // Pressed out of habit, the main button may cost a question, and no wrong clicks.
       {
         label: 'IT WAS CHANGED',
-        onPress: () => save(settled({ remountedAt: nowIso(), correctedSight: undefined })),
+        onPress: () => save(saidOfRifle(typed.id, { remountedAt: nowIso(), correctedSight: undefined })),
       },
       {
         label: 'ONLY THE RECORD WAS WRONG',
-        onPress: () => save(settled({ correctedSight: { right: sightOf(typed), wrong } })),
+        onPress: () => save(saidOfRifle(typed.id, { correctedSight: { right: sightOf(typed), wrong } })),
       },
     ],
   });

@@ -4,17 +4,22 @@ import { hitText, wordOnZero } from '../../calibration/shots/zero-of-load';
 import { useDocument, useSubject } from '../../core/core-context';
 import { bcText, distanceText, velocityText } from '../../shared/units';
 import { textStyles } from '../../ui/styles/text';
+import { besideSolution } from '../beside-solution';
 import { clicksOf } from '../seen-clicks';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
+
+const knownOfZero = besideSolution((document, solution) => ({
+  hit: hitText(document, solution),
+  isSaid: wordOnZero(document, solution) !== undefined,
+}));
 
 /** Whose clicks they are, and what of it decides them. */
 export function ProfileUsed({ solution }: { solution: BallisticSolution }) {
   const rifles = useDocument((document) => document.rifles);
   const loads = useDocument((document) => document.loads);
   const settings = useDocument((document) => document.settings);
-  const hit = useDocument((document) => hitText(document, solution));
-  const isSaid = useDocument((document) => wordOnZero(document, solution) !== undefined);
+  const { hit, isSaid } = useDocument((document) => knownOfZero(document, solution));
   const { checkWordOnZero } = useSubject(createSolution);
   const { rifleName, loadName, values } = clicksOf({ rifles, loads }, solution);
   const texts = [

@@ -27,8 +27,7 @@ test.each([
 ])('on the boxes of the plan %j stands %s', (title, name) => {
   const codes = boxesOf(title).map(({ batchCode }) => batchCode);
   expect(codes).toHaveLength(3);
-  for (const [i, code] of codes.entries())
-    expect(code).toMatch(new RegExp(`^${name} [A-Z]{4}-P${i + 1}$`));
+  for (const [i, code] of codes.entries()) expect(code).toMatch(new RegExp(`^${name} [A-Z]{4}-P${i + 1}$`));
 });
 
 test('the mark of a run reads like no charge on any box', () => {

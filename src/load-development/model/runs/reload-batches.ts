@@ -92,7 +92,9 @@ const LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ';
 /** Four letters of a run's own. */
 function markOf({ id }: DevelopmentRun): string {
   const digits = stableDevelopmentUuid(`box|${id}`).replaceAll('-', '');
-  return [0, 2, 4, 6].map((at) => LETTERS[Number.parseInt(digits.slice(at, at + 2), 16) % LETTERS.length]).join('');
+  return [0, 2, 4, 6]
+    .map((at) => LETTERS[Number.parseInt(digits.slice(at, at + 2), 16) % LETTERS.length])
+    .join('');
 }
 
 /**

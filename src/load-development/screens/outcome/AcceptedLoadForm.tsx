@@ -30,7 +30,6 @@ import { assertLoadStillPublished } from '../../workflow/limits';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
-
 import {
   acceptedLoadOf,
   chargeBesideWords,
