@@ -32,6 +32,23 @@ const isSameName = (one: Bullet, other: Bullet): boolean =>
   bareName(one.bullet) === bareName(other.bullet) &&
   (!isOtherWeight(one, other) || [one, other].some(isWeightInName));
 
+/** No rifle's bullets differ more in weight: other numbers are calibres, distances and rounds. */
+const HEAVIEST_OF_SIZE = 1.5;
+
+export const mayBothWeigh = (one: number, other: number): boolean =>
+  Math.max(one, other) < HEAVIEST_OF_SIZE * Math.min(one, other);
+
+/** "175 Match" and "190 Match" are two bullets, also while the weight of the former still stands beside the new name. */
+const isNamedByOtherWeight = (one: Bullet, other: Bullet): boolean => {
+  const [weights, others] = [one, other].map(({ bullet }) => weightsInName(bullet)) as [number[], number[]];
+  const left = weights.filter((weight) => !others.includes(weight));
+  return others.some(
+    (weight) =>
+      !weights.includes(weight) &&
+      left.some((each) => mayBothWeigh(each, weight) && !haveSameDigits(each, weight)),
+  );
+};
+
 const wordsOf = (one: Bullet): string[] =>
   withoutWeight(one)
     .toLowerCase()
@@ -55,6 +72,7 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
     isSameName(one, other) ||
     (isSameWeight &&
       !isOtherModel(one, other) &&
+      !isNamedByOtherWeight(one, other) &&
       (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
   );
@@ -80,7 +98,7 @@ export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
   [one, other].every(({ bullet }) => textOf(bullet).trim() !== '') &&
   !isOneBullet(one, other) &&
   !isMisspelt(one.bullet, other.bullet) &&
-  !isNamedMoreFully(wordsOf(one), wordsOf(other));
+  (isNamedByOtherWeight(one, other) || !isNamedMoreFully(wordsOf(one), wordsOf(other)));
 
 /** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */
 export function isNamedIn(words: string, bullet: Bullet): boolean {
@@ -119,14 +137,16 @@ export const bulletWithWeight = (one: Bullet): string =>
 export const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
   one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
 
-const digitsOf = ({ bulletWeightGrains }: Bullet): string => [...String(bulletWeightGrains)].sort().join('');
+const digitsOf = (weight: number): string => [...String(weight)].sort().join('');
+
+const haveSameDigits = (one: number, other: number): boolean => digitsOf(one) === digitsOf(other);
 
 const nameOnly = (one: Bullet): Bullet => ({ bullet: withoutWeight(one), bulletWeightGrains: 0 });
 
 /** 134 for 143: hardly any two bullets of one name differ by the order of their digits. */
 export const isWeightSwapped = (one: Bullet, other: Bullet): boolean =>
   one.bulletWeightGrains !== other.bulletWeightGrains &&
-  digitsOf(one) === digitsOf(other) &&
+  haveSameDigits(one.bulletWeightGrains, other.bulletWeightGrains) &&
   !isOtherBullet(nameOnly(one), nameOnly(other));
 
 /**
@@ -147,9 +167,6 @@ const LONGEST_NAME = 4;
 const BESIDE_NAME =
   /(?<![\p{L}\d.,])(\d{2,3})(?=\s+\p{Lu}[\p{L}-]{2,})|(?<=(?:seated|bullets?)\s+(?:\p{L}+\s+){0,2})(\d{2,3})(?![\d.,]*\d|\p{L})/gu;
 
-/** No rifle's bullets differ more: other numbers are distances and rounds. */
-const HEAVIEST_OF_SIZE = 1.5;
-
 /** A heavier bullet than the own one, which words name by its weight. It may be one of the same line. */
 export function heavierBulletIn(text: string, own: Bullet): { shown: string; bullet: Bullet } | undefined {
   const line = withoutWeight(own).trim();
@@ -162,7 +179,7 @@ export function heavierBulletIn(text: string, own: Bullet): { shown: string; bul
       ({ bullet }) =>
         isOtherWeight(bullet, own) &&
         bullet.bulletWeightGrains > own.bulletWeightGrains &&
-        bullet.bulletWeightGrains < HEAVIEST_OF_SIZE * own.bulletWeightGrains,
+        mayBothWeigh(bullet.bulletWeightGrains, own.bulletWeightGrains),
     );
 }
 

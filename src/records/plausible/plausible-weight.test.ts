@@ -30,6 +30,8 @@ type Known = Partial<Parameters<typeof knownWeightDoubt>[1]>;
 test.each<[string, weight: number, instead: string | undefined, Known, Partial<LoadProfile>?]>([
   ['nothing is known', 134, undefined, {}],
   ['its name says otherwise', 134, '143', {}, { bullet: 'Match 143' }],
+  ['its name says a heavier one, whose record this was', 175, '190', {}, { bullet: '190 Match' }],
+  ['its name has it beside its calibre', 220, undefined, {}, { bullet: '308 Match', cartridge: '.308 Win' }],
   ['its name has another number', 134, undefined, {}, { bullet: 'Match 7' }],
   ['its maker says otherwise', 140, '143', {}, { catalogReferences: { projectile } }],
   ['its part says otherwise', 140, '143', { components: [heavy] }],

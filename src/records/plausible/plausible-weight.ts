@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import type { Doubt } from '../../ui/form/fields';
-import { type Bullet, isOtherWeight, isWeightSwapped, weightsInName } from '../bullet-names';
+import { type Bullet, isOtherWeight, isWeightSwapped, mayBothWeigh, weightsInName } from '../bullet-names';
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { partKind } from '../catalog/categories';
 import { catalogFactNumber } from '../catalog/facts';
@@ -35,6 +35,20 @@ function weightsOfParts(load: OfLoad, { loads, components }: KnownBullets): numb
     .flatMap(({ values }) => bulletWeight(values) ?? []);
 }
 
+/** "190 Match" beside 175 gr: one of them is a slip, or stayed of the bullet before. ".308" and "308" are no weight there. */
+function otherWeightInName(load: OfLoad): number | undefined {
+  const { cartridge, bullet, bulletWeightGrains } = load;
+  const weights = weightsInName(bullet).map((weight) => ({ bullet, bulletWeightGrains: weight }));
+  if (!weights.every((named) => isOtherWeight(load, named))) return undefined;
+  const calibres = bulletsOfCartridge(cartridge).map((inches) => Math.round(inches * 1000));
+  return weights.find(
+    (named) =>
+      isWeightSwapped(load, named) ||
+      (mayBothWeigh(named.bulletWeightGrains, bulletWeightGrains) &&
+        !calibres.includes(named.bulletWeightGrains)),
+  )?.bulletWeightGrains;
+}
+
 /**
  * Why a bullet's weight looks mistyped beside what is known of a bullet of its name: a maximum that is published for 143 gr would be
  * looked for in vain with 134. Makers give one name to several weights, so each is asked about only until it is known.
@@ -65,7 +79,7 @@ export function knownWeightDoubt(load: OfLoad, known: KnownBullets): Doubt | und
       other.bulletWeightGrains > 0 && isAmong([other.bullet], bullet) && !isOther(other.bulletWeightGrains),
   );
   if (isKnown) return undefined;
-  const named = weightsInName(bullet).find((weight) => isWeightSwapped(load, weighing(weight)));
+  const named = otherWeightInName(load);
   if (named) return askedBeside('Its name says', named);
   const meant = others.find((other) => isWeightSwapped(load, other)) ?? ofParts[0];
   return meant && askedBeside(`You have “${meant.bullet.trim()}” with`, meant.bulletWeightGrains);
