@@ -64,7 +64,7 @@ const DOUBTS = {
     'Die loop is verander sedert hierdie lading sy snelheid gekry het',
   ],
   miss: ['Your results ask for other clicks', 'Jou resultate vra ander klikke'],
-  zero: ['The zero is not confirmed with this load', 'Die nulpunt is nie met hierdie lading bevestig nie'],
+  zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;
 
 const ENGLISH = {

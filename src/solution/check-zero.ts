@@ -1,14 +1,7 @@
 import { howToZero } from '../ballistics/missing-at-zero';
-import {
-  hasResultsSinceZeroed,
-  loadNameIn,
-  withWordOnZero,
-  withWordTakenBack,
-  wordOnZero,
-  type ZeroOfLoad,
-  zeroOfLoad,
-  zeroText,
-} from '../calibration/shots/zero-of-load';
+import { withWordOnZero, withWordTakenBack, wordOnZero } from '../calibration/shots/word-on-zero';
+import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { loadNameIn, zeroText } from '../calibration/shots/zero-texts';
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';

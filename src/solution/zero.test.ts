@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { hitText, missAtZero, withWordOnZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { missAtZero, zeroHitText, zeroText } from '../calibration/shots/zero-texts';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -65,7 +67,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     },
     hit: () => {
       const document = recordWith(MATCH);
-      return hitText(document, document.lastSolution!);
+      return zeroHitText(document, document.lastSolution!);
     },
     edit: (change: Partial<RifleProfile>) => {
       const edited = { ...shooter.rifle, ...change, updatedAt: now() };
@@ -209,7 +211,7 @@ test.each([
 
 test.each([
   ['-1', /^hit within 1 click on /],
-  ['0', /^confirmed /],
+  ['0', /^hit on /],
   ['-2', /^$/],
 ])('a group %s cm off says as much of the zero as it has shown', (high, told) => {
   const { shoot, hit } = withTwoLoads();
@@ -268,7 +270,9 @@ test('what a load did at the zero, or is said to have done, says nothing of anot
 
   answer(MATCH, 'SCALES READ 0 THERE');
   expect(besideClicks(MATCH)).toEqual(['']);
-  expect(besideClicks(hotter)).toEqual(unknown);
+  expect(besideClicks(hotter)).toEqual([
+    'By your word of 1 May, Match load hits at 100 m. Since then, its recipe was changed.',
+  ]);
 });
 
 test('a load that hits beside at the zero needs the same clicks at every distance, unless the wind may have done it', () => {
@@ -321,7 +325,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '0'],
     ],
     MATCH,
-    /not confirmed with Match load/,
+    /^Match load hit at 100 m on 1 May\. With Hunting load, 0 hit 4 cm low at 100 m, then 0 hit dead centre at 100 m on 1 May\. Zeroed since\?$/,
   ],
   [
     'a miss that went to the other side',
@@ -331,7 +335,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '4'],
     ],
     MATCH,
-    /not confirmed with Match load/,
+    /^Match load hit at 100 m on 1 May\. .* low at 100 m, then 0 hit 4 cm high at 100 m on 1 May\. Zeroed since\?$/,
   ],
   [
     'a load that only missed',
@@ -378,6 +382,21 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
   const { besideClicks, shoot } = withTwoLoads();
   for (const [load, high] of shots) shoot(load, 100, high);
   expect(besideClicks(of)[0]).toMatch(told);
+});
+
+test('a hit at the zero stands with what speaks for a turned scope since, until its shooter says what it was', () => {
+  const group = { shotCount: '5' };
+  const { besideClicks, shoot, answer } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '0', '0', group);
+  shoot(HUNTING, 100, '-4', '0', group);
+  expect(besideClicks(MATCH)).toEqual(['']);
+  // Only farther away did it go as if the scope had been zeroed with it.
+  shoot(HUNTING, 400, '0', '0', group);
+  expect(besideClicks(MATCH)).toEqual([
+    'Match load hit at 100 m on 1 May. With Hunting load, 0 hit 4 cm low at 100 m, then 31 UP hit dead centre at 400 m on 1 May. Zeroed since?',
+  ]);
+  answer(MATCH, 'IT HITS THERE');
+  expect(besideClicks(MATCH)).toEqual(['']);
 });
 
 test('a scope that was zeroed by the owner’s word is turned no second time by the shot that proves it', () => {
@@ -522,7 +541,9 @@ test.each<[what: string, off: Partial<RifleProfile>]>([
     expect(besideClicks(MATCH)).toEqual(['']);
     edit(off);
     edit(mounted);
-    expect(besideClicks(MATCH), way).toEqual([REMOUNTED]);
+    const seen =
+      'Match load hit within 1 click at 100 m on 1 May. Since then, scope, barrel or mount was changed on 1 May.';
+    expect(besideClicks(MATCH), way).toEqual([way === 'shot' ? seen : REMOUNTED]);
     answer(MATCH, 'ZEROED WITH THIS LOAD');
     expect(besideClicks(MATCH)).toEqual(['']);
     edit({ notes: 'Cleaned.', scope: 'Long scope 5-25x56' });
@@ -601,7 +622,7 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
   expect(told()[0]).toBe('');
   shoot(there);
   expect(told()).toEqual([
-    'The 100 m zero is not confirmed with Match load since the scope was zeroed on Karoo 20.',
+    'Match load hit at 100 m on 1 May. Since then, the scope was shot on Karoo 20 on 1 May.',
     '',
   ]);
   ({ zeroings } = withWordOnZero(document(), solutionOn(here), false));
@@ -698,7 +719,7 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   edit({ zeroDistanceM: 200 });
   expect(besideClicks(MATCH)).toEqual([
     expect.stringMatching(
-      /hit 7 cm low at 100 m\. The 200 m zero is not confirmed with Match load since it was changed from 100 m\.$/,
+      /hit 7 cm low at 100 m\. The 200 m zero is not confirmed with Match load since the zero was changed from 100 m\.$/,
     ),
   ]);
   answer(MATCH);

@@ -9,8 +9,10 @@ import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import { isOnlyDayKnown } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { ShotResult } from '../ledger/shot-results';
 import type { Round } from './same-round';
 import type { Sighting } from './sighting';
+import type { ZeroResult } from './zero-results';
 
 /** The owner's word that a load hits where its rifle is zeroed. Older ones say only for which distance. */
 export interface Zeroing extends Partial<Sighting> {
@@ -30,6 +32,19 @@ export interface Zeroing extends Partial<Sighting> {
   replaced?: readonly Zeroing[];
   /** When the word was said that this one takes back. It names no load: for older releases, it says nothing. */
   takesBack?: string;
+}
+
+/** What speaks for a scope that was turned, though nobody says so. */
+export interface SeenTurn {
+  /** A load went beside at the zero before; without that, the scope was only shot on another rifle. */
+  missed?: ZeroResult;
+  /** What that load did later, or what was shot on that other rifle. */
+  result: ShotResult;
+}
+
+/** A zeroing that its owner tells of, or that shots speak for. */
+export interface KnownZeroing extends Zeroing {
+  shownBy?: SeenTurn;
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
@@ -78,10 +93,10 @@ export const toldZeroings = rememberedFor(
 );
 
 /** Who last set the scales of a rifle's scope to 0. They are the scope's, on whichever rifle that was done. */
-export const scalesSet = (
-  zeroings: readonly Zeroing[],
+export const scalesSet = <Known extends Zeroing>(
+  zeroings: readonly Known[],
   rifle: Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>,
-): Zeroing | undefined => {
+): Known | undefined => {
   const scope = scopePartOf(rifle);
   return zeroings.findLast(
     ({ isNew, rifleId, scopePart }) => isNew && (rifleId === rifle.id || (!!scope && scopePart === scope)),
