@@ -1,5 +1,10 @@
 import { howToZero } from '../ballistics/missing-at-zero';
-import { withWordOnZero, withWordTakenBack, wordOnZero } from '../calibration/shots/word-on-zero';
+import {
+  withMissStanding,
+  withWordOnZero,
+  withWordTakenBack,
+  wordOnZero,
+} from '../calibration/shots/word-on-zero';
 import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { loadNameIn, zeroText } from '../calibration/shots/zero-texts';
 import { ask } from '../core/asking';
@@ -21,8 +26,21 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const keep = (isNew: boolean) => () => documents.update((now) => withWordOnZero(now, solution, isNew));
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
-  if (zero.state === 'misses') buttons.push({ label: 'SCALES READ 0 THERE', onPress: keep(true) });
-  else {
+  if (zero.state === 'misses') {
+    const { word } = zero;
+    buttons.push(
+      word
+        ? {
+            label: 'SAID BY MISTAKE',
+            onPress: () => documents.update((now) => withWordTakenBack(now, word)),
+          }
+        : {
+            label: 'NOT ZEROED SINCE',
+            onPress: () => documents.update((now) => withMissStanding(now, solution)),
+          },
+      { label: 'SCALES READ 0 THERE', onPress: keep(true) },
+    );
+  } else {
     const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
     buttons.push(
@@ -78,5 +96,8 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
     const turned = ended ? `\n\nIf you have turned the scope to zero it with this load, ${ended}.` : '';
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
   }
-  return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
+  const asItIs = zero.word
+    ? 'If it may have been zeroed since that shot, press SAID BY MISTAKE.'
+    : 'If it is as it was for that shot, press NOT ZEROED SINCE: SOLUTION then has these clicks in its own at every distance.';
+  return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.\n\n${asItIs}`;
 }

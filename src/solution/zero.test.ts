@@ -16,7 +16,7 @@ import type { RifleProfile } from '../records/record-types';
 import { settleRifle } from '../records/settle-rifle';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
-import { correctionsOf, correctionText } from './beside-clicks';
+import { correctionsOf, correctionText, dialsBeside, largeClicks } from './beside-clicks';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { firingContext } from './firing-context';
 import { learnedMisses } from './learned-miss';
@@ -397,6 +397,40 @@ test('a hit at the zero stands with what speaks for a turned scope since, until 
   ]);
   answer(MATCH, 'IT HITS THERE');
   expect(besideClicks(MATCH)).toEqual(['']);
+});
+
+test('clicks have a miss at the zero in them once its shooter says that the scope wasn’t zeroed since', () => {
+  const { besideClicks, shoot, answer, sent } = withTwoLoads({
+    windSpeedKmh: 30,
+    windFromClock: 12,
+    shotAngleDeg: -30,
+  });
+  const clicksAt = () => {
+    const document = sent();
+    const solution = document.lastSolution!;
+    const corrections = correctionsOf(document, solution);
+    return {
+      elevation: largeClicks('elevation', solution, corrections).clicks,
+      dials: new Set(dialsBeside(solution, corrections).map(({ elevationClicks }) => elevationClicks)).size,
+    };
+  };
+  shoot(MATCH, 100, '-4');
+  const open = clicksAt();
+  answer(MATCH, 'NOT ZEROED SINCE');
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringMatching(/1 DOWN hit 4 cm low at 100 m\. By your word, not zeroed since\.$/),
+    expect.stringMatching(/in level wind$/),
+    '6\u00a0UP for its miss at the zero included',
+  ]);
+  const { zeroings } = sent();
+  expect(joinZeroings(zeroings, [])).toEqual(zeroings);
+  expect(clicksAt()).toEqual({ elevation: open.elevation + 6, dials: open.dials / 2 });
+  answer(MATCH, 'SAID BY MISTAKE');
+  expect(clicksAt()).toEqual(open);
+
+  answer(MATCH, 'NOT ZEROED SINCE');
+  shoot(MATCH, 100, '-4');
+  expect(besideClicks(MATCH)[0]).toMatch(/Zeroed since\?$/);
 });
 
 test('a scope that was zeroed by the owner’s word is turned no second time by the shot that proves it', () => {

@@ -3,7 +3,7 @@ import { timeOfNextEntry } from '../ledger/ledger-time';
 import { roundOf } from './same-round';
 import { sightingOf, type ZeroedPair } from './sighting';
 import { missAtZeroOf, zeroOfLoad } from './zero-of-load';
-import { knownShotsOf, withNewWord, withoutWord, type Zeroing } from './zeroing';
+import { knownShotsOf, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
 
 /**
  * Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it, by the clicks that the
@@ -30,6 +30,22 @@ export function withWordOnZero(
     knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
   };
   return { ...document, zeroings: withNewWord(document.zeroings, said) };
+}
+
+/** Keeps the owner's word that the scope wasn't zeroed since its load last missed at the zero. */
+export function withMissStanding(document: LocalData, solution: ZeroedPair): LocalData {
+  const miss = missAtZeroOf(document, solution);
+  if (!miss) return document;
+  const { rifleId, inputs } = solution;
+  const said: Zeroing = {
+    rifleId,
+    loadId: '',
+    zeroDistanceM: inputs.zeroDistanceM,
+    at: timeOfNextEntry(document),
+    isNew: false,
+    stillMisses: miss.observation.id,
+  };
+  return { ...document, zeroings: withZeroing(document.zeroings, said) };
 }
 
 /** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */

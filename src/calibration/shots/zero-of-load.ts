@@ -30,7 +30,12 @@ import {
  */
 export type ZeroOfLoad =
   | HitAtZero
-  | { state: 'misses'; result: ZeroResult }
+  | {
+      state: 'misses';
+      result: ZeroResult;
+      /** The owner’s word that the scope wasn’t zeroed since. */
+      word?: Zeroing;
+    }
   | {
       state: 'unknown';
       hitting: readonly LoadProfile[];
@@ -77,10 +82,11 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   if (known?.state === 'misses') {
     const { result } = known;
     const isDisproved = disprovedBy(flightLedger(document), result) !== undefined;
-    if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return known;
+    const word = stillMissing(document, solution, result);
+    if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return { ...known, word };
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
     const missingClicks = { ...result.missingClicks, elevation: 0 };
-    if (missingClicks.wind !== 0) return { state: 'misses', result: { ...result, missingClicks } };
+    if (missingClicks.wind !== 0) return { state: 'misses', result: { ...result, missingClicks }, word };
     if (isDisproved && !missingClicks.isWindOpen) return null;
   }
   const ofRifle = document.loads.filter(
@@ -116,6 +122,12 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
     ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
   };
 }
+
+/** Once shots speak for a scope that was turned after that word, only the shooter knows again. */
+const stillMissing = (document: LocalData, solution: ZeroedPair, { observation }: ZeroResult) =>
+  document.zeroings.find(
+    ({ stillMisses, at }) => stillMisses === observation.id && at > zeroedAt(document, solution),
+  );
 
 /** When the calibration was applied that the load is fired with; empty without one. */
 function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, loadId }: ZeroedPair): string {

@@ -36,7 +36,9 @@ function doubtText(
   zero: Exclude<ZeroOfLoad, { state: 'hits' }>,
 ): string {
   const { zeroDistanceM } = solution.inputs;
-  if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
+  if (zero.state === 'misses') {
+    return `${missText(zero.result, true)} ${zero.word ? 'By your word, not zeroed since.' : 'Zeroed since?'}`;
+  }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
   const loadName = loadNameIn(document, solution);

@@ -30,6 +30,8 @@ export interface Zeroing extends Partial<Sighting> {
   knownShots?: readonly string[];
   /** The words that it took the place of: it may have been said by mistake, and shots of their time still tell of a load’s flight. */
   replaced?: readonly Zeroing[];
+  /** The result at the zero since which the scope wasn’t zeroed. Such a word names no load: for older releases, it says nothing. */
+  stillMisses?: string;
   /** When the word was said that this one takes back. It names no load: for older releases, it says nothing. */
   takesBack?: string;
 }
@@ -109,9 +111,10 @@ export const scalesSet = <Known extends Zeroing>(
  * one did.
  */
 export function withZeroing(zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] {
-  const stays = ({ rifleId, loadId, isNew, scopePart, takesBack }: Zeroing) =>
+  const stays = ({ rifleId, loadId, isNew, scopePart, takesBack, stillMisses }: Zeroing) =>
     rifleId !== said.rifleId ||
     !!takesBack ||
+    !!stillMisses ||
     (isNew && !!scopePart && scopePart !== said.scopePart) ||
     (!said.isNew && (isNew || loadId !== said.loadId));
   const { knownShots: own } = said;
