@@ -40,6 +40,12 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
           },
       { label: 'SCALES READ 0 THERE', onPress: keep(true) },
     );
+  } else if (zero.turn && !zero.zeroedOn) {
+    // It was seen to hit, and may have been turned for another load: the answers are to that.
+    buttons.push(
+      { label: 'ZEROED AGAIN WITH THIS LOAD', onPress: keep(true) },
+      { label: 'NOT ZEROED SINCE', onPress: keep(false) },
+    );
   } else {
     const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
@@ -98,6 +104,6 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
   }
   const asItIs = zero.word
     ? 'If it may have been zeroed since that shot, press SAID BY MISTAKE.'
-    : 'If it is as it was for that shot, press NOT ZEROED SINCE: SOLUTION then has these clicks in its own at every distance.';
-  return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.\n\n${asItIs}`;
+    : 'If it wasn’t, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.';
+  return `${asItIs}\n\n${howToZero(zero.result.missingClicks)} Only then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

@@ -395,7 +395,7 @@ test('a hit at the zero stands with what speaks for a turned scope since, until 
   expect(besideClicks(MATCH)).toEqual([
     'Match load hit at 100 m on 1 May. With Hunting load, 0 hit 4 cm low at 100 m, then 31 UP hit dead centre at 400 m on 1 May. Zeroed since?',
   ]);
-  answer(MATCH, 'IT HITS THERE');
+  answer(MATCH, 'NOT ZEROED SINCE');
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
@@ -429,7 +429,9 @@ test('clicks have a miss at the zero in them once its shooter says that the scop
   expect(clicksAt()).toEqual(open);
 
   answer(MATCH, 'NOT ZEROED SINCE');
-  shoot(MATCH, 100, '-4');
+  shoot(MATCH, 100, '-4.5');
+  expect(besideClicks(MATCH)[0]).toMatch(/By your word, not zeroed since\.$/);
+  shoot(MATCH, 100, '-8');
   expect(besideClicks(MATCH)[0]).toMatch(/Zeroed since\?$/);
 });
 

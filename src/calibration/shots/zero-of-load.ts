@@ -1,4 +1,5 @@
-import { clicksToCentre, isHitAtZero } from '../../ballistics/missing-at-zero';
+import { clickRadians } from '../../ballistics/angles';
+import { clicksToCentre, isHitAtZero, leastMissRad } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { scopePartOf } from '../../records/mounted';
@@ -123,10 +124,20 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   };
 }
 
-/** Once shots speak for a scope that was turned after that word, only the shooter knows again. */
-const stillMissing = (document: LocalData, solution: ZeroedPair, { observation }: ZeroResult) =>
-  document.zeroings.find(
-    ({ stillMisses, at }) => stillMisses === observation.id && at > zeroedAt(document, solution),
+/** The word on this miss, or on an earlier one of the same size: whoever shoots there again has seen that it is still so. */
+function stillMissing(document: LocalData, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
+  const { rifleId, loadId } = solution;
+  const since = zeroedAt(document, solution);
+  const results = zeroResults(flightLedger(document), rifleId, sightingOf(document, solution));
+  return document.zeroings.findLast(({ stillMisses, at }) => {
+    const said = stillMisses && results.find(({ observation }) => observation.id === stillMisses);
+    return said && at > since && said.shot.snapshot.load.id === loadId && isSameMiss(said, last);
+  });
+}
+
+const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, click }: ZeroResult) =>
+  (['elevation', 'wind'] as const).every(
+    (turret) => Math.abs(one[turret] - other[turret]) * clickRadians(click) <= leastMissRad(),
   );
 
 /** When the calibration was applied that the load is fired with; empty without one. */
