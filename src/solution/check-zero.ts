@@ -40,7 +40,7 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
           },
       { label: 'SCALES READ 0 THERE', onPress: keep(true) },
     );
-  } else if (zero.turn && !zero.zeroedOn) {
+  } else if (zero.turn?.missed) {
     // It was seen to hit, and may have been turned for another load: the answers are to that.
     buttons.push(
       { label: 'ZEROED AGAIN WITH THIS LOAD', onPress: keep(true) },
@@ -75,7 +75,7 @@ export function checkWordOnZero({ documents, platform }: Pick<Core, 'documents' 
   const loadName = loadNameIn(document, solution);
   const question = {
     title: `Does ${loadName} hit at the zero?`,
-    message: `On ${dayText(word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If that was a mistake, take it back: then what was known of the zero before counts again.`,
+    message: `On ${dayText(word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If it wasn’t so, press SAID BY MISTAKE: then what was known of the zero before counts again.`,
     confirm: 'SAID BY MISTAKE',
     cancel: 'IT HITS THERE',
     isCancelFirst: true,

@@ -224,7 +224,7 @@ test.each([
   const range = atTheRange({ remountedAt: `${remountedOn}T10:00:00.000Z`, zeroedWith });
   const dialled = () => {
     range.fire(300, () => ({ elevation: '18', wind: '0' }), '28 April 2026');
-    const isAsked = range.titles().includes('How large were these clicks?');
+    const isAsked = range.titles().includes('How large was one click that day?');
     expect(isAsked).toBe(answer !== '');
     if (isAsked) range.answer(answer);
     range.answer('KEEP AS ENTERED');

@@ -666,6 +666,11 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
     shoot(rifle);
     expect(told()).toEqual(['', '']);
   }
+  // What the scope did elsewhere before that is no news since.
+  const remounted = { ...document(), rifles: [{ ...here, remountedAt: now() }, there] };
+  expect(zeroText(remounted, solutionOn(here))).toBe(
+    'Match load hit at 100 m on 1 May. Since then, scope, barrel or mount was changed on 1 May.',
+  );
 });
 
 test('words of older releases tell of the scope that their rifle still has', () => {
@@ -743,7 +748,7 @@ test('whether the scope was changed is asked only where neither the record tells
   expect(correct({ sightHeightMm: 62 })).toBe('');
   expect(correct({ scope: 'Hawk', sightHeightMm: 60, clickValue: 0.125 })).toBe('');
   expect(correct({ sightHeightMm: 45 })).toBe(
-    'You changed the sight height from 60 to 45 mm. If scope or mount was changed, the rifle has to be zeroed again.',
+    'You changed the sight height from 60 to 45 mm. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.',
   );
 });
 

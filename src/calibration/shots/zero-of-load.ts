@@ -21,6 +21,7 @@ import {
   type KnownZeroing,
   type SeenTurn,
   scalesSet,
+  timesSet,
   toldZeroings,
   type Zeroing,
 } from './zeroing';
@@ -58,6 +59,8 @@ export type ZeroOfLoad =
 export interface HitAtZero {
   state: 'hits';
   since: string;
+  /** Its place in the history: only the day of an old shot may be known. */
+  at: string;
   distanceM: number;
   /** By its owner's word; otherwise a shot has shown it. */
   isSaid: boolean;
@@ -70,8 +73,9 @@ export interface OtherRifle {
   name: string;
   /** The scope is off it by now, and so that zero is none any more. */
   isWithoutIt: boolean;
-  /** When it was shot with that scope, where nobody says that it was zeroed. */
-  shotAt?: string;
+  at: string;
+  /** Nobody says that it was zeroed there; it was shot with that scope. */
+  isOnlyShot: boolean;
 }
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
@@ -210,7 +214,8 @@ function otherZeroed(document: LocalData, solution: ZeroedPair): OtherRifle | un
   return {
     name: rifle?.name ?? 'another rifle',
     isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
-    ...(set.shownBy && { shotAt: firedAt(set.shownBy.result.shot) }),
+    at: set.at,
+    isOnlyShot: !!set.shownBy,
   };
 }
 
@@ -237,8 +242,8 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair) {
   const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > otherShotAt,
   );
-  const shown = (hit: HitAtZero, at: string): ZeroOfLoad => {
-    const turn = turnSince(document, solution, results, at);
+  const shown = (hit: HitAtZero): ZeroOfLoad => {
+    const turn = turnSince(document, solution, results, hit);
     return turn ? { state: 'unknown', hitting: [], hit, turn } : hit;
   };
   return (wantedId: string): ZeroOfLoad | null => {
@@ -261,19 +266,20 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair) {
     if (isWord) {
       return isSaidByWrong(document.calibration, word)
         ? { state: 'unknown', hitting: [], isSaidByWrong: true }
-        : shown(hitOfWord(word), word.at);
+        : shown(hitOfWord(word));
     }
     if (!result) return null;
     const { elevation, isWindOpen } = result.missingClicks;
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     if (!isHitAtZero(result.missingClicks)) return { state: 'misses', result };
-    return shown(hitOfShot(result), result.shot.usedAt);
+    return shown(hitOfShot(result));
   };
 }
 
 const hitOfWord = ({ at, zeroDistanceM, saidBy }: Zeroing): HitAtZero => ({
   state: 'hits',
   since: at,
+  at,
   distanceM: zeroDistanceM,
   isSaid: true,
   saidBy,
@@ -284,6 +290,7 @@ function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero 
   return {
     state: 'hits',
     since: firedAt(shot),
+    at: shot.usedAt,
     distanceM: shot.target.distanceM,
     isSaid: false,
     saidBy: observation.id,
@@ -291,15 +298,19 @@ function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero 
   };
 }
 
-/** The shots that speak for a scope that was turned after this time, or was on another rifle. */
+/** The shots that speak for a scope that was turned after this hit, or was on another rifle. */
 function turnSince(
   document: LocalData,
   solution: ZeroedPair,
   results: readonly ZeroResult[],
-  at: string,
+  { at }: HitAtZero,
 ): SeenTurn | undefined {
-  const last = knownZeroing(document, solution);
-  if (last?.shownBy && last.at > at) return last.shownBy;
+  const known = timesSet(knownZeroings(document), rifleOf(document, solution));
+  const shown = known.find((each) => each.shownBy && each.at > at);
+  if (shown?.shownBy) {
+    return shown.rifleId === solution.rifleId ? shown.shownBy : { result: shown.shownBy.result };
+  }
+  const last = known.at(-1);
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   for (const missed of lastOfLoads.values()) {
     const isOfThisZero = missed.missingClicks.elevation !== 0 && missed.shot.usedAt > (last?.at ?? '');

@@ -44,14 +44,12 @@ function doubtText(
   const loadName = loadNameIn(document, solution);
   const change = changeSinceZeroed(zero);
   const { hit, turn, hitting, ended } = zero;
-  const { missed, result } = turn ?? {};
   if (hit && (turn || change)) {
     const { since, isSaid, distanceM } = hit;
     const known = isSaid
       ? `By your word of ${dayText(since)}, ${loadName} hits at ${distanceM} m.`
       : `${loadName} ${seenHit(hit)} at ${distanceM} m on ${dayText(since)}.`;
-    const isOfOtherLoad = !change && missed && result;
-    return `${known} ${isOfOtherLoad ? turnText(document, { missed, result }) : `Since then, ${change}.`}`;
+    return `${known} ${turn ? turnText(document, turn) : `Since then, ${change}.`}`;
   }
   return [
     ended?.miss && missText(ended.miss, true),
@@ -65,18 +63,25 @@ function changeSinceZeroed({
   zeroedOn,
   isOtherRound,
   ended,
+  hit,
 }: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
-  if (zeroedOn) {
-    const { name, shotAt } = zeroedOn;
-    return shotAt ? `the scope was shot on ${name} on ${dayText(shotAt)}` : `the scope was zeroed on ${name}`;
+  if (zeroedOn && zeroedOn.at > (hit?.at ?? '')) {
+    const { name, at, isOnlyShot } = zeroedOn;
+    return isOnlyShot ? shotOn(name, at) : `the scope was zeroed on ${name}`;
   }
   if (isOtherRound) return 'its recipe was changed';
   return ended?.change ?? '';
 }
 
-/** What another load did, from which only the shooter knows whether the scope was turned. */
-function turnText({ loads }: LocalData, { missed, result }: Required<SeenTurn>): string {
-  const { load } = result.shot.snapshot;
+const shotOn = (name: string, at: string): string => `the scope was shot on ${name} on ${dayText(at)}`;
+
+/** What was shot since, from which only the shooter knows whether the scope was turned. */
+function turnText({ rifles, loads }: LocalData, { missed, result }: SeenTurn): string {
+  const { rifle, load } = result.shot.snapshot;
+  if (!missed) {
+    const { name } = rifles.find(({ id }) => id === rifle.id) ?? rifle;
+    return `Since then, ${shotOn(name, firedAt(result.shot))}.`;
+  }
   const now = loads.find(({ id }) => id === load.id);
   const [first, then] = [missed, result].map(({ shot }) => dayText(firedAt(shot)));
   const [before, after] = [missed, result].map(

@@ -38,9 +38,9 @@ export interface Zeroing extends Partial<Sighting> {
 
 /** What speaks for a scope that was turned, though nobody says so. */
 export interface SeenTurn {
-  /** A load went beside at the zero before; without that, the scope was only shot on another rifle. */
+  /** Where that load went before. Without it, the scope was only shot on another rifle. */
   missed?: ZeroResult;
-  /** What that load did later, or what was shot on that other rifle. */
+  /** Where a load of this rifle went otherwise than before, or what was shot on the other one. */
   result: ShotResult;
 }
 
@@ -94,13 +94,17 @@ export const toldZeroings = rememberedFor(
     }),
 );
 
+type OfScope = Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>;
+
 /** Who last set the scales of a rifle's scope to 0. They are the scope's, on whichever rifle that was done. */
 export const scalesSet = <Known extends Zeroing>(
   zeroings: readonly Known[],
-  rifle: Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>,
-): Known | undefined => {
+  rifle: OfScope,
+): Known | undefined => timesSet(zeroings, rifle).at(-1);
+
+export const timesSet = <Known extends Zeroing>(zeroings: readonly Known[], rifle: OfScope): Known[] => {
   const scope = scopePartOf(rifle);
-  return zeroings.findLast(
+  return zeroings.filter(
     ({ isNew, rifleId, scopePart }) => isNew && (rifleId === rifle.id || (!!scope && scopePart === scope)),
   );
 };
