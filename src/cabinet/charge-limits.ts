@@ -5,7 +5,8 @@ import { type KnownCharge, knownWhileEdited } from '../records/charges/known-cha
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
-import { batchNotice, knownForRounds } from '../reloading/editor/value-doubts';
+import { knownForRounds } from '../reloading/batch/known-rounds';
+import { batchNotice } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored } from '../shared/stored-values';
 
 export function knownOfLoad(

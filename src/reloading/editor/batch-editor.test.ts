@@ -9,6 +9,7 @@ import { memoryForms } from '../../testing/memory-forms';
 import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
+import { knownForRounds } from '../batch/known-rounds';
 import {
   appendManualReloadRoundsPage,
   setManualReloadBatchValue,
@@ -21,10 +22,11 @@ import { reloadersDocuments } from '../testing/documents';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
+import { batchNotice } from './batch-notices';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
-import { batchNotice, besideUsualDoubt, knownForRounds } from './value-doubts';
+import { besideUsualDoubt } from './value-doubts';
 
 const FIRST = { pageIndex: 1, rowIndex: 0 };
 const coalField = newBatch().template.fields[0]!;

@@ -1,5 +1,10 @@
 import type { KnownCharge } from '../../records/charges/known-charge';
-import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import {
+  nameDoubt,
+  type notesDoubt,
+  roundsNoteDoubt,
+  roundsWeightDoubt,
+} from '../../records/charges/words-doubts';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { Doubt, RecordField } from '../../ui/form/fields';
@@ -124,6 +129,17 @@ export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: 
       ),
     })),
 });
+
+/** The owner's own measurement may be another name for the charge: "Last ten: 44 gr". */
+export const measurementDoubt =
+  (field: ReloadWorksheetField): typeof notesDoubt =>
+  (typed, known) =>
+    field.source === 'custom' && typed.trim()
+      ? nameDoubt(measurementText(field, typed), known)
+      : roundsWeightDoubt(typed, known);
+
+export const measurementText = ({ label, unit }: ReloadWorksheetField, value: unknown): string =>
+  `${label}: ${textOf(value)} ${textOf(unit)}`;
 
 /** How a form names its references: no step from value to value leads there. */
 export interface ReferenceInputs {

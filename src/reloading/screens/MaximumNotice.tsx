@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { findBatchRow } from '../batch/stored-batches';
-import { batchNotice } from '../editor/value-doubts';
+import { batchNotice } from '../editor/batch-notices';
 import { reloadingStyles as styles } from './styles';
 
 /** Stands at a batch as it is stored: what is being typed is asked about beside its field. */
