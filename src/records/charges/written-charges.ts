@@ -103,22 +103,24 @@ function heldToGreatest(
   publishedCharges: readonly PublishedCharge[],
   powderNames: readonly string[],
 ): Told[] {
-  const takesNumbers = (isSetting ? !isOwnMeasure(title) : isNotes) && (rifle !== undefined || isOfPowder);
-  if (!isSetting && !takesNumbers) return [];
+  const mayBeBare = rifle !== undefined || isOfPowder;
+  if (!isSetting && !(isNotes && mayBeBare)) return [];
   const barrels = barrelsOf(rifles, publishedCharges);
   const own = rifle && { rifleId: rifle.id, cartridge: rifle.caliber };
   const ofTitle = rifle ? undefined : saidOfBarrels(title, barrels)[0]?.named;
-  return texts
-    .flatMap((text) => saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels, powderNames))
-    .flatMap(({ said, named = ofTitle }) => {
+  return texts.flatMap((text) => {
+    const onlyWithUnit = !mayBeBare || (isSetting && isOwnMeasure(title, text));
+    const told = saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels, powderNames);
+    return told.flatMap(({ said, named = ofTitle }) => {
       const ofNamed = named && greatestFor(named, publishedCharges);
       // Of a cartridge for which nothing is published, the others tell nothing.
       const isUnknown = !own && named && !ofNamed;
       const ofAny = isUnknown ? undefined : greatestFor(own ? [own] : barrels, publishedCharges);
       return [ofNamed, ofAny].flatMap((published) =>
-        published ? { said, known: { published, powderNames, ofLoad: 0, onlyWithUnit: !takesNumbers } } : [],
+        published ? { said, known: { published, powderNames, ofLoad: 0, onlyWithUnit } } : [],
       );
     });
+  });
 }
 
 /** What a bullet's name says that it weighs, which is more than its powder does: that has a lone weight beside it. */
