@@ -13,10 +13,10 @@ export function knownOfLoad(
   item: Stored,
   document: LocalData,
 ): KnownCharge & Pick<KnownBesideWords, 'ownRifles'> {
-  const { loads, publishedCharges } = document;
+  const { loads, publishedCharges, confirmedChanges: answers } = document;
   const load = item as unknown as LoadProfile;
   const stored = loads.find(({ id }) => id === load.id);
-  return { ...knownWhileEdited(load, stored, publishedCharges), ownRifles: document };
+  return { ...knownWhileEdited(load, stored, publishedCharges), ownRifles: document, answers };
 }
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>

@@ -13,7 +13,7 @@ import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
-import { moreWrittenDoubt, notesDoubt, sameChargeQuestion } from './words-doubts';
+import { besideMaximum, moreWrittenDoubt, notesDoubt } from './words-doubts';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -251,9 +251,7 @@ export function writtenValueDoubt(
     !about.isWithoutPowder &&
     !/\p{N}/u.test(value) &&
     numberNamed(about.title) !== 'otherNumber';
-  return (
-    doubt ?? (isInWords ? sameChargeQuestion(value, knownCharge(about.load, publishedCharges)) : undefined)
-  );
+  return doubt ?? (isInWords ? besideMaximum(value, knownCharge(about.load, publishedCharges)) : undefined);
 }
 
 type Judge = (

@@ -22,7 +22,8 @@ import { batchRows, findBatchRow, toldMeasurement } from './stored-batches';
 export type Held = Pick<
   LocalData,
   'loads' | 'publishedCharges' | 'formerRecords' | 'reloadBatches' | 'components'
->;
+> &
+  Partial<Pick<LocalData, 'confirmedChanges'>>;
 
 /** What the charges of rounds are held to that were loaded with this. They outlive their load. */
 export function knownForRounds(
@@ -32,7 +33,7 @@ export function knownForRounds(
   const known = chargeOfRounds(rounds, document);
   const noted = document.loads.find(({ id }) => id === rounds.loadId)?.notes;
   const of = known.of && { ...known.of, withoutKnown: withoutOwnNumbers(document) };
-  return { ...known, ...(noted && { noted }), ...(of && { of }) };
+  return { ...known, ...(noted && { noted }), ...(of && { of }), answers: document.confirmedChanges };
 }
 
 function chargeOfRounds(

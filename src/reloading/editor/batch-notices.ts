@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { aboveSomeMaximum, maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { comparisonOf } from '../../records/charges/load-notices';
+import { namedNotices, type WordsNotice } from '../../records/charges/words-doubts';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { bareName, listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -13,10 +14,34 @@ import { greatestCharge, loadedChargeText } from '../batch/charge';
 import { type Held, knownForRounds } from '../batch/known-rounds';
 import { bulletText } from '../batch/loaded-with';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
-import { measurementText } from './inputs';
+import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
 
 // What stands at a stored batch, wherever it is shown or printed.
+
+/** All that may tell what is in the rounds of a batch. A whole number by itself is one of a batch, a page or a round. */
+function wordsOf(row: ReloadBatchRow): string[] {
+  const batch = recordBatchOf(row);
+  if (!batch) return [row.lot, row.notes].map(textOf);
+  const references = [
+    batch.handwrittenBatchNumber,
+    ...batch.pages.flatMap(({ handwrittenPageNumber, rows }) => [
+      handwrittenPageNumber,
+      ...rows.map(({ handwrittenRoundNumber }) => handwrittenRoundNumber),
+    ]),
+  ].map(textOf);
+  const told = references.filter((text) => !isWholeNumber(text));
+  return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
+}
+
+const grainsOf = (row: ReloadBatchRow): number => {
+  const batch = recordBatchOf(row);
+  return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
+};
+
+/** What its words name in place of the powder or bullet that is recorded, though it holds too much for that. */
+export const namedAtBatch = (row: ReloadBatchRow, document: Held): WordsNotice[] =>
+  namedNotices(wordsOf(row), { ...knownForRounds(row, document), loaded: grainsOf(row) });
 
 /** What the owner's own measurements say of a batch and its rounds. */
 function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {
@@ -42,13 +67,11 @@ export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
 
 /** The first of them alone. */
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
-  const batch = recordBatchOf(row);
-  const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
-  const words = [row.lot, row.notes, ...(batch ? ownMeasurements(batch) : [])];
+  const grains = grainsOf(row);
   const known = knownForRounds(row, document);
-  const above =
-    maximumNotice(grains ?? 0, known, words) || uncomparedNotice(grains ?? 0, known, row, document);
-  return [above, pressureNotice(grains ?? 0, known)].filter(Boolean).join(' ');
+  const above = maximumNotice(grains, known, wordsOf(row)) || uncomparedNotice(grains, known, row, document);
+  const named = namedAtBatch(row, document).map(({ message }) => message);
+  return [above, ...named, pressureNotice(grains, known)].filter(Boolean).join(' ');
 }
 
 /** What its load says until its owner has compared the two holds for its rounds as well. */

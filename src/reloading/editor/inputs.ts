@@ -91,9 +91,10 @@ export const numberInput = (
   };
 };
 
+export const isWholeNumber = (typed: string): boolean => /^\s*\d+\s*$/.test(typed);
 /** A whole number by itself is one of a batch, a page or a round. */
 const referenceDoubt: typeof nameDoubt = (typed, known) =>
-  /^\s*\d+\s*$/.test(typed) ? undefined : nameDoubt(typed, known);
+  isWholeNumber(typed) ? undefined : nameDoubt(typed, known);
 const asReference = { ...asTyped, wordsDoubt: referenceDoubt };
 
 export const batchReferenceInput = (label: string): BatchInput => ({
