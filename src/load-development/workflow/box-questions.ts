@@ -197,7 +197,10 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const hints = (words: string) => isDoubtful(words, place, beside) || otherChargeNoted(words, round) !== '';
   const isSaid = (former: string) => isAnsweredBy(former, notes, hints);
   return isAnswered(place, boxes, loaded, hints, maximumIn) ||
-    (!other && isKept(questionOfHeld([round]), place.snapshot.answers, isSaid))
+    // Where such boxes were confirmed, what was said there counts, and only beside the same maximum.
+    (!other &&
+      boxes.every(({ confirmations }) => confirmations.length === 0) &&
+      isKept(questionOfHeld([round]), place.snapshot.answers, isSaid))
     ? null
     : questionOf(held, other || noted(notes), other !== '');
 }
