@@ -38,8 +38,8 @@ export interface ComponentSpec {
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
   /**
-   * What the load that tells of it has said until now. A load fills in what the part lacks, and corrects what it alone has said: all else
-   * there is the part's own, and other loads rely on it.
+   * What only the load that tells of it has said of its part until now. A load fills in what the part lacks, and corrects that: all else
+   * there is the part's own, or other loads rely on it.
    */
   valuesBefore?: ComponentValue[];
   /**
@@ -90,6 +90,9 @@ function idOfNew(
     formerRecord({ formerRecords }, { kind: 'component', id }) !== undefined;
   return isTaken ? makeId('component') : id;
 }
+
+/** Whether a part was made because something named it. The id of one that its owner has entered in Parts tells the time. */
+export const isNotedByItself = ({ id }: ComponentRecord): boolean => /^component-[\da-f]{16}$/.test(id);
 
 const isNamed = (part: ComponentRecord, name: string): boolean =>
   part.name.trim().toLowerCase() === name.toLowerCase();
@@ -174,7 +177,7 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     notes: first.notes || second.notes,
     ...(reference && { catalogReference: reference }),
     values: valuesBefore
-      ? withLacking(known.values, values, known.id === spec.correctedId ? valuesBefore : [])
+      ? withLacking(known.values, values, known.id === spec.attachedId ? valuesBefore : [])
       : withPublishedAnew(known.values, values),
   };
   // What says nothing new is no edit: another phone's would have to give way to it.

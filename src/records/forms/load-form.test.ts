@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { fieldsIn, judgeField, typedIn } from '../../ui/form/fields';
 import type { CatalogFact } from '../catalog/catalog-types';
@@ -200,7 +201,7 @@ test('a load fills in what its bullet’s record lacks, and corrects there only 
   const both = { ...first, 'Projectile length': 1.4 };
   expect(save('B', { length: '1.4' })).toEqual(both);
   expect(save('B', { bc: '0.305' })).toEqual(both);
-  expect(save('B', { bc: '', length: '' })).toEqual(both);
+  expect(save('B', { bc: '', length: '' })).toEqual(first);
 
   // What the owner has entered in the part's own form has a key of its own.
   const own = { ...documents.latest().components[0]!.values[1]!, fieldKey: 'working_g7_bc', value: 0.32 };
@@ -210,6 +211,45 @@ test('a load fills in what its bullet’s record lacks, and corrects there only 
     components: document.components.map((part) => ({ ...part, manufacturer: 'Fielding', values: [own] })),
   }));
   expect(save('C', {})).toEqual({ 'Working G7 BC': 0.32, 'Projectile weight': 140 });
+});
+
+test('a slip that was corrected in all its loads leaves no part behind, and none of its values in one that they share', () => {
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const save = (id: string, texts: Partial<LoadForm>) => {
+    const stored = documents.latest().loads.find((load) => load.id === id);
+    const entered = { ...(stored ? loadFormOf(stored) : form), name: id, ...texts };
+    documents.update(loadSaving.change(entered, id, () => true));
+    return documents
+      .latest()
+      .components.filter(isPersonalItemVisible)
+      .map(({ name, values }) => [name, ...values.map(({ value }) => value)].join(' '));
+  };
+  const slip = { bullet: 'Fielding 140', weight: '147', bc: '0.311', powder: 'Harrier 5' };
+  save('A', slip);
+  expect(save('B', slip)).toEqual(['Fielding 140 147 0.311', 'Harrier 5']);
+  expect(save('A', { weight: '140' })).toEqual([
+    'Fielding 140 147 0.311',
+    'Harrier 5',
+    'Fielding 140 140 0.311',
+  ]);
+  expect(save('B', { weight: '140' })).toEqual(['Harrier 5', 'Fielding 140 140 0.311']);
+  save('A', { bc: '0.305' });
+  expect(save('B', { bc: '0.305' })).toEqual(['Harrier 5', 'Fielding 140 140 0.305']);
+
+  // What its owner has written there is no load's to take away.
+  documents.update((document) => ({
+    ...document,
+    components: document.components.map((part) =>
+      part.name === 'Harrier 5' ? { ...part, notes: 'Lot 7' } : part,
+    ),
+  }));
+  save('A', { powder: 'Kestrel', bullet: 'Magpie', weight: '130', bc: '' });
+  expect(save('B', { powder: 'Kestrel', bullet: 'Magpie', weight: '130', bc: '' })).toEqual([
+    'Harrier 5',
+    'Magpie 130',
+    'Kestrel',
+  ]);
+  expect(save('B', { bullet: 'Fielding 140', weight: '140' })).toContain('Fielding 140 140 0.305');
 });
 
 describe('the published G7', () => {
