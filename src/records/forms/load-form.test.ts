@@ -2,7 +2,9 @@ import { describe, expect, test } from 'vitest';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { fieldsIn, judgeField, typedIn } from '../../ui/form/fields';
+import { withCalledRight } from '../called-right';
 import type { CatalogFact } from '../catalog/catalog-types';
+import { loads as loadsPart } from '../document-parts';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
@@ -143,6 +145,73 @@ test('a load that was begun like another one asks about all that is left of that
     return asked ? asked.instead : 'not asked';
   });
   expect(offered).toEqual(['not asked', '0.305']);
+});
+
+const askedOf = (entered: LoadForm, document: LocalData, recordId = '') => {
+  const beside = loadSaving.judgedBeside?.({ form: entered, recordId }, document);
+  return Object.fromEntries(
+    fieldsIn(LOAD_LINES).flatMap((field) => {
+      const doubt = judgeField(field, typedIn(entered, field.key), beside, false);
+      return doubt ? [[field.key, doubt.message]] : [];
+    }),
+  );
+};
+
+test.each<[string, first: Partial<LoadForm>, then: Partial<LoadForm>, back: Partial<LoadForm>]>([
+  ['name', { bullet: 'Fielding 190 Match' }, { weight: '190' }, { bullet: 'Fielding 175 Match' }],
+  ['weight', { weight: '190' }, { bullet: 'Fielding 190 Match' }, { weight: '175' }],
+])(
+  'whoever changes a bullet’s %s first is asked once about all that is left of the former one',
+  (_, first, then, back) => {
+    const bullet = { bullet: 'Fielding 175 Match', weight: '175', length: '1.24', bc: '0.243' };
+    const rifle = { ...rifles[1]!, caliber: '.308 Winchester' };
+    const documents = memoryDocuments({ rifles: [rifle], activeRifleId: 'r2' });
+    const begun = {
+      ...emptyLoadForm(rifle),
+      ...bullet,
+      name: 'Match',
+      velocity: '2650',
+      powder: 'N 150',
+      charge: '43',
+    };
+    documents.update(loadSaving.change(begun, 'l1', () => true));
+    const changed = { ...begun, ...first };
+    const asked = askedOf(changed, documents.latest(), 'l1');
+    expect(Object.keys(asked).sort()).toEqual(['bc', 'charge', 'length', 'velocity', 'weight']);
+
+    const before = documents.latest().loads;
+    documents.update(loadSaving.change(changed, 'l1', () => true));
+    const saved = documents.latest();
+    const unanswered = { ...saved, loads: loadsPart.edited!(before, saved.loads) };
+    expect(Object.keys(askedOf({ ...changed, ...then }, unanswered, 'l1'))).toContain('bc');
+    const answered = withCalledRight({ kind: 'load', id: 'l1' }, Object.values(asked))(unanswered);
+    expect(askedOf({ ...changed, ...then }, answered, 'l1')).toEqual({});
+    // What was entered since may be of the new one.
+    expect(Object.keys(askedOf({ ...changed, ...back }, answered, 'l1'))).toContain('bc');
+  },
+);
+
+test('a weight that was left is asked about where the new bullet’s name doesn’t tell it', () => {
+  const like = { ...savedLoad({ bullet: 'Karoo', weight: '140' }), id: 'l1' };
+  const document = { rifles, loads: [like], components: [], publishedCharges: [] } as unknown as LocalData;
+  const weightOf = (bullet: string) =>
+    askedOf({ ...likeLoad(emptyLoadForm(rifles[0]), like), bullet }, document).weight;
+  expect(weightOf('Fielding')).toBe('140 gr was the weight of Karoo. Is it right for this bullet?');
+  expect([weightOf('Fielding 140'), weightOf('Karo')]).toEqual([undefined, undefined]);
+});
+
+test('a bullet that is known with its maker, or without, is offered by that name', () => {
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const known = { ...form, name: 'A', bullet: 'Fielding 140 Match', weight: '140' };
+  documents.update(loadSaving.change(known, 'l1', () => true));
+  const asked = (texts: Partial<LoadForm>, id?: string) =>
+    askedOf({ ...known, ...texts }, documents.latest(), id).bullet;
+  expect(asked({ bullet: '140 Match' })).toBe(
+    'You have “Fielding 140 Match” with 140 gr, too. Is this another bullet?',
+  );
+  expect(asked({ bullet: '140 Match' }, 'l1')).toBeUndefined();
+  expect(asked({ bullet: 'Match', weight: '147' })).toBeUndefined();
+  expect(asked({ bullet: 'Karoo 140 Match' })).toBeUndefined();
 });
 
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {

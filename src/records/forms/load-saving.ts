@@ -7,6 +7,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
 import { normalizeChambering } from '../chambering';
 import { asCompared } from '../charges/load-notices';
+import { asMeant } from '../former-values';
 import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
@@ -21,7 +22,14 @@ import {
   rifleInDoubt,
 } from './barrel-of-load';
 import { settleG7 } from './calibrated-g7';
-import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';
+import {
+  enterLoadText,
+  LOAD_LINES,
+  type LoadForm,
+  loadFormOf,
+  type SeenLoad,
+  typedRecipe,
+} from './load-form';
 import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
 import type { RecordSaving } from './record-form';
@@ -76,7 +84,8 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   judgedBeside({ form, recordId }, document): SeenLoad {
     const { loads, components, rifles, publishedCharges } = document;
     const stored = loads.find(({ id }) => id === recordId);
-    const former = stored ?? loads.find(({ id }) => id === form.madeLike);
+    const former =
+      asMeant(stored, typedRecipe(form), document) ?? loads.find(({ id }) => id === form.madeLike);
     const cartridge = cartridgeOf(form, document);
     const twistInches = twistFor({ ...form, cartridge }, rifles);
     return { ...form, cartridge, twistInches, stored, former, loads, components, rifles, publishedCharges };
