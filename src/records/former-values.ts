@@ -31,9 +31,10 @@ export function asMeant<Load extends LoadProfile | undefined>(
 ): Load {
   if (!stored || !isPutRight(stored, now)) return stored;
   const { bullet, bulletWeightGrains } = now;
-  const isBack = stored.formerRecipes?.some(
-    (then) => isAmong([then.bullet], bullet) && then.bulletWeightGrains === bulletWeightGrains,
-  );
+  const isOf = (one: Bullet, other: Bullet) =>
+    isAmong([one.bullet], other.bullet) && one.bulletWeightGrains === other.bulletWeightGrains;
+  const before = stored.formerRecipes?.findLast((then) => !isOf(then, stored));
+  const isBack = before !== undefined && isOf(before, now);
   const doubt = knownWeightDoubt(stored, document);
   const isAnswered = doubt && document.confirmedChanges.includes(answerTo(doubt.message, stored.id));
   return isAnswered && !isBack ? { ...stored, bullet, bulletWeightGrains } : stored;

@@ -304,6 +304,9 @@ test('a slip that was corrected in all its loads leaves no part behind, and none
   expect(save('B', { weight: '140' })).toEqual(['Harrier 5', 'Fielding 140 140 0.311']);
   save('A', { bc: '0.305' });
   expect(save('B', { bc: '0.305' })).toEqual(['Harrier 5', 'Fielding 140 140 0.305']);
+  // The same slip once more.
+  save('B', { weight: '147' });
+  expect(save('B', { weight: '140' })).toEqual(['Harrier 5', 'Fielding 140 140 0.305']);
 
   // What its owner has written there is no load's to take away.
   documents.update((document) => ({
