@@ -152,7 +152,7 @@ const askedOf = (entered: LoadForm, document: LocalData, recordId = '') => {
   return Object.fromEntries(
     fieldsIn(LOAD_LINES).flatMap((field) => {
       const doubt = judgeField(field, typedIn(entered, field.key), beside, false);
-      return doubt ? [[field.key, doubt.message]] : [];
+      return doubt ? [[field.key, doubt]] : [];
     }),
   );
 };
@@ -184,7 +184,10 @@ test.each<[string, first: Partial<LoadForm>, then: Partial<LoadForm>, back: Part
     const saved = documents.latest();
     const unanswered = { ...saved, loads: loadsPart.edited!(before, saved.loads) };
     expect(Object.keys(askedOf({ ...changed, ...then }, unanswered, 'l1'))).toContain('bc');
-    const answered = withCalledRight({ kind: 'load', id: 'l1' }, Object.values(asked))(unanswered);
+    const answered = withCalledRight(
+      { kind: 'load', id: 'l1' },
+      Object.values(asked).map(({ message }) => message),
+    )(unanswered);
     expect(askedOf({ ...changed, ...then }, answered, 'l1')).toEqual({});
     // What was entered since may be of the new one.
     expect(Object.keys(askedOf({ ...changed, ...back }, answered, 'l1'))).toContain('bc');
@@ -195,7 +198,7 @@ test('a weight that was left is asked about where the new bullet’s name doesn�
   const like = { ...savedLoad({ bullet: 'Karoo', weight: '140' }), id: 'l1' };
   const document = { rifles, loads: [like], components: [], publishedCharges: [] } as unknown as LocalData;
   const weightOf = (bullet: string) =>
-    askedOf({ ...likeLoad(emptyLoadForm(rifles[0]), like), bullet }, document).weight;
+    askedOf({ ...likeLoad(emptyLoadForm(rifles[0]), like), bullet }, document).weight?.message;
   expect(weightOf('Fielding')).toBe('140 gr was the weight of Karoo. Is it right for this bullet?');
   expect([weightOf('Fielding 140'), weightOf('Karo')]).toEqual([undefined, undefined]);
 });
@@ -206,9 +209,10 @@ test('a bullet that is known with its maker, or without, is offered by that name
   documents.update(loadSaving.change(known, 'l1', () => true));
   const asked = (texts: Partial<LoadForm>, id?: string) =>
     askedOf({ ...known, ...texts }, documents.latest(), id).bullet;
-  expect(asked({ bullet: '140 Match' })).toBe(
-    'You have “Fielding 140 Match” with 140 gr, too. Is this another bullet?',
-  );
+  expect(asked({ bullet: '140 Match' })).toMatchObject({
+    message: 'You have “Fielding 140 Match” with 140 gr, too. Is this another bullet?',
+    instead: 'Fielding 140 Match',
+  });
   expect(asked({ bullet: '140 Match' }, 'l1')).toBeUndefined();
   expect(asked({ bullet: 'Match', weight: '147' })).toBeUndefined();
   expect(asked({ bullet: 'Karoo 140 Match' })).toBeUndefined();

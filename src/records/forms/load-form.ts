@@ -222,6 +222,7 @@ export const LOAD_VALUES = [
       otherNameDoubt(form.components, {
         ...form.stored,
         ...typedRecipe(form),
+        bullet,
         catalogReferences: form.catalogReferences,
       }),
   },
