@@ -24,7 +24,7 @@ import { isSameCartridge } from './same-cartridge';
 export function settleBarrel(
   dialogs: Pick<Dialogs, 'show'>,
   { rifles, loads, components }: LocalData,
-  rifle: Barrelled & Pick<RifleProfile, 'id' | 'caliber'>,
+  rifle: Barrelled & Pick<RifleProfile, 'id' | 'caliber' | 'twistInches'>,
   save: (settled: DocumentChange) => void,
 ): void {
   const asItIs: DocumentChange = (document) => document;
