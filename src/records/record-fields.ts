@@ -87,6 +87,7 @@ const load: FieldsOf<LoadProfile> = {
   muzzleVelocityTemperatureC: RECIPE,
   velocityAt: 'velocityAt',
   formerRecipes: 'formerRecipes',
+  recipeSince: 'recipeSince',
   powder: RECIPE,
   powderChargeGrains: RECIPE,
   primer: 'primer',

@@ -131,6 +131,8 @@ export interface LoadProfile extends PersonalRecord {
   velocityAt?: string;
   /** The latest last. */
   formerRecipes?: FormerRecipe[];
+  /** Since when these tell all. A load that was never edited is what it was when it was saved. */
+  recipeSince?: string;
   powder: string;
   powderChargeGrains: number;
   primer: string;
