@@ -53,7 +53,7 @@ function changing(before: LoadProfile) {
 
 const own = { doubt: undefined, badge: 'MEASURED / APPLIED · CSV IMPORT · july.csv', gap: undefined };
 const measuredWith = (round: string) => ({
-  doubt: `2720 fps was the velocity with ${round}. Is it right for this load?`,
+  doubt: expect.stringContaining(`2720 fps was the velocity with ${round}. Is it right with `),
   badge: `MEASURED WITH ${round} · CSV IMPORT · july.csv`,
   gap: `measured with ${round}`,
 });

@@ -22,7 +22,9 @@ export interface FormerRecipe extends Driven {
 
 type History = Pick<LoadProfile, 'formerRecipes' | 'recipeSince'>;
 export type Remade = Driven &
-  Partial<History & Pick<LoadProfile, 'partNames' | 'createdAt' | 'updatedAt' | 'lifecycle'>>;
+  Partial<
+    History & Pick<LoadProfile, 'recipeCorrectedAt' | 'partNames' | 'createdAt' | 'updatedAt' | 'lifecycle'>
+  >;
 
 const drivenOf = ({ bullet, bulletWeightGrains, powder, powderChargeGrains, primer }: Driven): Driven => ({
   bullet,
@@ -39,11 +41,12 @@ const MOST_FORMER = 20;
 const knownSince = (load: Partial<Remade>): string => load.recipeSince ?? editedAtOf(load);
 
 /** What an edited load keeps of its past. Small changes add up, so each is kept. Another name for a part is none. */
-export function historyOf(before: Remade, now: Driven, until: string): History {
+export function historyOf(before: Remade, now: Remade, until: string): History {
   const { formerRecipes = [] } = before;
   const former = drivenOf(asCalledNow(before, now));
   const recipeSince = knownSince(before);
-  if (isSameContent(former, drivenOf(now))) {
+  const isCorrected = now.recipeCorrectedAt !== before.recipeCorrectedAt;
+  if (isCorrected || isSameContent(former, drivenOf(now))) {
     return { recipeSince, ...(before.formerRecipes && { formerRecipes }) };
   }
   const all = [...formerRecipes, { ...former, until }];

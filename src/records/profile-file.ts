@@ -118,6 +118,7 @@ export function personalProfileExport(
       takenOverG7: undefined,
       formerRecipes: undefined,
       recipeSince: undefined,
+      recipeCorrectedAt: undefined,
     },
     dope: countingDope(document)
       .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)

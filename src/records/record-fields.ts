@@ -88,6 +88,7 @@ const load: FieldsOf<LoadProfile> = {
   velocityAt: 'velocityAt',
   formerRecipes: 'formerRecipes',
   recipeSince: 'recipeSince',
+  recipeCorrectedAt: 'recipeCorrectedAt',
   powder: RECIPE,
   powderChargeGrains: RECIPE,
   primer: 'primer',

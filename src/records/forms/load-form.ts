@@ -342,7 +342,7 @@ export function valuedLoadOf(
   return {
     ...recipe,
     partNames: stored?.partNames,
-    ...(stored && historyOf(stored, recipe, nowIso())),
+    ...(stored && historyOf(stored, { ...stored, ...recipe }, nowIso())),
     id: isStored ? recordId : '',
     muzzleVelocityFps: readTypedNumber(form.velocity) ?? 0,
     bcG7: readTypedNumber(form.bc) ?? 0,
