@@ -122,7 +122,7 @@ function recipeDoubt(saved: SavedRounds = {}, load: LoadProfile): RoundsDoubt | 
   if (!then) return null;
   const [had, has] = [formerRoundText(then, load), formerRoundText(load, then)];
   return {
-    title: 'Was this load changed since?',
+    title: 'This load was changed since',
     message: `When these rounds were saved, ${load.name} had ${had}. It has ${has} now.`,
   };
 }

@@ -25,11 +25,13 @@ export function ConfirmedVelocities({ place }: { place: Places['step'] }) {
     if (!fps || !load || !isPersonalItemVisible(load)) return null;
     const known = roundTo(load.muzzleVelocityFps, 1);
     if (known === fps) return null;
-    const before = known ? `is known by ${known} fps` : 'has no velocity yet';
+    const before = known ? `has ${known} fps until now` : 'has no velocity yet';
     const entries = { velocity: String(fps) };
     return (
       <View key={testPointId} style={{ gap: 8 }}>
-        <LdNotice>{withChosenUnits(`“${load.name}” ${before}. Here it had ${fps} fps.`, units)}</LdNotice>
+        <LdNotice>
+          {withChosenUnits(`“${load.name}” ${before}. These shots gave ${fps} fps.`, units)}
+        </LdNotice>
         <LdButton
           label="TAKE THE NEW VELOCITY"
           onPress={() => open({ kind: 'load', id: load.id, entries })}
