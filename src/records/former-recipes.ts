@@ -56,6 +56,14 @@ export function historyOf(before: Remade, now: Remade, until: string): History {
   };
 }
 
+/** What a load was made of on two phones. */
+export function joinedRecipes(...both: Pick<LoadProfile, 'formerRecipes'>[]): FormerRecipe[] {
+  const byTime = new Map(
+    both.flatMap(({ formerRecipes = [] }) => formerRecipes.map((each) => [each.until, each])),
+  );
+  return [...byTime.values()].sort((a, b) => (a.until < b.until ? -1 : 1)).slice(-MOST_FORMER);
+}
+
 /** What a load was made of at a time, or as early as that is known, with the names that its parts have by now. */
 export function recipeAt(load: Remade, time: string): Driven {
   const former = load.formerRecipes?.find(({ until }) => time < until);
