@@ -118,7 +118,7 @@ export function formerVelocityDoubt(
   const isAnswered = isOtherRound(stored, then) && !isOtherRound(load, stored);
   if (isAnswered || !isOtherRound(load, then)) return undefined;
   return {
-    message: `${storedText(velocityFps, 'fps')} was the velocity with ${formerRoundText(then, load)}. Is it right for this load?`,
+    message: `${storedText(velocityFps, 'fps')} was the velocity with ${formerRoundText(then, load)}. Is it right with ${formerRoundText(load, then)}?`,
     isPossible: true,
   };
 }

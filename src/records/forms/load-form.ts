@@ -23,7 +23,7 @@ import {
   powderDoubt,
 } from '../charges/words-doubts';
 import { knownOfPart } from '../components';
-import { formerRecipesOf } from '../former-recipes';
+import { historyOf } from '../former-recipes';
 import {
   formerDiameterDoubt,
   formerG7Doubt,
@@ -141,6 +141,7 @@ interface RecipeTexts extends JudgedTexts {
   rifleId: string;
   bullet: string;
   powder: string;
+  primer: string;
   /** Said of the recipe, though no field shows it. */
   unshown: Pick<LoadProfile, 'acceptedLoadProvenance' | 'muzzleVelocityTemperatureC'>;
 }
@@ -163,7 +164,9 @@ export interface SeenLoad extends RecipeTexts {
 }
 
 /** The recipe as it is typed. */
-export const typedRecipe = (form: Omit<RecipeTexts, 'diameter' | 'velocity'>): Recipe => ({
+export const typedRecipe = (
+  form: Omit<RecipeTexts, 'diameter' | 'velocity'>,
+): Recipe & Pick<LoadProfile, 'primer'> => ({
   ...form.unshown,
   rifleId: form.rifleId,
   cartridge: form.cartridge,
@@ -171,6 +174,7 @@ export const typedRecipe = (form: Omit<RecipeTexts, 'diameter' | 'velocity'>): R
   bulletWeightGrains: readTypedNumber(form.weight) ?? 0,
   powder: form.powder,
   powderChargeGrains: readTypedNumber(form.charge) ?? 0,
+  primer: form.primer,
 });
 
 function knownWhileTyped({ stored, former, components, publishedCharges, ...form }: SeenLoad): KnownCharge {
@@ -350,7 +354,7 @@ export function valuedLoadOf(
   return {
     ...recipe,
     partNames: stored?.partNames,
-    formerRecipes: stored && formerRecipesOf(stored, recipe, nowIso()),
+    ...(stored && historyOf(stored, { ...stored, ...recipe }, nowIso())),
     id: isStored ? recordId : '',
     muzzleVelocityFps: readTypedNumber(form.velocity) ?? 0,
     bcG7: readTypedNumber(form.bc) ?? 0,
