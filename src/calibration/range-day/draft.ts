@@ -70,13 +70,17 @@ export function keptRangeDayDraft(kept: unknown): RangeDayDraftRow[] | null {
   return rows.length > 0 && rows.every(isRow) ? (rows as RangeDayDraftRow[]) : null;
 }
 
-export function standardRangeDayPreset(nextId: () => string = draftId): RangeDayDraftRow[] {
-  return [
-    createRangeDayDraftRow(nextId(), 300, 'calibration_fit'),
-    createRangeDayDraftRow(nextId(), 400, 'calibration_fit'),
-    createRangeDayDraftRow(nextId(), 500, 'blind_holdout'),
-  ];
-}
+const PRESET: readonly [distance: number, EvidenceRole][] = [
+  [300, 'calibration_fit'],
+  [400, 'calibration_fit'],
+  [500, 'blind_holdout'],
+];
+
+/** Its distances are round in the chosen unit. */
+export const standardRangeDayPreset = (distanceUnit = 'm', nextId = draftId): RangeDayDraftRow[] =>
+  PRESET.map(([distance, role]) =>
+    createRangeDayDraftRow(nextId(), heldDistanceM(storeDistance(distance, distanceUnit)), role),
+  );
 
 export function moveRangeDayDraftRow(
   rows: readonly RangeDayDraftRow[],
