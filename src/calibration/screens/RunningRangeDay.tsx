@@ -15,6 +15,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import { effectiveResult } from '../ledger/shot-results';
 import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
+import { ROLES_IN_WORDS } from '../range-day/draft';
 import { pairWarning } from '../range-day/pair-warning';
 import { isInspected } from '../range-day/results';
 import type { Outing } from '../range-day/start';
@@ -97,7 +98,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
           />
         )}
       </View>
-      <QuietLine texts={rangeDayPolicy(document.settings)} />
+      <QuietLine lines={3} texts={[...ROLES_IN_WORDS, ...rangeDayPolicy(document.settings)]} />
     </Section>
   );
 });
