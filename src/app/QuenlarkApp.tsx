@@ -11,6 +11,7 @@ import { CoreContext, useCore, useDocument, useSubject } from '../core/core-cont
 import { holdsItems } from '../document/items/items';
 import { DatabasesInUseError } from '../platform/database-connection';
 import type { Platform } from '../platform/platform';
+import { AnswersKept } from '../records/screens/AnswersKept';
 import { errorText } from '../shared/error-text';
 import { AboveKeyboard } from '../ui/AboveKeyboard';
 import { DialogHost } from '../ui/DialogHost';
@@ -77,7 +78,9 @@ export function QuenlarkApp({ platform }: { platform: Platform }) {
           <AboveKeyboard>
             {failure === null ? (
               <AppErrorBoundary onFailure={leaveFailedScreen}>
-                <CurrentScreen />
+                <AnswersKept>
+                  <CurrentScreen />
+                </AnswersKept>
               </AppErrorBoundary>
             ) : (
               <ErrorPage

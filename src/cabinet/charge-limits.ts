@@ -5,17 +5,18 @@ import { type KnownCharge, knownWhileEdited } from '../records/charges/known-cha
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
-import { batchNotice, knownForRounds } from '../reloading/editor/value-doubts';
+import { knownForRounds } from '../reloading/batch/known-rounds';
+import { batchNotice } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored } from '../shared/stored-values';
 
 export function knownOfLoad(
   item: Stored,
   document: LocalData,
 ): KnownCharge & Pick<KnownBesideWords, 'ownRifles'> {
-  const { loads, publishedCharges } = document;
+  const { loads, publishedCharges, confirmedChanges: answers } = document;
   const load = item as unknown as LoadProfile;
   const stored = loads.find(({ id }) => id === load.id);
-  return { ...knownWhileEdited(load, stored, publishedCharges), ownRifles: document };
+  return { ...knownWhileEdited(load, stored, publishedCharges), ownRifles: document, answers };
 }
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>

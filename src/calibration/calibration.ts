@@ -28,7 +28,7 @@ import { knownZeroings } from './shots/shown-zeroings';
 import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
 import { besideDeveloped, velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
-import { withWordOnZero } from './shots/zero-of-load';
+import { withWordOnZero } from './shots/word-on-zero';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,

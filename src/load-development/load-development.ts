@@ -6,6 +6,7 @@ import type { Core } from '../core/core';
 import { createOtherPhones } from '../core/other-phones';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
+import { withConfirmed } from '../records/called-right';
 import { knownCaliber } from '../records/repair/rifle';
 import { createAcceptedLoads } from './workbench/desks/accepted-loads';
 import { followBegunChanges } from './workbench/desks/begun-changes';
@@ -43,6 +44,7 @@ function openBench(core: Core, ownerUserId: string) {
     database: storage.database(),
     secureStore,
     dialogs: platform.dialogs,
+    keep: (answers) => core.documents.update(withConfirmed(answers)),
   });
   const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });

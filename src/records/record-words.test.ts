@@ -44,6 +44,10 @@ test.each([
   ['measure', 'Old Sako', '62', '', []],
   ['measure', '7 PRC', '62', '', []],
   ['measure', 'Micrometer', '58.5', '', []],
+  // It holds the charge, and may be called after that.
+  ['measure', 'Insert', '58.5', '', ['58.5', '56']],
+  ['measure', 'Volume', 'insert 58.5', '', ['58.5', '56']],
+  ['measure', 'Drum', '58', '', []],
   ['measure', 'Clicks', '58', '', []],
   ['die', 'PRC seating', '58.5', '', []],
 ])('a general setting of the %s: “%s” %s %s', (equipmentId, title, value, unit, above) => {
@@ -63,6 +67,7 @@ test.each([
   ['PRC: 56, 223: 25', []],
   ['drum 58.5 gr', ['58.5 gr', '56']],
   ['drum 58.5', ['58.5', '56']],
+  ['insert 58.5', ['58.5', '56']],
   ['Trommel 58,5', ['58,5', '56']],
   ['Harrier 26: 223 24, PRC 58.5', ['58.5', '55']],
   ['drum 58, serial 58123, checked with 50 g', []],

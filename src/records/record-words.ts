@@ -4,7 +4,7 @@ import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
 import { pressureNotice } from './charges/charge-doubts';
-import { comparisonOf, knownOfStored, loadNotice } from './charges/load-notices';
+import { comparisonOf, knownOfStored, loadNotice, namedAtLoad } from './charges/load-notices';
 import { asNotes, type Subject, withUnit, writtenNotice } from './charges/written-charges';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import type { LoadProfile } from './record-types';
@@ -12,7 +12,7 @@ import type { LoadProfile } from './record-types';
 // What is written in records that have no charge of their own, and what it is about.
 
 type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'> &
-  Partial<Pick<LocalData, 'reloadingEquipment'>>;
+  Partial<Pick<LocalData, 'reloadingEquipment' | 'confirmedChanges'>>;
 
 /** Of these, no setting says how much powder there is. */
 const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];
@@ -101,7 +101,8 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
     const load = item as LoadProfile;
     const above = loadNotice(load, publishedCharges, rifles) || comparisonOf(load, publishedCharges)?.message;
     const pressure = pressureNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges));
-    return [misfitNotice(load), above, pressure].filter(Boolean).join(' ');
+    const named = namedAtLoad(load, document).map(({ message }) => message);
+    return [misfitNotice(load), above, ...named, pressure].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);
   const about = ABOUT[kind](stored, document);
@@ -119,7 +120,7 @@ const noticesOf = (kind: NoticedKind, others: readonly (keyof Held)[] = []) =>
 
 const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
   rifle: noticesOf('rifle', ['rifles']),
-  load: noticesOf('load', ['rifles']),
+  load: noticesOf('load', ['rifles', 'confirmedChanges']),
   component: noticesOf('component'),
   equipment: noticesOf('equipment', ['rifles']),
   equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),

@@ -43,7 +43,7 @@ export function settleSight(
   const wrong = [sightOf(stored), ...wrongSightsOf(stored)];
   dialogs.show({
     title: 'Was the scope or its mount changed?',
-    message: `You changed ${listed(changes)}. If scope or mount was changed, the rifle has to be zeroed again.`,
+    message: `You changed ${listed(changes)}. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       // Pressed out of habit, the main button may cost a question, and no wrong clicks.

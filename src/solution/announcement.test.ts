@@ -61,7 +61,7 @@ test('what the screen warns of is said before the clicks, and what they lack wit
     ],
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
-    '900 metres, 30 degrees down. The weather is 9 hours old. The zero is not confirmed with this load. ' +
+    '900 metres, 30 degrees down. The weather is 9 hours old. The zero is in doubt with this load. ' +
       'Elevation adjustment: 55 clicks up where the wind follows the slope, 41 clicks up in level wind. ' +
       'Add 1 click down, unless zeroed since this load hit high. With that, 54 clicks up or 40 clicks up. ' +
       'Wind adjustment: 3 clicks left, spin drift included.',

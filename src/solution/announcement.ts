@@ -64,7 +64,7 @@ const DOUBTS = {
     'Die loop is verander sedert hierdie lading sy snelheid gekry het',
   ],
   miss: ['Your results ask for other clicks', 'Jou resultate vra ander klikke'],
-  zero: ['The zero is not confirmed with this load', 'Die nulpunt is nie met hierdie lading bevestig nie'],
+  zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;
 
 const ENGLISH = {
@@ -95,6 +95,7 @@ const ENGLISH = {
   'high at the zero': '. Add #, unless zeroed since this load hit high',
   'left at the zero': '. Add #, unless zeroed since this load hit left',
   'right at the zero': '. Add #, unless zeroed since this load hit right',
+  'miss at the zero': ', its miss at the zero included',
   'spin drift': ', spin drift included',
   or: ' or ',
   'with that': '. With that, #',
@@ -129,6 +130,7 @@ const AFRIKAANS: typeof ENGLISH = {
   'high at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading hoog getref het',
   'left at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading links getref het',
   'right at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading regs getref het',
+  'miss at the zero': ', sy fout by die nulpunt ingesluit',
   'spin drift': ', spindrif ingesluit',
   or: ' of ',
   'with that': '. Daarmee #',

@@ -22,7 +22,7 @@ export interface Clicks {
 /** What the solver doesn't know: others for a level wind, clicks to be added, and those that the large ones have in them. */
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
-  why: 'level wind' | `${Side} at the zero` | 'spin drift';
+  why: 'level wind' | `${Side} at the zero` | 'miss at the zero' | 'spin drift';
   /** Before they were rounded, up and right being positive; where that is known. */
   exactClicks?: number;
 }
@@ -40,6 +40,7 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'high at the zero': unlessZeroed('high'),
   'left at the zero': unlessZeroed('left'),
   'right at the zero': unlessZeroed('right'),
+  'miss at the zero': (clicks) => `${clicks} for its miss at the zero included`,
   'spin drift': (clicks) => `${clicks} for spin drift included`,
 };
 
@@ -51,9 +52,10 @@ export const correctionsOf = besideSolution((document, solution): readonly Corre
   if (solution.calibrationAdjustment) return [];
   const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
   const zero = zeroOfLoad(document, solution);
+  const zeroMiss = zero?.state === 'misses' ? atZero(zero.result, !!zero.word) : [];
   return [
-    inLevelWind(solution),
-    ...(zero?.state === 'misses' ? atZero(zero.result) : []),
+    inLevelWind(solution, partsOf('elevation', 0, zeroMiss).clicks[0]),
+    ...zeroMiss,
     spinDrift(solution, rifle?.twistDirection),
   ].filter((correction) => correction !== null);
 });
@@ -73,10 +75,8 @@ export function largeClicks(
   solution: SolvedClicks,
   corrections: readonly Correction[],
 ): Clicks {
-  if (turret === 'elevation') {
-    return { clicks: solution.elevationClicks, direction: solution.elevationDirection };
-  }
-  const [clicks = 0] = partsOf(turret, solvedDial(solution).windClicks, corrections).clicks;
+  const [clicks = 0] = partsOf(turret, solvedDial(solution)[`${turret}Clicks`], corrections).clicks;
+  if (turret === 'elevation') return elevationOf(clicks);
   return clicks === 0 ? { clicks, direction: 'CENTER' } : windOf(clicks);
 }
 
@@ -103,8 +103,9 @@ export function withZeroAdded(
   };
 }
 
-/** Whatever the shooter answers, this belongs to the clicks. What was shot at the zero may have been mended since. */
-export const isIncluded = ({ why }: Correction): boolean => why === 'spin drift';
+/** This surely belongs to the clicks. What was shot at the zero may have been mended since, unless its shooter says no. */
+export const isIncluded = ({ why }: Correction): boolean =>
+  why === 'spin drift' || why === 'miss at the zero';
 
 /** What may be dialled on one turret, the large clicks first, and what may have to be added to any of it. */
 function partsOf(
@@ -119,7 +120,7 @@ function partsOf(
   const sumOfAll = (all: readonly Correction[]) => all.reduce((sum, each) => sum + signedOf(each), 0);
   const included = sumOfAll(ofTurret.filter(isIncluded));
   return {
-    clicks: [solvedClicks, ...ofTurret.filter(isInstead).map(signedOf)].map((clicks) => clicks + included),
+    clicks: [solvedClicks + included, ...ofTurret.filter(isInstead).map(signedOf)],
     added: added.map(signedOf),
     addedClicks: sumOfAll(added),
   };
@@ -231,21 +232,22 @@ const windOf = (signedClicks: number): TurretClicks => ({
   direction: signedClicks < 0 ? 'LEFT' : 'RIGHT',
 });
 
-function atZero({ missingClicks }: ZeroResult): Correction[] {
+function atZero({ missingClicks }: ZeroResult, isSure: boolean): Correction[] {
   const { elevation, wind } = clicksToCentre(missingClicks);
+  const why = (side: Side) => (isSure ? 'miss at the zero' : (`${side} at the zero` as const));
   const corrections: Correction[] = [
-    { ...elevationOf(elevation), why: elevation > 0 ? 'low at the zero' : 'high at the zero' },
-    { ...windOf(wind), why: wind > 0 ? 'left at the zero' : 'right at the zero' },
+    { ...elevationOf(elevation), why: why(elevation > 0 ? 'low' : 'high') },
+    { ...windOf(wind), why: why(wind > 0 ? 'left' : 'right') },
   ];
   return corrections.filter(({ clicks }) => clicks > 0);
 }
 
-/** The clicks to dial on a slope where the wind doesn't follow it, in place of the large ones. */
-export function inLevelWind(solution: BallisticSolution): Correction | null {
+/** The clicks to dial on a slope where the wind doesn't follow it, in place of the large ones; `included`: what both have in them. */
+export function inLevelWind(solution: BallisticSolution, included = 0): Correction | null {
   const clicks = levelWindClicks(solution);
   if (clicks === null) return null;
   const exactClicks = elevationsRad(solution)[1] / clickRadians(solution.inputs);
-  return { ...elevationOf(clicks), why: 'level wind', exactClicks };
+  return { ...elevationOf(clicks + included), why: 'level wind', exactClicks: exactClicks + included };
 }
 
 /**

@@ -1,14 +1,12 @@
 import { howToZero } from '../ballistics/missing-at-zero';
 import {
-  hasResultsSinceZeroed,
-  loadNameIn,
+  withMissStanding,
   withWordOnZero,
   withWordTakenBack,
   wordOnZero,
-  type ZeroOfLoad,
-  zeroOfLoad,
-  zeroText,
-} from '../calibration/shots/zero-of-load';
+} from '../calibration/shots/word-on-zero';
+import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { loadNameIn, zeroText } from '../calibration/shots/zero-texts';
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
@@ -28,8 +26,27 @@ export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
   const keep = (isNew: boolean) => () => documents.update((now) => withWordOnZero(now, solution, isNew));
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
-  if (zero.state === 'misses') buttons.push({ label: 'SCALES READ 0 THERE', onPress: keep(true) });
-  else {
+  if (zero.state === 'misses') {
+    const { word } = zero;
+    buttons.push(
+      word
+        ? {
+            label: 'SAID BY MISTAKE',
+            onPress: () => documents.update((now) => withWordTakenBack(now, word)),
+          }
+        : {
+            label: 'NOT ZEROED SINCE',
+            onPress: () => documents.update((now) => withMissStanding(now, solution)),
+          },
+      { label: 'SCALES READ 0 THERE', onPress: keep(true) },
+    );
+  } else if (zero.turn?.missed) {
+    // It was seen to hit, and may have been turned for another load: the answers are to that.
+    buttons.push(
+      { label: 'ZEROED AGAIN WITH THIS LOAD', onPress: keep(true) },
+      { label: 'NOT ZEROED SINCE', onPress: keep(false) },
+    );
+  } else {
     const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
     buttons.push(
@@ -58,7 +75,7 @@ export function checkWordOnZero({ documents, platform }: Pick<Core, 'documents' 
   const loadName = loadNameIn(document, solution);
   const question = {
     title: `Does ${loadName} hit at the zero?`,
-    message: `On ${dayText(word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If that was a mistake, take it back: then what was known of the zero before counts again.`,
+    message: `On ${dayText(word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If it wasn’t so, press SAID BY MISTAKE: then what was known of the zero before counts again.`,
     confirm: 'SAID BY MISTAKE',
     cancel: 'IT HITS THERE',
     isCancelFirst: true,
@@ -85,5 +102,8 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
     const turned = ended ? `\n\nIf you have turned the scope to zero it with this load, ${ended}.` : '';
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
   }
-  return `${howToZero(zero.result.missingClicks)}\n\nOnly then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
+  const asItIs = zero.word
+    ? 'If it may have been zeroed since that shot, press SAID BY MISTAKE.'
+    : 'If it wasn’t, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.';
+  return `${asItIs}\n\n${howToZero(zero.result.missingClicks)} Only then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

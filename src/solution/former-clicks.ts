@@ -89,8 +89,8 @@ export function settleFormerClicks(
     { label: by, onPress: () => goOn(typed) },
   ];
   dialogs.show({
-    title: 'How large were these clicks?',
-    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. Scope, barrel or mount was changed on ${dayText(remountedAt)}, after this shot, and a click is ${by} now. If it was neither of these, enter the dial in clicks of now.`,
+    title: 'How large was one click that day?',
+    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. Scope, barrel or mount was changed on ${dayText(remountedAt)}, after this shot, and one click is ${by} now. Press what one click was on the turret that you dialled: the dial is kept in clicks of now.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
     // The phone offers the first one most: nobody presses a guess out of habit.
     buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(known ? answers : answers.reverse())],
   });

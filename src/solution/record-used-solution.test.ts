@@ -10,7 +10,8 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
 import { dopeHistory, firedAtText } from '../calibration/shots/shot-texts';
-import { withWordOnZero, zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
@@ -223,7 +224,7 @@ test.each([
   const range = atTheRange({ remountedAt: `${remountedOn}T10:00:00.000Z`, zeroedWith });
   const dialled = () => {
     range.fire(300, () => ({ elevation: '18', wind: '0' }), '28 April 2026');
-    const isAsked = range.titles().includes('How large were these clicks?');
+    const isAsked = range.titles().includes('How large was one click that day?');
     expect(isAsked).toBe(answer !== '');
     if (isAsked) range.answer(answer);
     // Nobody can dial a part of a click.

@@ -16,7 +16,7 @@ import {
 } from '../calibration/shots/before-it-counts';
 import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shots/fire';
 import { shotOfSolution } from '../calibration/shots/mistake';
-import { withWordOnZero } from '../calibration/shots/zero-of-load';
+import { withWordOnZero } from '../calibration/shots/word-on-zero';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';

@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { hitText, missAtZero, withWordOnZero, zeroOfLoad, zeroText } from '../calibration/shots/zero-of-load';
+import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { missAtZero, zeroHitText, zeroText } from '../calibration/shots/zero-texts';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -15,7 +17,7 @@ import { settleRifle } from '../records/settle-rifle';
 import { roundTo } from '../shared/numbers';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
-import { correctionsOf, correctionText } from './beside-clicks';
+import { correctionsOf, correctionText, dialsBeside, largeClicks } from './beside-clicks';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { firingContext } from './firing-context';
 import { learnedMisses } from './learned-miss';
@@ -66,7 +68,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     },
     hit: () => {
       const document = recordWith(MATCH);
-      return hitText(document, document.lastSolution!);
+      return zeroHitText(document, document.lastSolution!);
     },
     edit: (change: Partial<RifleProfile>) => {
       const edited = { ...shooter.rifle, ...change, updatedAt: now() };
@@ -210,7 +212,7 @@ test.each([
 
 test.each([
   ['-1', /^hit within 1 click on /],
-  ['0', /^confirmed /],
+  ['0', /^hit on /],
   ['-2', /^$/],
 ])('a group %s cm off says as much of the zero as it has shown', (high, told) => {
   const { shoot, hit } = withTwoLoads();
@@ -269,7 +271,9 @@ test('what a load did at the zero, or is said to have done, says nothing of anot
 
   answer(MATCH, 'SCALES READ 0 THERE');
   expect(besideClicks(MATCH)).toEqual(['']);
-  expect(besideClicks(hotter)).toEqual(unknown);
+  expect(besideClicks(hotter)).toEqual([
+    'By your word of 1 May, Match load hits at 100 m. Since then, its recipe was changed.',
+  ]);
 });
 
 test('a load that hits beside at the zero needs the same clicks at every distance, unless the wind may have done it', () => {
@@ -322,7 +326,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '0'],
     ],
     MATCH,
-    /not confirmed with Match load/,
+    /^Match load hit at 100 m on 1 May\. With Hunting load, 0 hit 4 cm low at 100 m, then 0 hit dead centre at 100 m on 1 May\. Zeroed since\?$/,
   ],
   [
     'a miss that went to the other side',
@@ -332,7 +336,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '4'],
     ],
     MATCH,
-    /not confirmed with Match load/,
+    /^Match load hit at 100 m on 1 May\. .* low at 100 m, then 0 hit 4 cm high at 100 m on 1 May\. Zeroed since\?$/,
   ],
   [
     'a load that only missed',
@@ -379,6 +383,57 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
   const { besideClicks, shoot } = withTwoLoads();
   for (const [load, high] of shots) shoot(load, 100, high);
   expect(besideClicks(of)[0]).toMatch(told);
+});
+
+test('a hit at the zero stands with what speaks for a turned scope since, until its shooter says what it was', () => {
+  const group = { shotCount: '5' };
+  const { besideClicks, shoot, answer } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '0', '0', group);
+  shoot(HUNTING, 100, '-4', '0', group);
+  expect(besideClicks(MATCH)).toEqual(['']);
+  // Only farther away did it go as if the scope had been zeroed with it.
+  shoot(HUNTING, 400, '0', '0', group);
+  expect(besideClicks(MATCH)).toEqual([
+    'Match load hit at 100 m on 1 May. With Hunting load, 0 hit 4 cm low at 100 m, then 31 UP hit dead centre at 400 m on 1 May. Zeroed since?',
+  ]);
+  answer(MATCH, 'NOT ZEROED SINCE');
+  expect(besideClicks(MATCH)).toEqual(['']);
+});
+
+test('clicks have a miss at the zero in them once its shooter says that the scope wasn’t zeroed since', () => {
+  const { besideClicks, shoot, answer, sent } = withTwoLoads({
+    windSpeedKmh: 30,
+    windFromClock: 12,
+    shotAngleDeg: -30,
+  });
+  const clicksAt = () => {
+    const document = sent();
+    const solution = document.lastSolution!;
+    const corrections = correctionsOf(document, solution);
+    return {
+      elevation: largeClicks('elevation', solution, corrections).clicks,
+      dials: new Set(dialsBeside(solution, corrections).map(({ elevationClicks }) => elevationClicks)).size,
+    };
+  };
+  shoot(MATCH, 100, '-4');
+  const open = clicksAt();
+  answer(MATCH, 'NOT ZEROED SINCE');
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringMatching(/1 DOWN hit 4 cm low at 100 m\. By your word, not zeroed since\.$/),
+    expect.stringMatching(/in level wind$/),
+    '6\u00a0UP for its miss at the zero included',
+  ]);
+  const { zeroings } = sent();
+  expect(joinZeroings(zeroings, [])).toEqual(zeroings);
+  expect(clicksAt()).toEqual({ elevation: open.elevation + 6, dials: open.dials / 2 });
+  answer(MATCH, 'SAID BY MISTAKE');
+  expect(clicksAt()).toEqual(open);
+
+  answer(MATCH, 'NOT ZEROED SINCE');
+  shoot(MATCH, 100, '-4.5');
+  expect(besideClicks(MATCH)[0]).toMatch(/By your word, not zeroed since\.$/);
+  shoot(MATCH, 100, '-8');
+  expect(besideClicks(MATCH)[0]).toMatch(/Zeroed since\?$/);
 });
 
 test('a scope that was zeroed by the owner’s word is turned no second time by the shot that proves it', () => {
@@ -523,7 +578,9 @@ test.each<[what: string, off: Partial<RifleProfile>]>([
     expect(besideClicks(MATCH)).toEqual(['']);
     edit(off);
     edit(mounted);
-    expect(besideClicks(MATCH), way).toEqual([REMOUNTED]);
+    const seen =
+      'Match load hit within 1 click at 100 m on 1 May. Since then, scope, barrel or mount was changed on 1 May.';
+    expect(besideClicks(MATCH), way).toEqual([way === 'shot' ? seen : REMOUNTED]);
     answer(MATCH, 'ZEROED WITH THIS LOAD');
     expect(besideClicks(MATCH)).toEqual(['']);
     edit({ notes: 'Cleaned.', scope: 'Long scope 5-25x56' });
@@ -602,7 +659,7 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
   expect(told()[0]).toBe('');
   shoot(there);
   expect(told()).toEqual([
-    'The 100 m zero is not confirmed with Match load since the scope was zeroed on Karoo 20.',
+    'Match load hit at 100 m on 1 May. Since then, the scope was shot on Karoo 20 on 1 May.',
     '',
   ]);
   ({ zeroings } = withWordOnZero(document(), solutionOn(here), false));
@@ -610,6 +667,11 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
     shoot(rifle);
     expect(told()).toEqual(['', '']);
   }
+  // What the scope did elsewhere before that is no news since.
+  const remounted = { ...document(), rifles: [{ ...here, remountedAt: now() }, there] };
+  expect(zeroText(remounted, solutionOn(here))).toBe(
+    'Match load hit at 100 m on 1 May. Since then, scope, barrel or mount was changed on 1 May.',
+  );
 });
 
 test('words of older releases tell of the scope that their rifle still has', () => {
@@ -687,7 +749,7 @@ test('whether the scope was changed is asked only where neither the record tells
   expect(correct({ sightHeightMm: 62 })).toBe('');
   expect(correct({ scope: 'Hawk', sightHeightMm: 60, clickValue: 0.125 })).toBe('');
   expect(correct({ sightHeightMm: 45 })).toBe(
-    'You changed the sight height from 60 to 45 mm. If scope or mount was changed, the rifle has to be zeroed again.',
+    'You changed the sight height from 60 to 45 mm. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.',
   );
 });
 
@@ -699,7 +761,7 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   edit({ zeroDistanceM: 200 });
   expect(besideClicks(MATCH)).toEqual([
     expect.stringMatching(
-      /hit 7 cm low at 100 m\. The 200 m zero is not confirmed with Match load since it was changed from 100 m\.$/,
+      /hit 7 cm low at 100 m\. The 200 m zero is not confirmed with Match load since the zero was changed from 100 m\.$/,
     ),
   ]);
   answer(MATCH);

@@ -5,7 +5,7 @@ import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
 import { UpdateSettings } from '../../account/updates/UpdateSettings';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { countingDope } from '../../calibration/shots/dope-record-texts';
-import { missAtZero } from '../../calibration/shots/zero-of-load';
+import { missAtZero } from '../../calibration/shots/zero-texts';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { PageIntro } from '../../ui/PageIntro';
 import { UnitSettings } from './UnitSettings';

@@ -4,7 +4,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { sidedTextOf } from '../../ui/form/sides';
 import { rangeDayInUse } from '../range-day/lifecycle';
-import { withWordOnZero } from '../shots/zero-of-load';
+import { withWordOnZero } from '../shots/word-on-zero';
 import { createShooter } from '../testing/outing';
 import { zeroQuestion } from './zero-before-fit';
 
@@ -59,7 +59,7 @@ test('a miss at the zero that a hit follows was mended after the shots of the da
   shot.shootZero('-4');
   expect(shot.question()?.message).toMatch(/0 hit 4 cm low at 100 m\. Zeroed since\?/);
   shot.shootZero('0.5');
-  expect(shot.question()?.message).toMatch(/^The scope was zeroed after the first of these shots\./);
+  expect(shot.question()?.message).toMatch(/^The scope was zeroed after the first of these shots/);
 });
 
 test('what is learned with a rifle’s only load needs its zero confirmed, too', () => {
@@ -79,5 +79,5 @@ test('a scope that was zeroed after the shots says nothing of them', () => {
   const after = outing();
   after.shootDay();
   after.sayZeroed();
-  expect(after.question()?.message).toMatch(/^The scope was zeroed after the first of these shots\./);
+  expect(after.question()?.message).toMatch(/^The scope was zeroed after the first of these shots/);
 });

@@ -2,7 +2,9 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
-import { loadNameIn, withWordOnZero, zeroedAt, zeroOfLoad, zeroText } from '../shots/zero-of-load';
+import { withWordOnZero } from '../shots/word-on-zero';
+import { zeroedAt, zeroOfLoad } from '../shots/zero-of-load';
+import { loadNameIn, zeroText } from '../shots/zero-texts';
 
 interface ZeroQuestion extends Question {
   /** The document with the owner's yes, so that nobody asks again. */
@@ -30,7 +32,7 @@ export function zeroQuestion(document: LocalData, day: CalibrationRangeDay): Zer
   const isHighEnough = zero?.state === 'unknown' && zero.inOpenWind?.missingClicks.elevation === 0;
   if (!zeroed && (zero?.state === 'hits' || isHighEnough)) return null;
   const doubt = zeroed
-    ? 'The scope was zeroed after the first of these shots.'
+    ? 'The scope was zeroed after the first of these shots, or may have been.'
     : zeroText(document, calculation) || `No result tells where ${loadName} hits at ${zeroDistanceM} m.`;
   return {
     title: 'Did it hit at the zero that day?',

@@ -1,6 +1,11 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import { comparisonOf, isWrittenKnowingly, loadNotice } from '../../records/charges/load-notices';
+import {
+  comparisonOf,
+  isWrittenKnowingly,
+  loadNotice,
+  namedAtLoad,
+} from '../../records/charges/load-notices';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceFirst } from '../../shared/units';
 import {
@@ -76,13 +81,16 @@ export function chosenDistanceM(
 /** Whoever fires at a sheet goes by the load that it names. */
 const asPrinted = <Load extends Pick<LoadProfile, 'id' | 'name'>>(
   load: Load | undefined,
-  { loads, rifles, publishedCharges }: LocalData,
+  document: LocalData,
 ) => {
+  const { loads, rifles, publishedCharges } = document;
   const known = loads.find(({ id }) => id === load?.id);
   if (!load || !known) return load;
   if (loadNotice(known, publishedCharges, rifles) && !isWrittenKnowingly(known, publishedCharges, rifles))
     return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
-  return comparisonOf(known, publishedCharges) ? { name: `COMPARE ITS CHARGE FIRST: ${load.name}` } : load;
+  return comparisonOf(known, publishedCharges) || namedAtLoad(known, document).length > 0
+    ? { name: `COMPARE ITS CHARGE FIRST: ${load.name}` }
+    : load;
 };
 
 /** Whether a sheet holds the shot of another rifle or load than those in use: for these, a new one is printed. */

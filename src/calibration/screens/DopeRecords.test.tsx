@@ -1,7 +1,6 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
-import { CoreContext } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
@@ -808,12 +807,7 @@ test('what was written of one load’s calibration never ends in the decision ab
   const page = renderIn(core, <ProposalReview cards={[card]} />);
   press(screen.getByRole('button', { name: /^Show Propose/ }).getAttribute('aria-label') ?? '');
   type('Decision / audit note', 'Wrong scope level');
-  const show = (shown: typeof card) =>
-    page.rerender(
-      <CoreContext value={core}>
-        <ProposalReview cards={[shown]} />
-      </CoreContext>,
-    );
+  const show = (shown: typeof card) => page.rerender(<ProposalReview cards={[shown]} />);
   show(ofOther);
   expect(note()).toBe('');
   show(card);

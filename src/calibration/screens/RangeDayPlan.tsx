@@ -11,7 +11,7 @@ import { createCalibration } from '../calibration';
 import { calibratedPair } from '../profiles/calibrated-values';
 import { createPlanDoubts } from '../proposals/plan-doubts';
 import type { Outing } from '../range-day/start';
-import { zeroText } from '../shots/zero-of-load';
+import { zeroText } from '../shots/zero-texts';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
 
 export const rangeDayPolicy = ({ distanceUnit }: DocumentSettings) => [

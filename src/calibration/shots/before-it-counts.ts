@@ -17,7 +17,8 @@ import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../led
 import { shotOfRow } from '../ledger/standing-shots';
 import { conditionsText, missText } from './shot-texts';
 import type { ZeroedPair } from './sighting';
-import { loadNameIn, zeroOfLoad } from './zero-of-load';
+import { zeroOfLoad } from './zero-of-load';
+import { loadNameIn } from './zero-texts';
 
 /** Whether nothing has happened on a Range Day today: it may have been forgotten, and catches what is shot now. */
 export const isLeftOpen = (ledger: CalibrationLedger, { events, rows }: CalibrationRangeDay): boolean =>

@@ -11,7 +11,7 @@ import { toldLedger } from './put-away';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './save-result';
 import { dopeHistory, resultCard } from './shot-texts';
-import { withWordOnZero } from './zero-of-load';
+import { withWordOnZero } from './word-on-zero';
 
 const document = createDefaultData();
 const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;

@@ -6,7 +6,7 @@ import { dayText } from '../../shared/times';
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
 import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from './sighting';
-import { provenSince, resultsAtZero, type ZeroResult } from './zero-results';
+import { disprovedBy, resultsAtZero, type ZeroResult } from './zero-results';
 import type { Zeroing } from './zeroing';
 
 /** Why what was known of a load at the zero says nothing of it any more. */
@@ -50,14 +50,14 @@ export function endedZero(
     isSameMounted(then, now) &&
     isSameRound(result.shot.snapshot.load, load) &&
     result.shot.usedAt > calibratedAt &&
-    provenSince(ledger, result) === '';
+    !disprovedBy(ledger, result);
   return { change: changeOf(then, now), ...(isMiss && { miss: result }) };
 }
 
 function changeOf(then: Partial<Sighting>, now: Sighting): string {
   if (!isSameMounted(then, now)) return 'scope, barrel or mount was changed';
   if (then.zeroDistanceM && !isNearlyAt(then.zeroDistanceM, now.zeroDistanceM)) {
-    return `it was changed from ${then.zeroDistanceM} m`;
+    return `the zero was changed from ${then.zeroDistanceM} m`;
   }
   return `the rifle’s ${isSameHeight(then, now) ? 'click' : 'sight height'} was changed`;
 }

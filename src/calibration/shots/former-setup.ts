@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { dayText } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { isSaidSince, scalesSet, type Zeroing } from './zeroing';
+import { isSaidSince, type KnownZeroing, scalesSet } from './zeroing';
 
 type Fired = Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>;
 
@@ -57,7 +57,7 @@ export const zeroOfShot = (shot: UsedSolutionShotEvent): ZeroThen => ({
 export function formerZeroText(
   { at, shot, zeroDistanceM }: ZeroThen,
   now: Partial<RifleProfile>,
-  zeroings: readonly Zeroing[],
+  zeroings: readonly KnownZeroing[],
 ): string {
   if (zeroDistanceM && now.zeroDistanceM && zeroDistanceM !== now.zeroDistanceM) {
     return `, from the ${roundTo(zeroDistanceM, 1)} m zero of that day`;
@@ -65,7 +65,11 @@ export function formerZeroText(
   const set = scalesSet(zeroings, now);
   // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
   const isZeroedSince = !!set?.loadId && (shot ? isSaidSince(set, shot) : at !== '' && set.at > at);
-  if (isZeroedSince) return `, before the scope was zeroed on ${dayText(set.at)}`;
+  if (isZeroedSince) {
+    return set.shownBy
+      ? ', and the scope may have been turned since'
+      : `, before the scope was zeroed on ${dayText(set.at)}`;
+  }
   const { remountedAt = '' } = now;
   return at && remountedAt > at
     ? `, before scope, barrel or mount was changed on ${dayText(remountedAt)}`

@@ -4,7 +4,8 @@ import { dayText } from '../../shared/times';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import { missText } from './shot-texts';
-import { withWordOnZero, zeroOfLoad } from './zero-of-load';
+import { withWordOnZero } from './word-on-zero';
+import { zeroOfLoad } from './zero-of-load';
 
 interface OverturnedZero extends Question {
   /** The document where the zero stays confirmed. */

@@ -5,7 +5,9 @@ import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { withWordOnZero, zeroOfLoad, zeroText } from './zero-of-load';
+import { withWordOnZero } from './word-on-zero';
+import { zeroOfLoad } from './zero-of-load';
+import { zeroText } from './zero-texts';
 
 // Before the shooter's own clock begins.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T07:00:00.000Z') }));

@@ -27,7 +27,10 @@ export const zeroAgain = (zeroDistanceM: number): string =>
   `The result that you zeroed by was corrected: shoot ${zeroDistanceM} m again.`;
 
 /** What the owner has said of the zero since this shot, or of its scope on another rifle. */
-export const wordSince = (zeroings: readonly Zeroing[], shot: UsedSolutionShotEvent): Zeroing | undefined => {
+export const wordSince = <Known extends Zeroing>(
+  zeroings: readonly Known[],
+  shot: UsedSolutionShotEvent,
+): Known | undefined => {
   const { rifle, load } = shot.snapshot;
   const set = scalesSet(zeroings, rifle);
   return zeroings.findLast(

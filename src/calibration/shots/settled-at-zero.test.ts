@@ -3,7 +3,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { createShooter } from '../testing/outing';
 import { settledAtZero } from './settled-at-zero';
-import { withWordOnZero } from './zero-of-load';
+import { withWordOnZero } from './word-on-zero';
 
 type Shooter = ReturnType<typeof createShooter>;
 

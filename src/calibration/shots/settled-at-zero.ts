@@ -14,6 +14,9 @@ export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): st
   const said = wordSince(zeroings, shot);
   // What only that result shows, it tells itself.
   const word = last && last.shot.usedAt === said?.at ? undefined : said;
+  if (word?.shownBy) {
+    return `The scope may have been turned since: shoot ${calculation.inputs.zeroDistanceM} m again before you dial this.`;
+  }
   if (word && word.rifleId !== rifle.id) {
     return 'The scope was zeroed on another rifle since: this correction is none to dial.';
   }

@@ -7,7 +7,7 @@ import { compareText } from '../../shared/text-order';
 import { flightLedger } from './flight-ledger';
 import { isSameRound, roundOf } from './same-round';
 import { isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
-import { toldZeroings, type Zeroing } from './zeroing';
+import { type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
 
 export type Zeroed = Pick<
   LocalData,
@@ -16,10 +16,13 @@ export type Zeroed = Pick<
 
 const byTime = (one: Zeroing, other: Zeroing) => compareText(one.at, other.at);
 
-/** All that is known of when scopes were zeroed: by their owner's word, or because only that explains what was shot. */
+/**
+ * When scopes were zeroed by their owner's word, and when shots speak for it. What was shot before either may count from another
+ * zero. Only a word ends what a load was seen to do: a miss may have been a fluke.
+ */
 export const knownZeroings = rememberedFor(
   ['zeroings', 'rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
-  (document: Zeroed): readonly Zeroing[] => {
+  (document: Zeroed): readonly KnownZeroing[] => {
     const told = toldZeroings(document);
     const shown = shownZeroings(resultsAtZero(flightLedger(document)), told);
     return shown.length > 0 ? [...told, ...shown].sort(byTime) : told;
@@ -33,10 +36,10 @@ interface SinceTurned {
 }
 
 /**
- * A load that missed at the zero and hits there by the same clicks shows that the scope was turned in between; so does a hit on
- * another rifle than the one that the scope was zeroed on.
+ * A load that missed at the zero and hits there by the same clicks speaks for a scope that was turned in between; so does a hit
+ * on another rifle than the one that the scope was zeroed on.
  */
-function shownZeroings(results: readonly ZeroResult[], told: readonly Zeroing[]): Zeroing[] {
+function shownZeroings(results: readonly ZeroResult[], told: readonly Zeroing[]): KnownZeroing[] {
   const scopes = new Map<string, SinceTurned>();
   const turned = (scope: string): SinceTurned => {
     const since = { hittingRifles: new Set<string>(), missed: new Map<string, ZeroResult>() };
@@ -65,7 +68,8 @@ function shownZeroings(results: readonly ZeroResult[], told: readonly Zeroing[])
       hittingRifles.add(rifle.id);
       misses.delete(load.id);
     } else misses.set(load.id, result);
-    return isMended || isOnOther ? zeroingOf(result, isMended ? knownUntil(results, missed) : undefined) : [];
+    if (isMended) return zeroingOf(result, missed, knownUntil(results, missed));
+    return isOnOther ? zeroingOf(result) : [];
   });
 }
 
@@ -86,8 +90,9 @@ function isMissMended({ missingClicks: before }: ZeroResult, { missingClicks: no
 const knownUntil = (results: readonly ZeroResult[], last: ZeroResult): string[] =>
   results.flatMap(({ shot }) => (shot.usedAt <= last.shot.usedAt ? shot.id : []));
 
-function zeroingOf({ shot }: ZeroResult, knownShots: readonly string[] | undefined): Zeroing {
-  const { rifle, load, calculation } = shot.snapshot;
+function zeroingOf(result: ZeroResult, missed?: ZeroResult, knownShots?: readonly string[]): KnownZeroing {
+  const { usedAt, snapshot } = result.shot;
+  const { rifle, load, calculation } = snapshot;
   return {
     zeroDistanceM: calculation.inputs.zeroDistanceM,
     ...sightOf(calculation.inputs),
@@ -95,8 +100,9 @@ function zeroingOf({ shot }: ZeroResult, knownShots: readonly string[] | undefin
     rifleId: rifle.id,
     loadId: load.id,
     round: roundOf(load),
-    at: shot.usedAt,
+    at: usedAt,
     isNew: true,
+    shownBy: { missed, result },
     ...(knownShots && { knownShots }),
   };
 }

@@ -5,7 +5,8 @@ import { nowIso } from '../../shared/times';
 import { mergeCalibrationLedgerStates } from '../ledger/ledger-merge';
 import { createShooter } from '../testing/outing';
 import { settledAtZero } from './settled-at-zero';
-import { withWordOnZero, zeroOfLoad } from './zero-of-load';
+import { withWordOnZero } from './word-on-zero';
+import { zeroOfLoad } from './zero-of-load';
 import { joinZeroings } from './zeroing';
 
 const HOUR_MS = 3_600_000;

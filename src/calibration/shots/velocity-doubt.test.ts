@@ -59,9 +59,7 @@ test('a zero that nobody has confirmed comes before the velocity', () => {
     const doubt = velocityDoubt(document, shot.id);
     return doubt && velocityDoubtText(doubt);
   };
-  expect(told(300, '-6')).toMatch(
-    /^The 100 m zero is not confirmed .* Shoot there first: .* velocity next: /,
-  );
+  expect(told(300, '-6')).toMatch(/^The 100 m zero is in doubt .* Shoot there first: .* velocity next: /);
   expect(told(100, '0')).toBeNull();
   expect(told(300, '-6')).toMatch(/^A slower bullet .* velocity first: /);
 });

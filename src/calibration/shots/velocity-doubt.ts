@@ -146,7 +146,7 @@ export function velocityDoubtText({
   const [bullet, clicks, air] = side === 'low' ? ['slower', 'less', 'Denser'] : ['faster', 'more', 'Thinner'];
   return [
     openZero === 'unconfirmed' &&
-      `The ${zeroDistanceM} m zero is not confirmed with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
+      `The ${zeroDistanceM} m zero is in doubt with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
     hasMoved(openZero) && `${movedText(zeroDistanceM)} One that was knocked misses at every distance.`,
     openZero === 'moved sideways' &&
       'This group is off sideways, too, by more than a usual error in the wind: no velocity does that.',

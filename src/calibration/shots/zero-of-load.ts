@@ -1,45 +1,48 @@
-import { clicksToCentre, isHitAtZero } from '../../ballistics/missing-at-zero';
+import { clickRadians } from '../../ballistics/angles';
+import { clicksToCentre, isHitAtZero, leastMissRad } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { nameAmong } from '../../records/load-words';
 import { scopePartOf } from '../../records/mounted';
-import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { dayText } from '../../shared/times';
-import { withChosenUnits } from '../../shared/units';
-import { counted, listed } from '../../shared/words';
-import { firedAt, timeOfNextEntry } from '../ledger/ledger-time';
+import type { LoadProfile } from '../../records/record-types';
+import { firedAt } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { calibratedValues } from '../profiles/calibrated-values';
 import { type EndedZero, endedZero } from './ended-zero';
 import { flightLedger } from './flight-ledger';
-import { isSaidByWrong, zeroAgain } from './said-by-result';
-import { isSameRound, roundOf } from './same-round';
-import { missText } from './shot-texts';
+import { isSaidByWrong } from './said-by-result';
+import { isSameRound } from './same-round';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
-import { isSightedSo, provenSince, type ZeroResult, zeroResults } from './zero-results';
-import { isSaidSince, knownShotsOf, scalesSet, withNewWord, withoutWord, type Zeroing } from './zeroing';
+import { disprovedBy, isSightedSo, resultsAtZero, type ZeroResult, zeroResults } from './zero-results';
+import {
+  isSaidSince,
+  type KnownZeroing,
+  type SeenTurn,
+  scalesSet,
+  timesSet,
+  toldZeroings,
+  type Zeroing,
+} from './zeroing';
 
 /**
  * What is known of a solution's load at the zero that its clicks count from. A rifle is zeroed with one load; another one
  * often hits elsewhere there, and then misses by the same angle at every distance.
  */
 export type ZeroOfLoad =
+  | HitAtZero
   | {
-      state: 'hits';
-      since: string;
-      saidBy: string | undefined;
-      /** How far beside the middle it was seen to hit, on whichever turret that is more. */
-      besideClicks?: number;
+      state: 'misses';
+      result: ZeroResult;
+      /** The owner’s word that the scope wasn’t zeroed since. */
+      word?: Zeroing;
     }
-  | { state: 'misses'; result: ZeroResult }
   | {
       state: 'unknown';
       hitting: readonly LoadProfile[];
       isSaidByWrong?: boolean;
-      /** The rifle on which the scope was zeroed since. */
+      /** The rifle on which the scope was zeroed since, or shot. */
       zeroedOn?: OtherRifle;
       /** It went beside in a wind that nobody entered, at the right height. */
       inOpenWind?: ZeroResult;
@@ -47,28 +50,48 @@ export type ZeroOfLoad =
       ended?: EndedZero;
       /** That was of another powder, charge or bullet. */
       isOtherRound?: boolean;
+      /** It did hit there, before any of this. */
+      hit?: HitAtZero;
+      /** Shots since that hit speak for a scope that was turned, and nobody says whether it was. */
+      turn?: SeenTurn;
     };
 
-interface OtherRifle {
+export interface HitAtZero {
+  state: 'hits';
+  since: string;
+  /** Its place in the history: only the day of an old shot may be known. */
+  at: string;
+  distanceM: number;
+  /** By its owner's word; otherwise a shot has shown it. */
+  isSaid: boolean;
+  saidBy?: string;
+  /** How far beside the middle it was seen to hit, on whichever turret that is more. */
+  besideClicks?: number;
+}
+
+export interface OtherRifle {
   name: string;
   /** The scope is off it by now, and so that zero is none any more. */
   isWithoutIt: boolean;
+  at: string;
+  /** Nobody says that it was zeroed there; it was shot with that scope. */
+  isOnlyShot: boolean;
 }
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {
   if (solution.calibrationAdjustment) return null;
-  const since = zeroedAt(document, solution);
-  const hitsOf = hitsAtZero(document, solution, since);
+  const hitsOf = hitsAtZero(document, solution);
   const known = hitsOf(solution.loadId);
   if (known?.state === 'hits') return known;
   if (known?.state === 'misses') {
     const { result } = known;
-    const isDisproved = provenSince(flightLedger(document), result) !== '';
-    if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return known;
+    const isDisproved = disprovedBy(flightLedger(document), result) !== undefined;
+    const word = stillMissing(document, solution, result);
+    if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return { ...known, word };
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
     const missingClicks = { ...result.missingClicks, elevation: 0 };
-    if (missingClicks.wind !== 0) return { state: 'misses', result: { ...result, missingClicks } };
+    if (missingClicks.wind !== 0) return { state: 'misses', result: { ...result, missingClicks }, word };
     if (isDisproved && !missingClicks.isWindOpen) return null;
   }
   const ofRifle = document.loads.filter(
@@ -77,11 +100,11 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
   // With another scope, or one that was off, even the only load hits elsewhere.
-  const isFirstZero = since === '' && !sightingOf(document, solution).remountedAt;
+  const isFirstZero = zeroedAt(document, solution) === '' && !sightingOf(document, solution).remountedAt;
   const isProven = (load: LoadProfile | undefined) => isFirstZero && !!load?.verified;
   const ended = known
     ? undefined
-    : endedZero(document, solution, scalesSetFor(document, solution), calibratedAt(document, solution));
+    : endedZero(document, solution, saidZeroing(document, solution), calibratedAt(document, solution));
   const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && others.length === 0);
   if (!known && !ended?.miss && needsNoWord) return null;
   const doesHit = (load: LoadProfile) => {
@@ -94,15 +117,32 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
     hitting,
     zeroedOn: otherZeroed(document, solution),
     // Once another load is confirmed, what was changed before is no reason any more.
-    ...(hitting.length === 0 && { ended }),
+    ...(hitting.length === 0 && { ended, hit: lastHit(document, solution) }),
     ...(known?.state === 'unknown' && {
       isSaidByWrong: known.isSaidByWrong,
       inOpenWind: known.inOpenWind,
       isOtherRound: known.isOtherRound,
+      ...(known.turn && { hit: known.hit, turn: known.turn }),
     }),
     ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
   };
 }
+
+/** The word on this miss, or on an earlier one of the same size: whoever shoots there again has seen that it is still so. */
+function stillMissing(document: LocalData, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
+  const { rifleId, loadId } = solution;
+  const since = zeroedAt(document, solution);
+  const results = zeroResults(flightLedger(document), rifleId, sightingOf(document, solution));
+  return document.zeroings.findLast(({ stillMisses, at }) => {
+    const said = stillMisses && results.find(({ observation }) => observation.id === stillMisses);
+    return said && at > since && said.shot.snapshot.load.id === loadId && isSameMiss(said, last);
+  });
+}
+
+const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, click }: ZeroResult) =>
+  (['elevation', 'wind'] as const).every(
+    (turret) => Math.abs(one[turret] - other[turret]) * clickRadians(click) <= leastMissRad(),
+  );
 
 /** When the calibration was applied that the load is fired with; empty without one. */
 function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, loadId }: ZeroedPair): string {
@@ -113,104 +153,7 @@ function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, load
   return (isInUse && currentCalibrationProfileHead(calibration, rifleId, loadId)?.createdAt) || '';
 }
 
-/** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
-export function zeroText(document: LocalData, solution: ZeroedPair): string {
-  const zero = zeroOfLoad(document, solution);
-  if (!zero || zero.state === 'hits') return '';
-  return withChosenUnits(doubtText(document, solution, zero), document.settings);
-}
-
-/** "confirmed 30 December"; whoever shot a click beside the middle would take that for more than was seen. */
-export function hitText(document: LocalData, solution: ZeroedPair): string {
-  const zero = zeroOfLoad(document, solution);
-  if (zero?.state !== 'hits') return '';
-  const { besideClicks, since } = zero;
-  return `${besideClicks ? `hit within ${counted(besideClicks, 'click')} on` : 'confirmed'} ${dayText(since)}`;
-}
-
-function doubtText(
-  document: LocalData,
-  solution: ZeroedPair,
-  zero: Exclude<ZeroOfLoad, { state: 'hits' }>,
-): string {
-  const { zeroDistanceM } = solution.inputs;
-  if (zero.state === 'misses') return `${missText(zero.result, true)} Zeroed since?`;
-  if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
-  if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
-  const change = changeSinceZeroed(zero);
-  return [
-    zero.ended?.miss && missText(zero.ended.miss, true),
-    `The ${zeroDistanceM} m zero is ${confirmedWith(document, zero.hitting)}not confirmed with ${loadNameIn(document, solution)}${change && ` since ${change}`}.`,
-  ]
-    .filter(Boolean)
-    .join(' ');
-}
-
-function changeSinceZeroed({
-  zeroedOn,
-  isOtherRound,
-  ended,
-}: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
-  if (zeroedOn) return `the scope was zeroed on ${zeroedOn.name}`;
-  if (isOtherRound) return 'its recipe was changed';
-  return ended?.change ?? '';
-}
-
-/** How a load misses at its rifle's zero; empty where that isn't known. */
-export function missAtZero(document: LocalData, rifle: RifleProfile, load: LoadProfile): string {
-  const miss = missAtZeroOf(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
-  return miss ? missText(miss, true) : '';
-}
-
-export const loadNameIn = (
-  { loads }: Pick<LocalData, 'loads'>,
-  { loadId }: Pick<ZeroedPair, 'loadId'>,
-): string => loads.find(({ id }) => id === loadId)?.name ?? '';
-
-const confirmedWith = ({ loads }: LocalData, hitting: readonly LoadProfile[]): string =>
-  hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong(loads, load)))}, ` : '';
-
-/**
- * Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it, by the clicks that the
- * last miss asked for.
- */
-export function withWordOnZero(
-  document: LocalData,
-  solution: ZeroedPair,
-  isNew: boolean,
-  saidBy = isNew ? missAtZeroOf(document, solution)?.observation.id : undefined,
-): LocalData {
-  const { rifleId, loadId } = solution;
-  const load = document.loads.find(({ id }) => id === loadId);
-  const sighting = sightingOf(document, solution);
-  const at = timeOfNextEntry(document);
-  const said = {
-    ...sighting,
-    rifleId,
-    loadId,
-    round: load && roundOf(load),
-    at,
-    isNew,
-    ...(saidBy && { saidBy }),
-    knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
-  };
-  return { ...document, zeroings: withNewWord(document.zeroings, said) };
-}
-
-/** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
-export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {
-  const zero = zeroOfLoad(document, solution);
-  const isOfThis = ({ rifleId, loadId, at }: Zeroing) =>
-    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.since;
-  return document.zeroings.find(isOfThis);
-}
-
-export const withWordTakenBack = (document: LocalData, wrong: Zeroing): LocalData => ({
-  ...document,
-  zeroings: withoutWord(document.zeroings, wrong, timeOfNextEntry(document)),
-});
-
-function missAtZeroOf(document: LocalData, solution: ZeroedPair): ZeroResult | undefined {
+export function missAtZeroOf(document: LocalData, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
   return zero?.state === 'misses' ? zero.result : undefined;
 }
@@ -225,7 +168,7 @@ export const missedZeroShot = (
 export function hasResultsSinceZeroed(document: LocalData, solution: ZeroedPair): boolean {
   const { rifleId } = solution;
   const ledger = flightLedger(document);
-  const since = zeroedAt(document, solution);
+  const since = countsSince(document, solution);
   const sighting = sightingOf(document, solution);
   const isStillLoaded = ({ snapshot }: UsedSolutionShotEvent) =>
     document.loads.some(
@@ -241,27 +184,38 @@ export function hasResultsSinceZeroed(document: LocalData, solution: ZeroedPair)
   );
 }
 
-/** Since when the rifle can have its zero, by its owner's word or its scope: what was shot before says nothing of clicks now. */
-export function zeroedAt(document: Zeroed, solution: ZeroedPair): string {
-  const { rifleId } = solution;
-  const said = scalesSetFor(document, solution)?.at ?? '';
-  const shot = lastShotWithOther(document.calibration, rifleId, sightingOf(document, solution));
-  return [said, shot].sort().at(-1) ?? '';
+/** Since when the rifle surely has its zero: what was shot before may count from another one. */
+export const zeroedAt = (document: Zeroed, solution: ZeroedPair): string =>
+  lastOf(knownZeroing(document, solution), document, solution);
+
+/** Since when what loads did at the zero counts, as long as nobody says that the scope was turned. */
+const countsSince = (document: Zeroed, solution: ZeroedPair): string =>
+  lastOf(saidZeroing(document, solution), document, solution);
+
+function lastOf(zeroing: Zeroing | undefined, document: Zeroed, solution: ZeroedPair): string {
+  const shot = lastShotWithOther(document.calibration, solution.rifleId, sightingOf(document, solution));
+  return [zeroing?.at ?? '', shot].sort().at(-1) ?? '';
 }
 
-function scalesSetFor(document: Zeroed, { rifleId }: Pick<ZeroedPair, 'rifleId'>): Zeroing | undefined {
-  const rifle = document.rifles.find(({ id }) => id === rifleId);
-  return scalesSet(knownZeroings(document), rifle ?? { id: rifleId });
-}
+const rifleOf = ({ rifles }: Pick<LocalData, 'rifles'>, { rifleId }: Pick<ZeroedPair, 'rifleId'>) =>
+  rifles.find(({ id }) => id === rifleId) ?? { id: rifleId };
 
-/** The other rifle that this one's scope was last zeroed on; undefined if it was this one. */
+const saidZeroing = (document: Zeroed, solution: ZeroedPair): Zeroing | undefined =>
+  scalesSet(toldZeroings(document), rifleOf(document, solution));
+
+const knownZeroing = (document: Zeroed, solution: ZeroedPair): KnownZeroing | undefined =>
+  scalesSet(knownZeroings(document), rifleOf(document, solution));
+
+/** The other rifle that this one's scope was last zeroed on, as far as words and shots tell; undefined if it was this one. */
 function otherZeroed(document: LocalData, solution: ZeroedPair): OtherRifle | undefined {
-  const set = scalesSetFor(document, solution);
+  const set = knownZeroing(document, solution);
   if (!set || set.rifleId === solution.rifleId) return undefined;
   const rifle = document.rifles.find(({ id }) => id === set.rifleId);
   return {
     name: rifle?.name ?? 'another rifle',
     isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
+    at: set.at,
+    isOnlyShot: !!set.shownBy,
   };
 }
 
@@ -277,16 +231,21 @@ function lastSince(results: readonly ZeroResult[], words: readonly Zeroing[]): Z
 }
 
 /**
- * What was last found out with each load since the scope was zeroed, by a result or by the owner's word. Another powder or
- * charge than was shot may hit elsewhere.
+ * What was last found out with each load since somebody said that the scope was zeroed, by a result or by the owner's word.
+ * Another powder or charge than was shot may hit elsewhere.
  */
-function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
+function hitsAtZero(document: LocalData, solution: ZeroedPair) {
   const sighting = sightingOf(document, solution);
-  const set = scalesSetFor(document, solution);
+  const set = saidZeroing(document, solution);
+  const since = countsSince(document, solution);
   const otherShotAt = lastShotWithOther(document.calibration, solution.rifleId, sighting);
   const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > otherShotAt,
   );
+  const shown = (hit: HitAtZero): ZeroOfLoad => {
+    const turn = turnSince(document, solution, results, hit);
+    return turn ? { state: 'unknown', hitting: [], hit, turn } : hit;
+  };
   return (wantedId: string): ZeroOfLoad | null => {
     const word = document.zeroings.findLast(
       (said) =>
@@ -307,14 +266,66 @@ function hitsAtZero(document: LocalData, solution: ZeroedPair, since: string) {
     if (isWord) {
       return isSaidByWrong(document.calibration, word)
         ? { state: 'unknown', hitting: [], isSaidByWrong: true }
-        : { state: 'hits', since: word.at, saidBy: word.saidBy };
+        : shown(hitOfWord(word));
     }
     if (!result) return null;
     const { elevation, isWindOpen } = result.missingClicks;
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     if (!isHitAtZero(result.missingClicks)) return { state: 'misses', result };
-    const { elevation: high, wind: aside } = clicksToCentre(result.missingClicks);
-    const besideClicks = Math.max(Math.abs(high), Math.abs(aside));
-    return { state: 'hits', since: firedAt(result.shot), saidBy: result.observation.id, besideClicks };
+    return shown(hitOfShot(result));
   };
+}
+
+const hitOfWord = ({ at, zeroDistanceM, saidBy }: Zeroing): HitAtZero => ({
+  state: 'hits',
+  since: at,
+  at,
+  distanceM: zeroDistanceM,
+  isSaid: true,
+  saidBy,
+});
+
+function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero {
+  const { elevation, wind } = clicksToCentre(missingClicks);
+  return {
+    state: 'hits',
+    since: firedAt(shot),
+    at: shot.usedAt,
+    distanceM: shot.target.distanceM,
+    isSaid: false,
+    saidBy: observation.id,
+    besideClicks: Math.max(Math.abs(elevation), Math.abs(wind)),
+  };
+}
+
+/** The shots that speak for a scope that was turned after this hit, or was on another rifle. */
+function turnSince(
+  document: LocalData,
+  solution: ZeroedPair,
+  results: readonly ZeroResult[],
+  { at }: HitAtZero,
+): SeenTurn | undefined {
+  const known = timesSet(knownZeroings(document), rifleOf(document, solution));
+  const shown = known.find((each) => each.shownBy && each.at > at);
+  if (shown?.shownBy) {
+    return shown.rifleId === solution.rifleId ? shown.shownBy : { result: shown.shownBy.result };
+  }
+  const last = known.at(-1);
+  const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
+  for (const missed of lastOfLoads.values()) {
+    const isOfThisZero = missed.missingClicks.elevation !== 0 && missed.shot.usedAt > (last?.at ?? '');
+    const result = isOfThisZero && disprovedBy(flightLedger(document), missed);
+    if (result && result.shot.usedAt > at) return { missed, result };
+  }
+  return undefined;
+}
+
+/** What was last found out of the load at any zero of its rifle, if that was a hit. */
+function lastHit(document: LocalData, { rifleId, loadId }: ZeroedPair): HitAtZero | undefined {
+  const word = document.zeroings.findLast((said) => said.rifleId === rifleId && said.loadId === loadId);
+  const result = resultsAtZero(flightLedger(document)).findLast(
+    ({ shot: { snapshot } }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
+  );
+  if (word && word.at > (result?.shot.usedAt ?? '')) return hitOfWord(word);
+  return result && isHitAtZero(result.missingClicks) ? hitOfShot(result) : undefined;
 }

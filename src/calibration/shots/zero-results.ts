@@ -60,10 +60,10 @@ function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['clic
 const OPEN_VELOCITY = 0.02;
 
 /**
- * When the load last went farther away where its clicks alone would have it, and not lower or higher by what it had missed at the
- * zero; empty if it never did. Only a group tells, and only one that neither scatter nor velocity explains beside that miss.
+ * The last shot since that went farther away where the load's clicks alone would have it, and not lower or higher by what it had
+ * missed at the zero. Only a group tells, and only one that neither scatter nor velocity explains beside that miss.
  */
-export function provenSince(ledger: CalibrationLedger, zero: ZeroResult): string {
+export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotResult | undefined {
   const { shot } = zero;
   // A shot of an earlier day may have been recorded last.
   const later = ledger.shotEvents.reduce<UsedSolutionShotEvent | undefined>(
@@ -76,7 +76,10 @@ export function provenSince(ledger: CalibrationLedger, zero: ZeroResult): string
         : last,
     undefined,
   );
-  return later && doesStillMiss(ledger, zero, later) === false ? later.usedAt : '';
+  const observation = later && effectiveObservationForShot(ledger, later.id);
+  return observation && doesStillMiss(ledger, zero, later) === false
+    ? { shot: later, observation }
+    : undefined;
 }
 
 /** Null where the shot fits both, or neither. */

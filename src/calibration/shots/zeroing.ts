@@ -9,8 +9,10 @@ import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
 import { isOnlyDayKnown } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { ShotResult } from '../ledger/shot-results';
 import type { Round } from './same-round';
 import type { Sighting } from './sighting';
+import type { ZeroResult } from './zero-results';
 
 /** The owner's word that a load hits where its rifle is zeroed. Older ones say only for which distance. */
 export interface Zeroing extends Partial<Sighting> {
@@ -28,8 +30,23 @@ export interface Zeroing extends Partial<Sighting> {
   knownShots?: readonly string[];
   /** The words that it took the place of: it may have been said by mistake, and shots of their time still tell of a load’s flight. */
   replaced?: readonly Zeroing[];
+  /** The result at the zero since which the scope wasn’t zeroed. Such a word names no load: for older releases, it says nothing. */
+  stillMisses?: string;
   /** When the word was said that this one takes back. It names no load: for older releases, it says nothing. */
   takesBack?: string;
+}
+
+/** What speaks for a scope that was turned, though nobody says so. */
+export interface SeenTurn {
+  /** Where that load went before. Without it, the scope was only shot on another rifle. */
+  missed?: ZeroResult;
+  /** Where a load of this rifle went otherwise than before, or what was shot on the other one. */
+  result: ShotResult;
+}
+
+/** A zeroing that its owner tells of, or that shots speak for. */
+export interface KnownZeroing extends Zeroing {
+  shownBy?: SeenTurn;
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
@@ -77,13 +94,17 @@ export const toldZeroings = rememberedFor(
     }),
 );
 
+type OfScope = Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>;
+
 /** Who last set the scales of a rifle's scope to 0. They are the scope's, on whichever rifle that was done. */
-export const scalesSet = (
-  zeroings: readonly Zeroing[],
-  rifle: Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>,
-): Zeroing | undefined => {
+export const scalesSet = <Known extends Zeroing>(
+  zeroings: readonly Known[],
+  rifle: OfScope,
+): Known | undefined => timesSet(zeroings, rifle).at(-1);
+
+export const timesSet = <Known extends Zeroing>(zeroings: readonly Known[], rifle: OfScope): Known[] => {
   const scope = scopePartOf(rifle);
-  return zeroings.findLast(
+  return zeroings.filter(
     ({ isNew, rifleId, scopePart }) => isNew && (rifleId === rifle.id || (!!scope && scopePart === scope)),
   );
 };
@@ -94,9 +115,10 @@ export const scalesSet = (
  * one did.
  */
 export function withZeroing(zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] {
-  const stays = ({ rifleId, loadId, isNew, scopePart, takesBack }: Zeroing) =>
+  const stays = ({ rifleId, loadId, isNew, scopePart, takesBack, stillMisses }: Zeroing) =>
     rifleId !== said.rifleId ||
     !!takesBack ||
+    !!stillMisses ||
     (isNew && !!scopePart && scopePart !== said.scopePart) ||
     (!said.isNew && (isNew || loadId !== said.loadId));
   const { knownShots: own } = said;

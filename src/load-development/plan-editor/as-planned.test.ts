@@ -6,7 +6,7 @@ import { asPlannedQuestion } from './as-planned';
 import { editingStateOf } from './editing-state';
 import { addStep, changeStep } from './steps';
 
-test('what is printed with a plan’s charges is asked about once, whatever it says', () => {
+test('what is printed with a plan’s charges is asked about once where it may tell of other charges', () => {
   const { revision } = createReadyPlan();
   const withInstructions = (instructions: string) => ({
     ...revision,
@@ -27,7 +27,11 @@ test('what is printed with a plan’s charges is asked about once, whatever it s
   const more = withInstructions('Alles 1,5 gr höher laden: die Waage geht nach. Für Samstag');
   expect(asPlannedQuestion(written, more)).toBeNull();
   expect(asPlannedQuestion(written, withInstructions('Randvoll'))).not.toBeNull();
-  expect(asPlannedQuestion(revision, withInstructions('Für Samstag'))).not.toBeNull();
+  expect(asPlannedQuestion(revision, withInstructions('Für Samstag'))).toBeNull();
+  // Answered there, the same words stand at a load or box, too.
+  const { answers } = asPlannedQuestion(revision, noted)!;
+  expect(asPlannedQuestion(revision, noted, [], answers)).toBeNull();
+  expect(asPlannedQuestion(revision, withInstructions(notes), [], answers.slice(1, 2))).not.toBeNull();
   const otherPowder = { ...more, fixedRecipe: { ...more.fixedRecipe, powderName: 'N 160' } };
   expect(asPlannedQuestion(written, otherPowder)).not.toBeNull();
 

@@ -1,9 +1,10 @@
 import type { Question } from '../../core/asking';
-import { isAnsweredBy, isHarmless } from '../../records/charges/answered-notes';
+import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
+import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
-import { chargeLine, roundCharges } from '../model/plans/round-charge';
+import { chargeLine, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { isProposed } from '../templates/proposed-words';
 import { pointTextKey, stepFields } from './step-fields';
 
@@ -12,14 +13,24 @@ import { pointTextKey, stepFields } from './step-fields';
 interface Written {
   text: string;
   key: string;
+  /** The rounds at which it stands. */
+  rounds: readonly RoundCharge[];
 }
 
-const notesIn = ({ steps }: PowderPlan): Written[] =>
-  steps
-    .flatMap(({ id, instructions, testPoints }) => [
-      { text: instructions.trim(), key: stepFields(id).instructions.key },
-      ...testPoints.map((point) => ({ text: point.notes.trim(), key: pointTextKey(point.id, 'notes') })),
-    ])
+const notesIn = (plan: PowderPlan): Written[] =>
+  plan.steps
+    .flatMap((step) => {
+      const rounds = roundCharges(plan, step);
+      const ofPoints = rounds.map((round) => ({
+        text: round.point.notes.trim(),
+        key: pointTextKey(round.point.id, 'notes'),
+        rounds: [round],
+      }));
+      return [
+        { text: step.instructions.trim(), key: stepFields(step.id).instructions.key, rounds },
+        ...ofPoints,
+      ];
+    })
     .filter(({ text }) => text !== '' && !isProposed(text));
 
 const hasMaximum = (plan: PowderPlan): boolean =>
@@ -29,27 +40,32 @@ const chargesIn = (plan: PowderPlan): string[] =>
   plan.steps.flatMap((step) => roundCharges(plan, step).map((round) => chargeLine(round)));
 
 /**
- * Asked once of all that was written anew, unless that was `answered` with another question, or nothing in it hints at other rounds than
- * those that the plan's owner was asked about: does each round get the charge that the
- * plan gives it? `mendAt`: where that stands.
+ * Asked once of all that was written anew and may tell of other charges: does each round get the charge that the plan gives it? `answered`:
+ * by another question, or anywhere else in the account. `mendAt`: where the words stand.
  */
 export function asPlannedQuestion(
   before: PowderPlan,
   content: PowderPlan,
   answered: readonly string[] = [],
-): { question: Question; mendAt: string } | null {
+  answers: readonly string[] = [],
+): { question: Question; mendAt: string; answers: string[] } | null {
   if (!hasMaximum(content)) return null;
   const stood = notesIn(before).map(({ text }) => text);
   const known = new Set([...stood, ...answered]);
   const chargesBefore = hasMaximum(before) ? chargesIn(before) : [];
   const isOfSameRounds = chargesIn(content).every((charge) => chargesBefore.includes(charge));
-  const formerly = [...answered, ...(isOfSameRounds ? stood : [])].filter((text) => !isHarmless(text));
+  const formerly = [...answered, ...(isOfSameRounds ? stood : [])];
   const powders = publishedIn(content).map(({ powder }) => powderText(powder));
   const hints = (words: string) => mayTellOfCharge(words, powders);
-  const written = notesIn(content).filter(
-    ({ text }) =>
-      !known.has(text) && !isHarmless(text) && !formerly.some((former) => isAnsweredBy(former, text, hints)),
-  );
+  const written = notesIn(content).filter(({ text, rounds }) => {
+    const isAnswered = (former: string) => isAnsweredBy(former, text, hints);
+    return (
+      hints(text) &&
+      !known.has(text) &&
+      !formerly.some(isAnswered) &&
+      !isKept(questionOfHeld(rounds), answers, isAnswered)
+    );
+  });
   if (written.length === 0) return null;
   const quoted = new Set(written.map(({ text }) => `“${text}”`));
   return {
@@ -60,5 +76,6 @@ export function asPlannedQuestion(
       cancel: 'CHANGE THE WORDS',
     },
     mendAt: written[0]!.key,
+    answers: written.flatMap(({ text, rounds }) => answersOfHeld(text, rounds)),
   };
 }

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { isConfirmed, type Question } from '../../core/asking';
 import { useCore } from '../../core/core-context';
+import { withConfirmed } from '../../records/called-right';
 import { notesDoubt } from '../../records/charges/words-doubts';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { mostPublished } from '../model/plans/round-charge';
@@ -23,11 +24,16 @@ export function usePlannedPowder(): PlannedPowder {
 
 /** Asks about words before they are saved: the save then doesn't ask once more. */
 export function useIsStoodBy() {
-  const { dialogs } = useCore().platform;
+  const { documents, platform } = useCore();
   const { standBy } = useWorkbench();
-  return async (question: Question, ...texts: readonly string[]): Promise<boolean> => {
-    const isRight = await isConfirmed(dialogs, question);
+  return async (
+    question: Question,
+    texts: readonly string[],
+    answers: readonly string[] = [],
+  ): Promise<boolean> => {
+    const isRight = await isConfirmed(platform.dialogs, question);
     if (isRight) texts.forEach(standBy);
+    if (isRight && answers.length > 0) documents.update(withConfirmed(answers));
     return isRight;
   };
 }
@@ -46,14 +52,26 @@ export function useWrittenWords() {
     /** The same of words that name a charge, and stand at a test point with another one. */
     async mayStand(placed: readonly PlacedNote[]): Promise<boolean> {
       const question = notedQuestion(placed, powder);
-      return !question || isStoodBy(question, ...placed.map(({ note }) => note));
+      return (
+        !question ||
+        isStoodBy(
+          question,
+          placed.map(({ note }) => note),
+        )
+      );
     },
     async mayKeep(...texts: readonly string[]): Promise<boolean> {
       const doubted = texts.flatMap((text) => {
         const doubt = doubtOn(text);
         return doubt ? { text, doubt } : [];
       });
-      return doubted.length === 0 || isStoodBy(keepQuestion(...doubted), ...doubted.map(({ text }) => text));
+      return (
+        doubted.length === 0 ||
+        isStoodBy(
+          keepQuestion(...doubted),
+          doubted.map(({ text }) => text),
+        )
+      );
     },
   };
 }

@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import { answerTo } from '../../records/called-right';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { findIn } from '../kinds/find-records';
 import { kindOf } from '../kinds/kinds';
@@ -36,6 +37,8 @@ interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   isConfirmed(question: Question): Promise<boolean>;
   /** What the owner stands by, wherever they were asked. */
   stoodBy: Set<string>;
+  /** Hears what the owner has answered, for the whole account. */
+  keep(answers: readonly string[]): void;
   /** Hears which words the owner wants to change before they are saved. */
   change(words: readonly string[]): void;
 }
@@ -89,6 +92,7 @@ export function createRunner({
   goTo,
   isConfirmed,
   stoodBy,
+  keep,
   change,
   runGuardedWrite,
 }: RunnerPorts): Doable {
@@ -126,6 +130,7 @@ export function createRunner({
         return false;
       }
       for (const text of words) stoodBy.add(text);
+      keep(doubted.map(({ text, doubt }) => answerTo(doubt, text.trim())));
       return run(operation, given);
     }
     if (isSaved && go) goTo(go);

@@ -140,7 +140,7 @@ const bulletsOf = (loads: LocalData['loads']): CabinetBullet[] =>
  * for them.
  */
 export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
-  const tell = ({ rifles, loads, components, publishedCharges }: LocalData) => {
+  const tell = ({ rifles, loads, components, publishedCharges, confirmedChanges }: LocalData) => {
     const elsewhere = saidElsewhere(publishedCharges);
     const parts = renamedParts(components);
     const powders = powderNames(components);
@@ -149,6 +149,7 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
     const { snapshot } = workbench.getState();
     workbench.hear({
       rifles,
+      answers: confirmedChanges,
       parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
       powders: isSameContent(powders, snapshot.powders) ? snapshot.powders : powders,
       powdersInUse: isSameContent(inUse, snapshot.powdersInUse) ? snapshot.powdersInUse : inUse,
@@ -158,7 +159,7 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
   };
   tell(documents.latest());
   return documents.subscribe(({ document }, { document: before }) => {
-    const isSame = (['rifles', 'loads', 'components', 'publishedCharges'] as const).every(
+    const isSame = (['rifles', 'loads', 'components', 'publishedCharges', 'confirmedChanges'] as const).every(
       (part) => document[part] === before[part],
     );
     if (!isSame) tell(document);

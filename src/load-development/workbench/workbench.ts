@@ -36,10 +36,18 @@ export interface WorkbenchPorts {
   secureStore: SecureStore;
   /** Without them nobody is there to ask: what would be asked about isn't saved. */
   dialogs?: Pick<Dialogs, 'show'>;
+  /** Hears what was answered here, for the whole account. */
+  keep?(answers: readonly string[]): void;
 }
 
 /** The workbench of one owner, without its screens: what is stored, what lies open, and what can be done. */
-export function createWorkbench({ ownerUserId, database, secureStore, dialogs }: WorkbenchPorts) {
+export function createWorkbench({
+  ownerUserId,
+  database,
+  secureStore,
+  dialogs,
+  keep = () => {},
+}: WorkbenchPorts) {
   const store = createStore<WorkbenchState>(() => ({
     ...NO_WRITE,
     ...NOT_RESTING,
@@ -109,7 +117,7 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     retryRoute: route.retry,
     reloadSavedRecords,
     do: createRunner({
-      ...{ ownerUserId, repository, refresh, place, stoodBy, runGuardedWrite },
+      ...{ ownerUserId, repository, refresh, place, stoodBy, keep, runGuardedWrite },
       goTo: route.goTo,
       change: (wordsToChange) => setState({ wordsToChange }),
       isConfirmed: async (question) => dialogs !== undefined && isConfirmed(dialogs, question),
@@ -120,8 +128,12 @@ export function createWorkbench({ ownerUserId, database, secureStore, dialogs }:
     isStoodBy: (text: string) => stoodBy.has(text.trim()),
 
     /** What the cabinet says by now. */
-    hear: (told: Pick<Plans, 'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere'>) =>
-      setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
+    hear: (
+      told: Pick<
+        Plans,
+        'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere' | 'answers'
+      >,
+    ) => setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
 
     /** Brings in an archive as its owner reviewed it. */
     restoreArchive: (...given: Parameters<SQLiteLoadDevelopmentRepository['restorePortableArchiveAtomic']>) =>

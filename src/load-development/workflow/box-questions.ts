@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { isAnsweredBy } from '../../records/charges/answered-notes';
+import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
 import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
@@ -8,6 +8,7 @@ import { withoutOthers } from '../../records/charges/said-of-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
+import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { withPowderByNow } from '../model/plans/powder';
 import {
   boxText,
@@ -53,7 +54,7 @@ export function withCharges(label: string, rounds: readonly RoundCharge[]): stri
 }
 
 /** Whatever is asked of rounds says how much of which powder is meant. */
-const heldQuestion = (held: string, message: string, isDoubtful: boolean): Question => ({
+const questionOf = (held: string, message: string, isDoubtful: boolean): Question => ({
   title: `Is it ${held} in each round?`,
   message,
   confirm: `YES, ${held.toUpperCase()}`,
@@ -184,7 +185,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const maximum = round.limits.publishedMaxCharge;
   const held = chargesText([round]) || (round.charge ? 'no powder' : `no more than ${chargeText(maximum)}`);
   const tooMuch = tooMuchNoted(notes, round, beside);
-  if (tooMuch) return heldQuestion(held, tooMuch, true);
+  if (tooMuch) return questionOf(held, tooMuch, true);
   const other = otherChargeNoted(notes, round);
   const isHeld = maximum && round.charge && !isDummy(round);
   const isAsked = other || (isHeld && isDoubtful(notes, place, beside));
@@ -194,9 +195,14 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const maximumIn = (then: RevisionAtHand) =>
     latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
   const hints = (words: string) => isDoubtful(words, place, beside) || otherChargeNoted(words, round) !== '';
-  return isAnswered(place, boxes, loaded, hints, maximumIn)
+  const isSaid = (former: string) => isAnsweredBy(former, notes, hints);
+  return isAnswered(place, boxes, loaded, hints, maximumIn) ||
+    // Where such boxes were confirmed, what was said there counts, and only beside the same maximum.
+    (!other &&
+      boxes.every(({ confirmations }) => confirmations.length === 0) &&
+      isKept(questionOfHeld([round]), place.snapshot.answers, isSaid))
     ? null
-    : heldQuestion(held, other || noted(notes), other !== '');
+    : questionOf(held, other || noted(notes), other !== '');
 }
 
 /** Whoever loads a few rounds more or less than planned counts them. */
@@ -235,6 +241,8 @@ export const wordsOfRun = ({ label, notes }: DevelopmentRun, step: DevelopmentSt
 interface Asked {
   question: Question;
   notes: readonly string[];
+  /** What the account keeps once it is answered. A warning is given at each box. */
+  answers: readonly string[];
 }
 
 /** Of the words above all boxes that hint at something else. */
@@ -249,18 +257,19 @@ function questionOfRun(
     const beside = besideRounds(text, place, held);
     const { own } = partedNotes(text, beside);
     const named = namedNoted(own, beside);
-    return named || isDoubtful(own, place, beside) ? { text, named, message: named || noted(text) } : [];
+    const isSaid = (former: string) => former === text.trim();
+    const isAsked =
+      named ||
+      (isDoubtful(own, place, beside) && !isKept(questionOfHeld(held), place.snapshot.answers, isSaid));
+    return isAsked ? { text, named, message: named || noted(text) } : [];
   });
   if (asked.length === 0) return null;
   const message = asked.map((each) => each.message).join('\n');
-  return {
-    notes: asked.map(({ text }) => text),
-    question: heldQuestion(
-      chargesText(held),
-      message,
-      asked.some(({ named }) => named !== ''),
-    ),
-  };
+  const notes = asked.map(({ text }) => text);
+  const isNamed = asked.some(({ named }) => named !== '');
+  const question = questionOf(chargesText(held), message, isNamed);
+  const answers = isNamed ? [] : notes.flatMap((text) => answersOfHeld(text, held));
+  return { notes, question, answers };
 }
 
 /**
@@ -271,7 +280,7 @@ export function boxesQuestion(
   place: BoxesAtHand,
   boxes: readonly (LoadedRounds & { box: Box })[],
   ofRun: readonly string[] = [],
-): { question: Question; notes: string[] } | null {
+): { question: Question; notes: string[]; answers: string[] } | null {
   const rounds = place.step ? roundsByNow(place, place.step) : [];
   const roundOf = ({ testPointId }: Box) => rounds.find(({ point }) => point.id === testPointId);
   const loaded = boxes.flatMap(({ box, rounds: count }) => (count === 0 ? [] : (roundOf(box) ?? [])));
@@ -281,7 +290,8 @@ export function boxesQuestion(
     const round = roundOf(box);
     if (!question || !round) return [];
     const message = isOne ? question.message : `${boxText(round)}: ${question.message}`;
-    return [{ question: { ...question, message }, notes: [said.notes] }];
+    const answers = question.isDestructive ? [] : answersOfHeld(said.notes, [round]);
+    return [{ question: { ...question, message }, notes: [said.notes], answers }];
   });
   const above = questionOfRun(place, loaded, ofRun);
   const asked = [...(above ? [above] : []), ...ofBoxes];
@@ -294,7 +304,8 @@ export function boxesQuestion(
   const message = questions.map((question) => question.message).join('\n\n');
   return {
     notes: asked.flatMap(({ notes }) => notes),
+    answers: asked.flatMap(({ answers }) => answers),
     question:
-      others.length === 0 ? first : heldQuestion(chargesText(loaded), message, first.isDestructive === true),
+      others.length === 0 ? first : questionOf(chargesText(loaded), message, first.isDestructive === true),
   };
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { answerTo } from '../../records/called-right';
 import { atOnce } from '../../shared/in-turns';
 import { createDevelopmentPlanHtml } from '../documents/reports/plan-document';
 import { createDevelopmentReportModel } from '../documents/reports/report-model';
@@ -6,6 +7,7 @@ import { withRecipeCharge } from '../model/plans/plan-powders';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { printedWordsDoubt } from '../plan-editor/charge-doubts';
 import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
@@ -121,6 +123,28 @@ test.each([
   const warning = '“42.3 gr” IS ABOVE THE PUBLISHED 42 gr';
   for (const told of toldWith('42')) expect(told).toContain(warning);
   for (const told of toldWith('42.5')) expect(told).not.toContain('ABOVE');
+});
+
+test('words that their owner has kept are still warned of, as such, until another maximum is known', () => {
+  const step = { ...ladder(['41', '41.5']), instructions: 'Never 47 gr' };
+  const { profile, plan, revision } = createReadyPlan([step]);
+  const answers = [answerTo(printedWordsDoubt('Never 47 gr', revision)!.message, 'Never 47 gr')];
+  const told = (maximum: string) =>
+    noticeOfWords({
+      plan,
+      revision,
+      snapshot: {
+        ...{ profiles: [profile], plans: [plan], developmentBatches: [], answers },
+        revisions: [
+          {
+            ...revision,
+            safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: charge(maximum) },
+          },
+        ],
+      },
+    });
+  expect(told('42.5')).toMatch(/^You have kept words .*“47 gr” IS ABOVE/s);
+  expect(told('42')).toMatch(/^Words of this plan give more .* Write them anew.*“47 gr” IS ABOVE/s);
 });
 
 test('what was noted of a box stands with its charge wherever that is told, and at no other box', async () => {

@@ -47,13 +47,19 @@ export const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<
     }),
   );
 
+interface Warned {
+  warning: string;
+  /** It is of these words, and not of the charge itself. */
+  written?: WrittenAbove;
+}
+
 /** Of a charge, or of what is written beside it and would be read as one. */
-function warningOf(round: RoundCharge, written: WrittenAbove | undefined): string | undefined {
+function warningOf(round: RoundCharge, written: WrittenAbove | undefined): Warned | undefined {
   const most = chargeText(round.limits.publishedMaxCharge);
-  if (aboveIn(round)) return `ABOVE THE PUBLISHED ${most}`;
+  if (aboveIn(round)) return { warning: `ABOVE THE PUBLISHED ${most}` };
   const weight = weightAboveMaximum(round);
-  const above = weight ? { charge: weight, most } : written;
-  return above && `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`;
+  const above = weight ? { charge: weight, most, text: '' } : written;
+  return above && { warning: `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`, written: above };
 }
 
 type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
@@ -88,15 +94,9 @@ const withAnyPoint = (step: DevelopmentStep): DevelopmentStep =>
         ],
       };
 
-/**
- * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
- * rounds what was noted of them.
- */
-export function saidOfCharges(
-  place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
-  run?: NotedRun | null,
-): ChargeWarnings {
-  const { revision, snapshot } = place;
+/** What is to be warned of at the rounds of a plan, by test point. */
+function warnedIn(place: RevisionAtHand): Map<string, Warned> {
+  const { revision } = place;
   const ownNote = ownNoteIn(place);
   const steps = revision.steps.map((step) => ({
     step: withOwnNotes(step, ownNote),
@@ -105,7 +105,7 @@ export function saidOfCharges(
   const bulletGrains = profileOf(place)?.projectile.weightGrains;
   const all = steps.flatMap(({ rounds }) => rounds);
   const ofTitle = printedAbove([revision.title], all, bulletGrains);
-  const warnings = Object.fromEntries(
+  return new Map(
     steps.flatMap(({ step, rounds }) => {
       const ofStep = printedAbove(wordsOfStep(step), rounds, bulletGrains) ?? ofTitle;
       return rounds.flatMap((round) => {
@@ -113,12 +113,27 @@ export function saidOfCharges(
           round,
           printedAbove([ownNote(round.point.notes)], [round], bulletGrains) ?? ofStep,
         );
-        return warning ? [[round.point.id, warning]] : [];
+        return warning ? [[round.point.id, warning] as const] : [];
       });
     }),
   );
-  return run ? joinedWarnings(warnings, notedOfRun(snapshot, run)) : warnings;
 }
+
+/**
+ * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
+ * rounds what was noted of them.
+ */
+export function saidOfCharges(
+  place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
+  run?: NotedRun | null,
+): ChargeWarnings {
+  const warnings = Object.fromEntries([...warnedIn(place)].map(([id, { warning }]) => [id, warning]));
+  return run ? joinedWarnings(warnings, notedOfRun(place.snapshot, run)) : warnings;
+}
+
+/** Whether the owner was asked about these words beside the same maximum, and has kept them. */
+const isKeptBy = (answers: readonly string[], { charge, most, text }: WrittenAbove): boolean =>
+  text !== '' && answers.some((answer) => [text, `“${charge}”`, most].every((part) => answer.includes(part)));
 
 /**
  * For whoever takes up a plan again, maybe with a sheet that was printed before its maximum was entered or lowered: what its words give more
@@ -129,19 +144,23 @@ export function noticeOfWords(
   steps = place.revision.steps,
 ): string {
   const { plan, revision } = place;
-  const warnings = saidOfCharges(place);
-  const lines = steps.flatMap(({ id, name, testPoints }) => {
-    const said = new Set(
-      [id, ...testPoints.map((point) => point.id)].flatMap((each) => warnings[each] ?? []),
-    );
-    return said.size > 0 ? `• ${name}: ${[...said].join(', ')}` : [];
+  const warned = warnedIn(place);
+  const warnedAt = ({ id, testPoints }: DevelopmentStep) =>
+    [id, ...testPoints.map((point) => point.id)].flatMap((each) => warned.get(each) ?? []);
+  const lines = steps.flatMap((step) => {
+    const said = new Set(warnedAt(step).map(({ warning }) => warning));
+    return said.size > 0 ? `• ${step.name}: ${[...said].join(', ')}` : [];
   });
   if (lines.length === 0 || noticeOfCharges(place, steps)) return '';
-  const mended = plan.activeRevisionId === revision.id ? ' Write them anew in the plan.' : '';
-  return [
-    `Words of this plan give more powder than is published by now. Don’t load by them, nor by a sheet that was printed with them.${mended}`,
-    ...lines,
-  ].join('\n');
+  const { answers = [] } = place.snapshot;
+  const isKept = steps.flatMap(warnedAt).every(({ written }) => written && isKeptBy(answers, written));
+  const mended = !isKept && plan.activeRevisionId === revision.id ? ' Write them anew in the plan.' : '';
+  const told = isKept
+    ? 'You have kept words in this plan that give more powder than is published.'
+    : 'Words of this plan give more powder than is published by now.';
+  return [`${told} Don’t load by them, nor by a sheet that was printed with them.${mended}`, ...lines].join(
+    '\n',
+  );
 }
 
 /** What the test points of a run are called, with all that there is to say of their charges by now. */

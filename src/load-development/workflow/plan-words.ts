@@ -28,6 +28,8 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
   powdersInUse?: readonly (readonly string[])[];
   /** What the bullets of its loads weigh: their owner may have corrected that. */
   bullets?: readonly CabinetBullet[];
+  /** What their owner has answered so far, of words anywhere. */
+  answers?: readonly string[];
   /** Plans that somebody is changing, as they stand there. */
   begun?: readonly BegunRevision[];
   /** What plans and revisions say that aren't here. */

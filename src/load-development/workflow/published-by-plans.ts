@@ -129,6 +129,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   );
   return {
     bulletWeightGrains: weightGrains,
+    answers: plans.answers,
     otherPowders,
     ownRifles: { rifles: plans.rifles ?? [], publishedCharges: ofAllRifles },
     of: {

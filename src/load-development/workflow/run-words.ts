@@ -1,7 +1,9 @@
+import { isKept } from '../../records/charges/answered-notes';
 import { partedNotes } from '../../records/charges/charge-doubts';
 import { isAboutLoading } from '../../records/charges/noted-rounds';
 import { notesDoubt } from '../../records/charges/words-doubts';
 import type { Doubt } from '../../ui/form/fields';
+import { questionOfHeld } from '../model/plans/held-question';
 import { chargesText } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -42,14 +44,12 @@ export function runWordsDoubt(
   const powders = [...powdersOfPlans(snapshot), ...rounds.map(({ powder }) => powder)];
   const isAsked =
     doubt !== undefined || (isAboutRounds && isAboutLoading(partedNotes(text, known).own, powders));
+  const limited = rounds.filter(({ limits }) => limits.publishedMaxCharge);
+  const held = chargesText(limited);
+  const message = questionOfHeld(limited);
   const isAnswered = () =>
     isStoodBy(text) ||
+    isKept(message, snapshot.answers, (former) => former === text.trim()) ||
     snapshot.developmentBatches.some(({ runId, notes }) => runId === run.id && notes === text.trim());
-  const held = chargesText(rounds.filter(({ limits }) => limits.publishedMaxCharge));
-  return isAsked && held && !isAnswered()
-    ? {
-        message: `Whatever is noted here: is it ${held} in each round?`,
-        kept: `YES, ${held.toUpperCase()}`,
-      }
-    : undefined;
+  return isAsked && held && !isAnswered() ? { message, kept: `YES, ${held.toUpperCase()}` } : undefined;
 }

@@ -26,6 +26,16 @@ export function isAnsweredBy(former: string, note: string, hints: (words: string
   return added !== undefined && !hints(added);
 }
 
+/** Whether the account keeps an answer to this question that was given for words which cover the ones at hand, wherever they stood. */
+export const isKept = (
+  question: string,
+  answers: readonly string[] = [],
+  covers: (former: string) => boolean,
+): boolean =>
+  answers.some(
+    (answer) => answer.endsWith(question) && covers(answer.slice(0, -question.length).replace(/: $/, '')),
+  );
+
 const PRAISE = new RegExp(
   `^(?:${[
     'ok(?:ay|é)?|all|very|so|far|best|one|good|fine|great|nice|perfect|clean|super|top|well|done',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { answerTo } from '../called-right';
 import type { LoadProfile } from '../record-types';
 import { besideLoadDoubt, maximumNotice, withSoundOffer } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
@@ -583,15 +584,19 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
 });
 
-test('whoever notes something beside a charge with a known maximum says once that it is this charge', () => {
+test('whoever notes what may be of powder beside a charge with a known maximum says once that it is this charge', () => {
   const known = knownCharge(load(), [published(42.5)]);
   const question = {
     message: 'Whatever is noted here: is it 41.7 gr of Kestrel N 150 in each round?',
     kept: 'YES, 41.7 GR',
   };
-  for (const notes of ['alles ’n grein op', 'a heaped scoop each', 'Neck sized only']) {
+  for (const notes of ['alles ’n grein op', 'a heaped scoop each']) {
     expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toMatchObject([question, question]);
+    const answers = [answerTo(question.message, notes)];
+    expect(roundsNoteDoubt(`${notes}. For Saturday`, { ...known, answers })).toBeUndefined();
+    expect(roundsNoteDoubt(`${notes}, and one more`, { ...known, answers })).toMatchObject(question);
   }
+  expect(roundsNoteDoubt('Neck sized only', known)).toBeUndefined();
   const ofNoPlan = knownCharge(load(), []);
   const silent = [roundsNoteDoubt(' ', known), loadNotesDoubt('a heaped scoop each', ofNoPlan)];
   expect(silent).toEqual([undefined, undefined]);

@@ -30,6 +30,7 @@ export interface KnownBesideWords
     | 'powderNames'
     | 'onlyWithUnit'
     | 'of'
+    | 'answers'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */

@@ -73,6 +73,8 @@ export interface KnownCharge {
   powder?: string;
   /** What else that powder was or is called. */
   powderNames?: readonly string[];
+  /** What its owner has answered so far, of words anywhere: see `isKept`. */
+  answers?: readonly string[];
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
   /** What all this was worked out of, for words that name another powder or bullet. */

@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
@@ -7,6 +8,7 @@ import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbov
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import type { OwnRifles } from './other-rifles';
 import type { PublishedCharge } from './published-charges';
+import { namedNotices, type WordsNotice } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -55,6 +57,18 @@ type Known = [publishedCharges: readonly PublishedCharge[], rifles?: OfRifles];
 export function isWrittenKnowingly(load: NamedLoad, ...known: Known): boolean {
   const { wordsComparedWith = '' } = load;
   return wordsComparedWith !== '' && wordsComparedWith === writtenKey(load, ...known);
+}
+
+type Held = Pick<LocalData, 'publishedCharges' | 'rifles'> & Partial<Pick<LocalData, 'confirmedChanges'>>;
+
+/** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
+export function namedAtLoad(load: NamedLoad, document: Held): WordsNotice[] {
+  const { publishedCharges, confirmedChanges: answers } = document;
+  const known = { ...knownOfStored(load, publishedCharges), answers };
+  return [
+    ...namedNotices([textOf(load.name)], known),
+    ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
+  ];
 }
 
 /** Whether there is something at a load that its owner can say to have compared with what is published. */

@@ -1,4 +1,5 @@
 import { LETTER } from '../../shared/words';
+import { isHarmless } from './answered-notes';
 import { bareNumbersIn, isOfOther } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
@@ -49,7 +50,9 @@ const NAME_INSTEAD = new RegExp(`${/(?<!\p{L})\p{Lu}\p{L}{2,}\s+/u.source}(?:${I
 
 const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
-const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|[+?~<>]`, 'iu');
+/** "A grain up": behind a number, they may weigh a bullet. */
+const GRAINS = `(?<!\\d[\\s-]*)${word('grains?|greine?|granos?|gr[aã]os?|korrels?')}`;
+const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|${GRAINS}|[+?~<>]`, 'iu');
 
 /** A die may be set higher, and so may the humidity be. */
 const OTHER_SET = new RegExp(
@@ -62,6 +65,7 @@ const OTHER_SET = new RegExp(
  * they hold, so only such a note is worth a question: one that always comes is answered unread.
  */
 export function mayTellOfCharge(note: string, powders: readonly string[]): boolean {
+  if (isHarmless(note)) return false;
   const words = withoutTolerances(note).replace(OTHER_SET, ' ');
   return (
     HINTS.test(words) ||
@@ -73,10 +77,6 @@ export function mayTellOfCharge(note: string, powders: readonly string[]): boole
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );
 }
-
-/** So little more would be too much: there, words that no list knows are worth a question, too. */
-const NEAR = 0.95;
-export const isNearMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains * NEAR;
 
 /** A name with more of it would fill the page. */
 const MOST_LETTERS = 120;

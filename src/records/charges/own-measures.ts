@@ -8,15 +8,15 @@ const MEASURED = [
   `lands?|jam(?:med)?|touch(?:es|ing)?|head[\\s-]?space|free[\\s-]?bore|${LETTER}*(?:felder|züge)n?`,
   `${LETTER}*(?:height|h(?:ö|oe)he|hoogte|höjd|høyde|hauteur|altura)`,
   `torqued|tightened|angezogen|cheek|comb|lop|pull|angle|cant|parallax|elevation`,
-  `${LETTER}*mi[ck]rom[eè]t${LETTER}*|insert|stem|bushing|einsatz`,
+  `${LETTER}*mi[ck]rom[eè]t${LETTER}*|stem`,
 ].join('|');
 
-/** The drum of a powder measure is set to lines, and holds the charge: "drum 58" and "drum 58.5". */
-const DRUM = 'drum|trommel';
+/** What holds the charge in a powder measure has lines or a number of its own, and may be called after the charge: "drum 58", "insert 58.5". */
+const CHAMBER = 'drum|trommel|insert|einsatz|bushing';
 
 /** In whole numbers: "Round count: 58", "S/N 58", "cleaned at 58". "Rounds 58.5" tells a charge. */
 const COUNTED = [
-  DRUM,
+  CHAMBER,
   'rounds?|shots?|count|schuss(?:zahl)?|skote?|skott|skudd|coups|tiros|disparos',
   's/?n|serial|scope|objective|tube|zielfernrohr|kikkert|kikarsikte',
   'clean(?:ed|ing)?|every|gereinigt|alle|paid|brake|rings?|base',
@@ -46,7 +46,10 @@ const OWN = new RegExp(
 /** Notes without what they tell of the rifle or tool itself. */
 export const withoutOwnMeasures = (notes: string): string => notes.replace(OWN, ' · ');
 
-const NAMES_MEASURE = new RegExp(`(?<!${LETTER})(?:${MEASURED}|${DRUM})(?!${LETTER})`, 'iu');
+const [NAMES_MEASURE, NAMES_CHAMBER] = [MEASURED, CHAMBER].map(
+  (names) => new RegExp(`(?<!${LETTER})(?:${names})(?!${LETTER})`, 'iu'),
+) as [RegExp, RegExp];
 
 /** Whether a setting's title says that its number is one of the tool's own scale. */
-export const isOwnMeasure = (title: string): boolean => NAMES_MEASURE.test(title);
+export const isOwnMeasure = (title: string, value: string): boolean =>
+  NAMES_MEASURE.test(title) || (NAMES_CHAMBER.test(title) && !/\d[.,]\d/.test(value));

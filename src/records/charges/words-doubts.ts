@@ -1,7 +1,7 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
-import { isAnsweredBy, isHarmless } from './answered-notes';
+import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import {
   aboveForOther,
@@ -17,7 +17,7 @@ import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { isNearMaximum, mayTellOfCharge } from './noted-rounds';
+import { mayTellOfCharge } from './noted-rounds';
 import { BELOW } from './past-maximum';
 import { powdersNamedIn } from './powder-names';
 import { withoutTolerances } from './tolerances';
@@ -61,6 +61,23 @@ export function namedDoubt(
     : undefined;
 }
 
+/**
+ * What stands at rounds whose words name another powder or bullet, of which less is published than they hold, until their owner has said that
+ * it is their own: a maximum may become known long after the words were written.
+ */
+export const namedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
+  texts.flatMap((text) => {
+    const words = text.trim();
+    const message = namedDoubt(partedNotes(words, known).own, known)?.message;
+    const isSaid = (former: string) => former === words || former.startsWith(`${words}: `);
+    return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
+  });
+
+export interface WordsNotice {
+  words: string;
+  message: string;
+}
+
 /** A name that nobody here knows may be a powder, a lot or a friend. */
 function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { of, ofLoad, loaded = ofLoad } = known;
@@ -69,16 +86,26 @@ function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined
     : undefined;
 }
 
+/** Asked of words that may tell of other rounds than those at which they stand. By it, the account knows the answer again. */
+export const heldQuestion = (held: string): string => `Whatever is noted here: is it ${held} in each round?`;
+
+export const heldText = (grains: number, powder = ''): string =>
+  `${weighed(grains)}${powder && ` of ${powder}`}`;
+
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
-function sameCharge(words: string, { of, ofLoad, loaded = ofLoad, powder }: KnownBesideWords): Doubt {
+function sameCharge(
+  words: string,
+  { of, ofLoad, loaded = ofLoad, powder, answers }: KnownBesideWords,
+): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
     mayTellOfCharge(text, powder ? [powder] : []) || unknownIn(text) !== undefined;
-  return {
-    message: `Whatever is noted here: is it ${weighed(loaded)}${powder ? ` of ${powder}` : ''} in each round?`,
-    kept: `YES, ${weighed(loaded).toUpperCase()}`,
-    isAnsweredBy: (former) => unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints),
-  };
+  const message = heldQuestion(heldText(loaded, powder));
+  const isAnswered = (former: string) =>
+    unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
+  return isKept(message, answers, isAnswered)
+    ? undefined
+    : { message, kept: `YES, ${weighed(loaded).toUpperCase()}`, isAnsweredBy: isAnswered };
 }
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
@@ -155,19 +182,16 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
 }
 
 /**
- * “A heaped scoop each”: no rule reads all that people write of powder, and in every language. So whoever notes something beside a charge
- * with a known maximum says that it is this charge all the same.
+ * “A heaped scoop each”: no rule adds up what people write of powder. So whoever notes what may be of that beside a charge with a known
+ * maximum says that it is this charge all the same. All other notes are only shown there: a question that always comes is answered unread.
  */
-export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad, loaded = ofLoad, powder, published, similar } = known;
-  return notes.trim() &&
-    !isHarmless(notes) &&
-    loaded > 0 &&
-    (published || similar?.isClose) &&
-    (isNearMaximum(loaded, published?.mostGrains ?? (similar ? mostBehind(similar) : 0)) ||
-      mayTellOfCharge(notes, powder ? [powder] : []))
-    ? sameCharge(notes, known)
-    : undefined;
+export const sameChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  mayTellOfCharge(notes, known.powder ? [known.powder] : []) ? besideMaximum(notes, known) : undefined;
+
+/** The same of words that surely tell of powder. */
+export function besideMaximum(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad, loaded = ofLoad, published, similar } = known;
+  return loaded > 0 && (published || similar?.isClose) ? sameCharge(words, known) : undefined;
 }
 
 /** “2.5 over my old 55”: where no charge is recorded, a note may be all that tells of one, and no rule can add up what it says. */

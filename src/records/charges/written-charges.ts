@@ -13,7 +13,7 @@ import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { decimal, weightsIn } from './weights-in-words';
-import { moreWrittenDoubt, notesDoubt, sameChargeQuestion } from './words-doubts';
+import { besideMaximum, moreWrittenDoubt, notesDoubt } from './words-doubts';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -103,22 +103,24 @@ function heldToGreatest(
   publishedCharges: readonly PublishedCharge[],
   powderNames: readonly string[],
 ): Told[] {
-  const takesNumbers = (isSetting ? !isOwnMeasure(title) : isNotes) && (rifle !== undefined || isOfPowder);
-  if (!isSetting && !takesNumbers) return [];
+  const mayBeBare = rifle !== undefined || isOfPowder;
+  if (!isSetting && !(isNotes && mayBeBare)) return [];
   const barrels = barrelsOf(rifles, publishedCharges);
   const own = rifle && { rifleId: rifle.id, cartridge: rifle.caliber };
   const ofTitle = rifle ? undefined : saidOfBarrels(title, barrels)[0]?.named;
-  return texts
-    .flatMap((text) => saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels, powderNames))
-    .flatMap(({ said, named = ofTitle }) => {
+  return texts.flatMap((text) => {
+    const onlyWithUnit = !mayBeBare || (isSetting && isOwnMeasure(title, text));
+    const told = saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels, powderNames);
+    return told.flatMap(({ said, named = ofTitle }) => {
       const ofNamed = named && greatestFor(named, publishedCharges);
       // Of a cartridge for which nothing is published, the others tell nothing.
       const isUnknown = !own && named && !ofNamed;
       const ofAny = isUnknown ? undefined : greatestFor(own ? [own] : barrels, publishedCharges);
       return [ofNamed, ofAny].flatMap((published) =>
-        published ? { said, known: { published, powderNames, ofLoad: 0, onlyWithUnit: !takesNumbers } } : [],
+        published ? { said, known: { published, powderNames, ofLoad: 0, onlyWithUnit } } : [],
       );
     });
+  });
 }
 
 /** What a bullet's name says that it weighs, which is more than its powder does: that has a lone weight beside it. */
@@ -249,9 +251,7 @@ export function writtenValueDoubt(
     !about.isWithoutPowder &&
     !/\p{N}/u.test(value) &&
     numberNamed(about.title) !== 'otherNumber';
-  return (
-    doubt ?? (isInWords ? sameChargeQuestion(value, knownCharge(about.load, publishedCharges)) : undefined)
-  );
+  return doubt ?? (isInWords ? besideMaximum(value, knownCharge(about.load, publishedCharges)) : undefined);
 }
 
 type Judge = (

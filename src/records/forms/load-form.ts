@@ -157,6 +157,8 @@ export interface SeenLoad extends RecipeTexts {
   components: readonly ComponentRecord[];
   rifles: readonly RifleProfile[];
   publishedCharges: readonly PublishedCharge[];
+  /** What was answered so far, of words anywhere. */
+  answers?: readonly string[];
   catalogReferences: CatalogReferences;
 }
 
@@ -180,7 +182,7 @@ function knownWhileTyped({ stored, former, components, publishedCharges, ...form
       publishedCharges,
     );
   // A new load has nothing but the charge of the one that it was made of.
-  return { ...knownBeside(stored), ofOther: knownBeside(former).ofOther };
+  return { ...knownBeside(stored), ofOther: knownBeside(former).ofOther, answers: form.answers };
 }
 
 /** A value that may be left of another bullet. What the new one's own record says needn't be asked. */

@@ -20,7 +20,7 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
+import { isAtMaximum, isToCompare, namedAtLoad, withCompared } from '../charges/load-notices';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -42,6 +42,7 @@ import { putAwayFromUse } from '../put-away';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
+import { AsRecorded } from './AsRecorded';
 import { BegunLoads } from './BegunLoads';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
 import { ChargeNotice } from './ChargeNotice';
@@ -108,6 +109,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       onUse={activate}
       onCompared={compare}
       document={document}
+      documents={screen.documents}
     />
   ) : (
     <Empty
@@ -254,7 +256,7 @@ function cartridgeNote(form: LoadForm, document: LocalData): string {
   return isOfFormerBarrel(form, document) ? 'For a former barrel' : `Inherited from ${owner.name}`;
 }
 
-interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7' | 'noticeOfLoad'> {
+interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7' | 'noticeOfLoad' | 'documents'> {
   loads: readonly LoadProfile[];
   document: LocalData;
   activeLoadId: string | undefined;
@@ -282,7 +284,17 @@ const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadP
     .join(' | ');
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
-  const { loads, document, activeLoadId, calibratedBcG7, noticeOfLoad, onUse, onEdit, onCompared } = props;
+  const {
+    loads,
+    document,
+    documents,
+    activeLoadId,
+    calibratedBcG7,
+    noticeOfLoad,
+    onUse,
+    onEdit,
+    onCompared,
+  } = props;
   const { chronographSessions, settings } = document;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return (
@@ -311,6 +323,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <AcceptedRecipe load={load} />
           {noticeOfLoad?.(load)}
           <ChargeNotice document={document} item={load} kind="load" />
+          <AsRecorded documents={documents} named={namedAtLoad(load, document)} />
           <NotedOfLoad load={load} published={document.publishedCharges} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) && (

@@ -1,19 +1,34 @@
+import { textOf } from '../../shared/stored-values';
 import { QuietLine } from '../../ui/QuietLine';
+import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
 import { type KnownCharge, type Recipe, remarksIn } from '../charges/known-charge';
+import { notedText } from '../charges/noted-rounds';
 import type { PublishedCharge } from '../charges/published-charges';
 
 interface NotedOfChargeProps {
   grains: number;
   known: Pick<KnownCharge, 'remarks'>;
+  /** What was written of these very rounds. */
+  notes?: string;
 }
 
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
-export function NotedOfCharge({ grains, known }: NotedOfChargeProps) {
-  const texts = notedOfCharge(grains, known);
+export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
+  const texts = [...(notes ? [notedText([notes])] : []), ...notedOfCharge(grains, known)];
   return texts.length > 0 ? <QuietLine lines={3} texts={texts} /> : null;
 }
 
-export const NotedOfLoad = ({ load, published }: { load: Recipe; published: readonly PublishedCharge[] }) => (
-  <NotedOfCharge grains={load.powderChargeGrains} known={{ remarks: remarksIn(load, published) }} />
+interface NotedOfLoadProps {
+  load: Recipe & { notes?: string };
+  published: readonly PublishedCharge[];
+}
+
+/** No rule understands all that people write of powder: beside a charge, it is read. */
+export const NotedOfLoad = ({ load, published }: NotedOfLoadProps) => (
+  <NotedOfCharge
+    grains={load.powderChargeGrains}
+    known={{ remarks: remarksIn(load, published) }}
+    notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
+  />
 );

@@ -1574,6 +1574,28 @@ test.each([
   },
 );
 
+test('a load whose notes name another powder tells what is published for that, until its owner has said what it holds', () => {
+  const rounds = { bullet: 'Match', bulletWeightGrains: 140, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
+  const said = { ...rounds, planId: 'p', plan: 'Winter' };
+  const notes = 'Kestrel was out, used Harrier';
+  const load = { ...match, ...rounds, powder: 'Kestrel', powderChargeGrains: 42, notes };
+  openRecords(LoadRecords, {
+    rifles: [tikka],
+    loads: [load],
+    activeRifleId: 'r1',
+    publishedCharges: [
+      { ...said, powder: 'Kestrel', mostGrains: 43 },
+      { ...said, powder: 'Harrier', mostGrains: 41 },
+    ],
+  });
+  const told = () => screen.queryByText(/^“Harrier” is written here, .* 41 gr is published/);
+  expect(told()).not.toBeNull();
+  press('YES, IT IS AS RECORDED');
+  expect(told()).toBeNull();
+  // The words themselves stay in sight.
+  screen.getByText(`NOTED: “${notes}”`);
+});
+
 test('a charge that no form has asked about is to be compared with a similar powder’s maximum, once', () => {
   const published = {
     ...{ planId: 'p', plan: 'Primers', rifleId: 'r1', cartridge: '6.5 Creedmoor' },

@@ -3,8 +3,9 @@ import type { LocalData } from '../../document/local-data';
 import { maximumNotice } from '../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { memoryDocuments } from '../../records/testing/memory-documents';
-import { knownForBatch, otherBulletDoubt } from '../editor/value-doubts';
+import { otherBulletDoubt } from '../editor/value-doubts';
 import { createReloadRecordBatch } from './create-batch';
+import { knownForBatch } from './known-rounds';
 import { withRecordBatch } from './stored-batches';
 
 test('a batch is held to the maximum of the powder that it was loaded with, whatever its load says by now', () => {

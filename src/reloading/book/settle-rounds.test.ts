@@ -7,7 +7,7 @@ import { memoryDocuments } from '../../records/testing/memory-documents';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import type { LoadedWith } from '../batch/loaded-with';
 import { findBatchRow, recordBatchOf, withRecordBatch } from '../batch/stored-batches';
-import { chargeNotice } from '../editor/value-doubts';
+import { chargeNotice } from '../editor/batch-notices';
 import { settleRounds } from './settle-rounds';
 
 const LOAD = {

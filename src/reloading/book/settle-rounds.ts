@@ -12,9 +12,9 @@ import { listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { chargeOfAll, greatestCharge, loadedChargeText } from '../batch/charge';
 import { editReloadBatchRow } from '../batch/edit-flat-values';
+import { knownForRounds } from '../batch/known-rounds';
 import { differences, recipeOf } from '../batch/seen-recipe';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
-import { knownForRounds } from '../editor/value-doubts';
 import { batchName } from './card-texts';
 
 // A load gets another bullet, powder, primer or charge. Either it is loaded so from now on, and the rounds that exist keep what they have;

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
+import { answerTo, withConfirmed } from '../../records/called-right';
 import { withCompared } from '../../records/charges/load-notices';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { withFormer } from '../../records/former-records';
@@ -9,6 +10,7 @@ import { memoryForms } from '../../testing/memory-forms';
 import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
+import { knownForRounds } from '../batch/known-rounds';
 import {
   appendManualReloadRoundsPage,
   setManualReloadBatchValue,
@@ -21,10 +23,11 @@ import { reloadersDocuments } from '../testing/documents';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
+import { batchNotice } from './batch-notices';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
-import { batchNotice, besideUsualDoubt, knownForRounds } from './value-doubts';
+import { besideUsualDoubt } from './value-doubts';
 
 const FIRST = { pageIndex: 1, rowIndex: 0 };
 const coalField = newBatch().template.fields[0]!;
@@ -213,7 +216,7 @@ test.each([
   );
 });
 
-test('what was said of a note near the maximum holds for the next one, until that hints at another charge', async () => {
+test('what was said of a note holds for the next one, until that hints at another charge', async () => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
   const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', cartridge: '6.5 Creedmoor' };
   documents.update((document) => ({
@@ -233,15 +236,15 @@ test('what was said of a note near the maximum holds for the next one, until tha
     editor.type(notes, text);
     return editor.judge(notes) !== undefined;
   };
-  expect([isAsked('Alles gut'), isAsked('Lapua, 4th firing')]).toEqual([false, true]);
-  editor.confirm(notes.key, 'Lapua, 4th firing');
-  const asked = () => ['Lapua 4th firing', 'For Saturday', 'Lapua, 4th firing, reichlich'].map(isAsked);
+  expect([isAsked('Lapua, 4th firing'), isAsked('a heaped scoop')]).toEqual([false, true]);
+  editor.confirm(notes.key, 'a heaped scoop');
+  const asked = () => ['A heaped scoop.', 'For Saturday', 'a heaped scoop, reichlich'].map(isAsked);
   expect(asked()).toEqual([false, false, true]);
-  isAsked('Lapua, 4th firing');
+  isAsked('a heaped scoop');
   await editor.save();
   expect(asked()).toEqual([false, false, true]);
   editor.type(headerInput(ENTRY_HEADER, 'powderChargeGrains'), '41.8');
-  expect(isAsked('For Saturday')).toBe(true);
+  expect(isAsked('A heaped scoop.')).toBe(true);
 });
 
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {
@@ -309,6 +312,39 @@ test('a measurement of one’s own is asked about where it reads like another ch
   // Its rounds were fired or taken apart.
   expect(batchNotice({ ...row, trashedAt: row.updatedAt }, documents.latest())).toBe('');
 });
+
+test.each<[words: string, input: BatchInput]>([
+  ['Harrier, tin 2', lot],
+  ['Kestrel was out, used Harrier', headerInput(ENTRY_HEADER, 'notes')],
+  ['Harrier page', ENTRY_REFERENCES.ofPage({ pageIndex: 1 })],
+])(
+  '“%s” at a batch is told once less of that powder is published, until its owner knows better',
+  async (words, input) => {
+    const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
+    editor.type(input, words);
+    await editor.save();
+    const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140 };
+    const said = { ...rounds, planId: 'p', plan: 'Winter', rifleId: 'rifle-1' };
+    const publish = (mostGrains: number) =>
+      documents.update((document) => ({
+        ...document,
+        loads: document.loads.map((load) => ({ ...load, ...rounds, powder: 'Kestrel' })),
+        publishedCharges: [
+          { ...said, powder: 'Kestrel', mostGrains: 43 },
+          { ...said, powder: 'Harrier', mostGrains },
+        ],
+      }));
+    const told = () => batchNotice(batchRows(documents.latest())[0]!, documents.latest());
+    publish(42);
+    expect(told()).toBe('');
+    publish(41);
+    expect(told()).toMatch(/^“Harrier” is written here, .* 41 gr is published: do not load or fire 41\.5 gr/);
+    documents.update(withConfirmed([answerTo(told(), words)]));
+    expect(told()).toBe('');
+    publish(40);
+    expect(told()).toContain('40 gr is published');
+  },
+);
 
 test('whoever keeps a measured charge that isn’t the batch’s is also told that it is too much', () => {
   const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 41 });

@@ -22,6 +22,7 @@ import { shownText, type TypedTexts, withTyped } from '../../ui/form/typed-texts
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { greatestCharge, hasChargeOnSheet, withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
@@ -30,7 +31,7 @@ import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batche
 import { type BatchInput, placeKey } from './inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits } from './meet-edits';
-import { chargeDoubt, formerLoadDoubt, knownForBatch, knownForHeld, otherBulletDoubt } from './value-doubts';
+import { chargeDoubt, formerLoadDoubt, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
   /** The working copy. */

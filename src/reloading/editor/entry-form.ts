@@ -17,6 +17,7 @@ import {
   type CellPlace,
   cellAt,
   dateInput,
+  measurementDoubt,
   numberInput,
   pageReferenceInput,
   placeKey,
@@ -26,7 +27,7 @@ import {
   textInput,
   valuesBefore,
 } from './inputs';
-import { batchChargeDoubt, copyDoubt, measurementDoubt, roundDoubt, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, copyDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
 const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {

@@ -1,5 +1,10 @@
 import type { KnownCharge } from '../../records/charges/known-charge';
-import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import {
+  nameDoubt,
+  type notesDoubt,
+  roundsNoteDoubt,
+  roundsWeightDoubt,
+} from '../../records/charges/words-doubts';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { Doubt, RecordField } from '../../ui/form/fields';
@@ -86,9 +91,10 @@ export const numberInput = (
   };
 };
 
+export const isWholeNumber = (typed: string): boolean => /^\s*\d+\s*$/.test(typed);
 /** A whole number by itself is one of a batch, a page or a round. */
 const referenceDoubt: typeof nameDoubt = (typed, known) =>
-  /^\s*\d+\s*$/.test(typed) ? undefined : nameDoubt(typed, known);
+  isWholeNumber(typed) ? undefined : nameDoubt(typed, known);
 const asReference = { ...asTyped, wordsDoubt: referenceDoubt };
 
 export const batchReferenceInput = (label: string): BatchInput => ({
@@ -124,6 +130,17 @@ export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: 
       ),
     })),
 });
+
+/** The owner's own measurement may be another name for the charge: "Last ten: 44 gr". */
+export const measurementDoubt =
+  (field: ReloadWorksheetField): typeof notesDoubt =>
+  (typed, known) =>
+    field.source === 'custom' && typed.trim()
+      ? nameDoubt(measurementText(field, typed), known)
+      : roundsWeightDoubt(typed, known);
+
+export const measurementText = ({ label, unit }: ReloadWorksheetField, value: unknown): string =>
+  `${label}: ${textOf(value)} ${textOf(unit)}`;
 
 /** How a form names its references: no step from value to value leads there. */
 export interface ReferenceInputs {

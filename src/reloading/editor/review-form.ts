@@ -14,6 +14,7 @@ import {
   type CellPlace,
   cellAt,
   dateInput,
+  measurementDoubt,
   numberInput,
   numberReading,
   pageReferenceInput,
@@ -23,7 +24,7 @@ import {
   textInput,
   valuesBefore,
 } from './inputs';
-import { batchChargeDoubt, measurementDoubt, roundDoubt, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 

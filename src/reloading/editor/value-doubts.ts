@@ -1,57 +1,27 @@
-import { lifecycleOf } from '../../document/items/lifecycle';
-import { copiesIn } from '../../document/join/open-copies';
-import type { LocalData } from '../../document/local-data';
-import {
-  aboveSomeMaximum,
-  besideLoadDoubt,
-  farLessDoubt,
-  maximumNotice,
-  pressureNotice,
-} from '../../records/charges/charge-doubts';
+import { besideLoadDoubt, farLessDoubt, maximumNotice } from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
-import {
-  type KnownCharge,
-  knownCharge,
-  knownWhileEdited,
-  NOTHING_KNOWN,
-} from '../../records/charges/known-charge';
-import { lowest } from '../../records/charges/left-by-others';
-import { comparisonOf } from '../../records/charges/load-notices';
-import { withoutOwnNumbers } from '../../records/charges/own-numbers';
-import { nameDoubt, type notesDoubt, roundsWeightDoubt } from '../../records/charges/words-doubts';
-import { formerLoad } from '../../records/former-records';
+import type { KnownCharge } from '../../records/charges/known-charge';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {
   type MeasuredLength,
   type RoundBeside,
   roundLengthDoubt,
 } from '../../records/plausible/plausible-lengths';
-import { longerDoubt, type UsualLengths } from '../../records/round-lengths';
-import { isSameCartridge } from '../../records/same-cartridge';
+import { longerDoubt } from '../../records/round-lengths';
 import { median, roundDown, roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
-import { numberOr, textOf } from '../../shared/stored-values';
+import { numberOr } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
-import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { readTypedDate } from '../../ui/form/typed-date';
 import { numericProposalsForField } from '../batch/aggregate';
-import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { isFilled } from '../batch/cell';
-import { greatestCharge, isOtherThanBatch, loadedChargeText } from '../batch/charge';
+import { greatestCharge, isOtherThanBatch } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
-import {
-  bulletText,
-  type LoadedWith,
-  loadedWith,
-  otherBulletText,
-  recipeOfRounds,
-} from '../batch/loaded-with';
+import { type Held, knownForRounds } from '../batch/known-rounds';
+import { otherBulletText } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
-import { batchRows, findBatchRow, recordBatchOf, toldMeasurement } from '../batch/stored-batches';
+import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-import { differences } from './meet-edits';
 
 const FINISHED_WEIGHT_KEY = 'finished_round_weight';
 
@@ -159,181 +129,6 @@ export const roundDoubt = (
 };
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);
-
-/** The owner's own measurement may be another name for the charge: "Last ten: 44 gr". */
-export const measurementDoubt =
-  (field: ReloadWorksheetField): typeof notesDoubt =>
-  (typed, known) =>
-    field.source === 'custom' && typed.trim()
-      ? nameDoubt(measurementText(field, typed), known)
-      : roundsWeightDoubt(typed, known);
-
-const measurementText = ({ label, unit }: ReloadWorksheetField, value: unknown): string =>
-  `${label}: ${textOf(value)} ${textOf(unit)}`;
-
-/** What the owner's own measurements say of a batch and its rounds. */
-function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {
-  const own = new Map(
-    template.fields.filter(({ source }) => source === 'custom').map((field) => [field.key, field]),
-  );
-  if (own.size === 0) return [];
-  const ofRounds = pages.flatMap(({ rows }) => rows.flatMap((round) => round.cells));
-  return [...cells, ...ofRounds].flatMap((cell) => {
-    const field = isFilled(cell) && own.get(cell.fieldKey);
-    return field ? measurementText(field, cell.proposed) : [];
-  });
-}
-
-type Held = Pick<LocalData, 'loads' | 'publishedCharges' | 'formerRecords' | 'reloadBatches' | 'components'>;
-
-/** What the charges of rounds are held to that were loaded with this. They outlive their load. */
-export function knownForRounds(
-  rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
-  document: Held,
-): KnownCharge {
-  const known = chargeOfRounds(rounds, document);
-  const noted = document.loads.find(({ id }) => id === rounds.loadId)?.notes;
-  const of = known.of && { ...known.of, withoutKnown: withoutOwnNumbers(document) };
-  return { ...known, ...(noted && { noted }), ...(of && { of }) };
-}
-
-function chargeOfRounds(
-  { loadId, ...rounds }: Parameters<typeof knownForRounds>[0],
-  document: Held,
-): KnownCharge {
-  const { loads, publishedCharges } = document;
-  const load = loads.find(({ id }) => id === loadId);
-  const former = load ?? formerLoad(document, loadId);
-  if (!former) return NOTHING_KNOWN;
-  const recipe = recipeOfRounds({ ...NO_RECIPE, ...former }, rounds);
-  const known = load
-    ? knownWhileEdited(recipe, load, publishedCharges)
-    : knownCharge(recipe, publishedCharges);
-  const cartridge = textOf(rounds.cartridge);
-  if (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)) return known;
-  // What is published for the cartridge that they were loaded for holds, whatever their load is called by now.
-  const { published, remarks = [] } = knownCharge({ ...recipe, cartridge }, publishedCharges);
-  return {
-    ...known,
-    remarks: [...(known.remarks ?? []), ...remarks],
-    published: lowest([known.published, published].filter((said) => said !== undefined)),
-  };
-}
-
-const NO_RECIPE = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
-
-type Batch = Pick<ReloadRecordBatch, 'id' | 'loadId'> & LoadedWith;
-
-/** The same for a batch that may be stored already, and how long the rounds of its load usually are. */
-export const knownForBatch = (batch: Batch, document: Held): KnownCharge =>
-  knownForHeld(findBatchRow(document, batch.id) ?? batch, document);
-
-/** The same for rounds of which the record doesn't say yet what is in them. */
-export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
-  const known = knownForRounds(rounds, document);
-  return { ...known, lengths: known.lengths ?? lengthsOfOthers(rounds, document) };
-}
-
-const dayOf = ({ loadedAt }: ReloadBatchRow): string => readTypedDate(textOf(loadedAt)) ?? '';
-
-/** A load that was entered by hand has no lengths, and the batches that were loaded for it do. */
-function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: Held): UsualLengths {
-  const bullet = bulletText(rounds.bullet ? rounds : loadedWith(loadId, document));
-  const others = batchRows(document)
-    .filter((other) => other.id !== id && other.loadId === loadId && bulletText(other) === bullet)
-    .sort((one, other) => dayOf(other).localeCompare(dayOf(one)));
-  const latest = (name: 'coalMm' | 'cbtoMm') => {
-    const measured = others.find((other) => toldMeasurement(other, name));
-    return measured ? toldMeasurement(measured, name)! : Number.NaN;
-  };
-  return { coal: latest('coalMm'), cbto: latest('cbtoMm'), rounds: 'in the last batch of its load' };
-}
-
-/**
- * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
- * or has another charge in the account of another phone. Whoever has fired or taken apart the rounds moves it to Trash.
- */
-export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
-  lifecycleOf(row).state === 'trashed'
-    ? ''
-    : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' ');
-
-/** The first of them alone. */
-export function chargeNotice(row: ReloadBatchRow, document: Held): string {
-  const batch = recordBatchOf(row);
-  const grains = batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0);
-  const words = [row.lot, row.notes, ...(batch ? ownMeasurements(batch) : [])];
-  const known = knownForRounds(row, document);
-  const above =
-    maximumNotice(grains ?? 0, known, words) || uncomparedNotice(grains ?? 0, known, row, document);
-  return [above, pressureNotice(grains ?? 0, known)].filter(Boolean).join(' ');
-}
-
-/** What its load says until its owner has compared the two holds for its rounds as well. */
-function uncomparedNotice(
-  grains: number,
-  known: KnownCharge,
-  { loadId }: ReloadBatchRow,
-  { loads, publishedCharges }: Held,
-): string {
-  if (!known.similar?.isClose) return '';
-  const load = loads.find(({ id }) => id === loadId);
-  return load && comparisonOf(load, publishedCharges) ? aboveSomeMaximum(grains, known) : '';
-}
-
-function otherAccountNotice(row: ReloadBatchRow, document: Held): string {
-  const told = toldByOthers(row, document);
-  return told.length > 0
-    ? `Two phones tell of this batch differently: the other version says ${listed(told)}. Find out which is true before you load or fire, and move the wrong one to Trash.`
-    : '';
-}
-
-/** What the versions of other phones say of a batch, where that differs: their charges first. */
-export function toldByOthers(row: ReloadBatchRow, document: Pick<LocalData, 'reloadBatches'>): string[] {
-  const originalId = row.copyOf ?? row.id;
-  const copies = (copiesIn(batchRows(document)) as ReloadBatchRow[]).filter(
-    ({ copyOf }) => copyOf === originalId,
-  );
-  if (copies.length === 0) return [];
-  const others = [findBatchRow(document, originalId), ...copies]
-    .flatMap((each) => each ?? [])
-    .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed');
-  const charges = others.flatMap((other) => chargeToldBy(row, other) ?? []);
-  return charges.length > 0 ? [...new Set(charges)] : others.flatMap((other) => toldByOther(row, other));
-}
-
-/** "42 gr", and "42 gr Kestrel N 150" where its powder is another one, too; nothing where both agree. */
-function chargeToldBy(...rows: [row: ReloadBatchRow, other: ReloadBatchRow]): string | undefined {
-  const [own, told] = rows.map((each) => {
-    const batch = recordBatchOf(each);
-    const charge = `${(batch ? loadedChargeText(batch) : each.powderChargeGrains) || 'no'} gr`;
-    return { charge, powder: textOf(each.powder), bullet: bulletText(each) };
-  }) as [Loaded, Loaded];
-  const isOther = (part: 'powder' | 'bullet') => bareName(own[part]) !== bareName(told[part]);
-  if (own.charge === told.charge && !isOther('powder') && !isOther('bullet')) return undefined;
-  return [
-    told.charge,
-    isOther('powder') && (told.powder || 'of no named powder'),
-    isOther('bullet') && `behind ${told.bullet || 'no named bullet'}`,
-  ]
-    .filter(Boolean)
-    .join(' ');
-}
-
-type Loaded = Record<'charge' | 'powder' | 'bullet', string>;
-
-const MOST_TOLD = 3;
-
-/** Where the other version of a batch differs, and what it says there. */
-function toldByOther(...rows: [row: ReloadBatchRow, other: ReloadBatchRow]): string[] {
-  const [batch, other] = rows.map(recordBatchOf);
-  if (!batch || !other) return [];
-  const told = differences(batch, other).map(
-    ({ label, theirs }) => `${theirs ? `“${theirs}”` : 'nothing'} for ${label}`,
-  );
-  const more = told.length - MOST_TOLD;
-  return more > 0 ? [...told.slice(0, MOST_TOLD), `${more} more`] : told;
-}
 
 /**
  * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more isn't asked for every

@@ -278,9 +278,9 @@ test('what was said of a note in the quick form holds for its next words, until 
     await press('SAVE QUICK BASIC BATCH');
     return screen.queryByRole('button', { name: yes }) !== null;
   };
-  expect([await isAskedOf('alles gut'), await isAskedOf('Lapua, 4th firing')]).toEqual([false, true]);
+  expect([await isAskedOf('Lapua, 4th firing'), await isAskedOf('a heaped scoop')]).toEqual([false, true]);
   await press(yes);
-  const next = ['Lapua 4th firing', 'For Saturday', 'Lapua, 4th firing, reichlich'];
+  const next = ['A heaped scoop.', 'For Saturday', 'a heaped scoop, reichlich'];
   expect([await isAskedOf(next[0]!), await isAskedOf(next[1]!), await isAskedOf(next[2]!)]).toEqual([
     false,
     false,

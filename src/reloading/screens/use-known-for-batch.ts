@@ -3,7 +3,7 @@ import { useDocument } from '../../core/core-context';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { knownForBatch } from '../editor/value-doubts';
+import { knownForBatch } from '../batch/known-rounds';
 
 interface ShownBatch extends Pick<ReloadRecordBatch, 'loadId'> {
   id?: string;

@@ -7,6 +7,7 @@ import {
   isWrittenKnowingly,
   knownOfStored,
   loadWordsNotice,
+  namedAtLoad,
 } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import { misfitNotice } from '../../records/record-words';
@@ -25,6 +26,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const load = useDocument((document) => firingContext(document).activeLoad);
   const published = useDocument((document) => document.publishedCharges);
   const rifles = useDocument((document) => document.rifles);
+  const confirmedChanges = useDocument((document) => document.confirmedChanges);
   const settings = useDocument((document) => document.settings);
   const retold = useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(load?.id ?? ''));
   const cautions = useMemo((): Caution[] => {
@@ -38,6 +40,10 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
         isWrittenKnowingly(load, published, rifles) ? '' : loadWordsNotice(load, published, rifles),
       ],
       [
+        'Its name or notes name another powder or bullet.',
+        namedAtLoad(load, { publishedCharges: published, rifles, confirmedChanges })[0]?.message ?? '',
+      ],
+      [
         'You have noted pressure signs at this charge or less.',
         pressureNotice(load.powderChargeGrains, known),
       ],
@@ -47,7 +53,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
         retold === undefined ? '' : withChosenUnits(retoldText(load, retold), settings),
       ],
     ];
-  }, [load, published, rifles, retold, settings]);
+  }, [load, published, rifles, confirmedChanges, retold, settings]);
   const [text, message] = cautions.find(([, told]) => told) ?? [];
   if (!load || !text) return null;
   const check = () =>

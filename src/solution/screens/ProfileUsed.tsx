@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { hitText, wordOnZero } from '../../calibration/shots/zero-of-load';
+import { wordOnZero } from '../../calibration/shots/word-on-zero';
+import { zeroHitText } from '../../calibration/shots/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { bcText, distanceText, velocityText } from '../../shared/units';
 import { textStyles } from '../../ui/styles/text';
@@ -10,7 +11,7 @@ import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
 
 const knownOfZero = besideSolution((document, solution) => ({
-  hit: hitText(document, solution),
+  hit: zeroHitText(document, solution),
   isSaid: wordOnZero(document, solution) !== undefined,
 }));
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { use, useEffect, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, buttonStyles } from '../Button';
 import { textStyles } from '../styles/text';
@@ -6,6 +6,7 @@ import { outdoorColors as colors } from '../theme';
 import { useEvent } from '../use-event';
 import { useFormState } from './Form';
 import type { FieldProblem, FormField } from './fields';
+import { KeptWords } from './kept-words';
 import { type Sides, toldWithSide } from './sides';
 import { asItCounts } from './typed-number';
 import { asksForUnit } from './typed-unit';
@@ -13,7 +14,8 @@ import { asksForUnit } from './typed-unit';
 /** What the answers to a doubt do, for whatever draws the field. */
 export function useDoubtAnswers(field: FormField, text: string) {
   const { guide, enter, onStoodBy, judge } = useFormState();
-  const { key } = field;
+  const { key, keyboard, options } = field;
+  const keepWords = use(KeptWords);
   const entered = useRef<string>(undefined);
   // Whoever has just said which unit was meant isn't asked for another one.
   const settleUnit = useEvent(() => {
@@ -26,6 +28,8 @@ export function useDoubtAnswers(field: FormField, text: string) {
   return {
     confirm: useEvent(() =>
       guide.answer(() => {
+        const { message } = guide.getState().problems[key] ?? {};
+        if (message && !keyboard && !options) keepWords(text, message);
         guide.confirm(key, text);
         onStoodBy?.(text, key);
       }),

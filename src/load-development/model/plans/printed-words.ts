@@ -11,6 +11,8 @@ export interface WrittenAbove {
   charge: string;
   /** "45.5 gr" */
   most: string;
+  /** In which words. */
+  text: string;
 }
 
 /** What in these words reads like more powder than is published for the rounds that they are printed with. */
@@ -22,7 +24,7 @@ export function printedAbove(
   for (const text of words.map(textOf).filter(Boolean)) {
     const known = mostPublished(rounds, text);
     const above = known && writtenAbove([text], { ...known, bulletWeightGrains });
-    if (above) return { charge: above.charge, most: weighed(above.published.mostGrains) };
+    if (above) return { charge: above.charge, most: weighed(above.published.mostGrains), text };
   }
   return undefined;
 }

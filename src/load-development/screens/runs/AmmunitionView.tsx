@@ -90,7 +90,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
       return { box, rounds, notes: notes[id] ?? '' };
     });
     const asked = questionOf(...loaded);
-    if (asked && !(await isStoodBy(asked.question, ...asked.notes))) return;
+    if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return;
     const read = loaded.flatMap(({ box, rounds, notes }) =>
       rounds === null ? [] : { batchId: box.id, rounds, notes },
     );

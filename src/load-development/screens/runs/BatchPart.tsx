@@ -115,7 +115,7 @@ export function BatchPart(props: BatchPartProps) {
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const asked = questionOf({ rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' });
-    if (asked && !(await isStoodBy(asked.question, ...asked.notes))) return;
+    if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }

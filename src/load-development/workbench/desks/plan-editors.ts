@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { isConfirmed, type Question } from '../../../core/asking';
 import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
+import { withConfirmed } from '../../../records/called-right';
 import { isAmong } from '../../../records/part-names';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
@@ -67,7 +68,7 @@ interface PlanEditorsPorts {
   workbench: Workbench;
   dialogs: Pick<Dialogs, 'show'>;
   /** They know what is published by plans and loads alike. */
-  documents: Pick<Core['documents'], 'latest'>;
+  documents: Pick<Core['documents'], 'latest' | 'update'>;
 }
 
 /** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
@@ -164,10 +165,16 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           if (otherCharge && !(await isConfirmed(dialogs, otherCharge.question))) {
             throw new NotSaved('Not saved. Change the charge of these rounds.', otherCharge.mendAt);
           }
-          const asPlanned = asPlannedQuestion(revision, content, answered);
+          const asPlanned = asPlannedQuestion(
+            revision,
+            content,
+            answered,
+            documents.latest().confirmedChanges,
+          );
           if (asPlanned && !(await isConfirmed(dialogs, asPlanned.question))) {
             throw new NotSaved('Not saved. Change what is written beside the charges.', asPlanned.mendAt);
           }
+          if (asPlanned) documents.update(withConfirmed(asPlanned.answers));
           try {
             const overrules = overruledBy({ plan, snapshot }, asked?.maxima ?? []);
             await requireDone(

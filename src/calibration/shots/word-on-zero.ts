@@ -1,0 +1,62 @@
+import type { LocalData } from '../../document/local-data';
+import { timeOfNextEntry } from '../ledger/ledger-time';
+import { roundOf } from './same-round';
+import { sightingOf, type ZeroedPair } from './sighting';
+import { missAtZeroOf, zeroOfLoad } from './zero-of-load';
+import { knownShotsOf, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
+
+/**
+ * Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it, by the clicks that the
+ * last miss asked for.
+ */
+export function withWordOnZero(
+  document: LocalData,
+  solution: ZeroedPair,
+  isNew: boolean,
+  saidBy = isNew ? missAtZeroOf(document, solution)?.observation.id : undefined,
+): LocalData {
+  const { rifleId, loadId } = solution;
+  const load = document.loads.find(({ id }) => id === loadId);
+  const sighting = sightingOf(document, solution);
+  const at = timeOfNextEntry(document);
+  const said = {
+    ...sighting,
+    rifleId,
+    loadId,
+    round: load && roundOf(load),
+    at,
+    isNew,
+    ...(saidBy && { saidBy }),
+    knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
+  };
+  return { ...document, zeroings: withNewWord(document.zeroings, said) };
+}
+
+/** Keeps the owner's word that the scope wasn't zeroed since its load last missed at the zero. */
+export function withMissStanding(document: LocalData, solution: ZeroedPair): LocalData {
+  const miss = missAtZeroOf(document, solution);
+  if (!miss) return document;
+  const { rifleId, inputs } = solution;
+  const said: Zeroing = {
+    rifleId,
+    loadId: '',
+    zeroDistanceM: inputs.zeroDistanceM,
+    at: timeOfNextEntry(document),
+    isNew: false,
+    stillMisses: miss.observation.id,
+  };
+  return { ...document, zeroings: withZeroing(document.zeroings, said) };
+}
+
+/** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
+export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {
+  const zero = zeroOfLoad(document, solution);
+  const isOfThis = ({ rifleId, loadId, at }: Zeroing) =>
+    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.since;
+  return document.zeroings.find(isOfThis);
+}
+
+export const withWordTakenBack = (document: LocalData, wrong: Zeroing): LocalData => ({
+  ...document,
+  zeroings: withoutWord(document.zeroings, wrong, timeOfNextEntry(document)),
+});

@@ -1,0 +1,106 @@
+import type { LocalData } from '../../document/local-data';
+import { nameAmong } from '../../records/load-words';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { dayText } from '../../shared/times';
+import { withChosenUnits } from '../../shared/units';
+import { counted, listed } from '../../shared/words';
+import { firedAt } from '../ledger/ledger-time';
+import type { ShotResult } from '../ledger/shot-results';
+import { zeroAgain } from './said-by-result';
+import { hitText, missText } from './shot-texts';
+import type { ZeroedPair } from './sighting';
+import { type HitAtZero, missAtZeroOf, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
+import type { SeenTurn } from './zeroing';
+
+/** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
+export function zeroText(document: LocalData, solution: ZeroedPair): string {
+  const zero = zeroOfLoad(document, solution);
+  if (!zero || zero.state === 'hits') return '';
+  return withChosenUnits(doubtText(document, solution, zero), document.settings);
+}
+
+/** "hit on 30 December", "hit within 1 click on 30 December": no more than was seen or said. */
+export function zeroHitText(document: LocalData, solution: ZeroedPair): string {
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'hits') return '';
+  const day = dayText(zero.since);
+  return zero.isSaid ? `hits by your word of ${day}` : `${seenHit(zero)} on ${day}`;
+}
+
+const seenHit = ({ besideClicks }: HitAtZero): string =>
+  besideClicks ? `hit within ${counted(besideClicks, 'click')}` : 'hit';
+
+function doubtText(
+  document: LocalData,
+  solution: ZeroedPair,
+  zero: Exclude<ZeroOfLoad, { state: 'hits' }>,
+): string {
+  const { zeroDistanceM } = solution.inputs;
+  if (zero.state === 'misses') {
+    return `${missText(zero.result, true)} ${zero.word ? 'By your word, not zeroed since.' : 'Zeroed since?'}`;
+  }
+  if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
+  if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
+  const loadName = loadNameIn(document, solution);
+  const change = changeSinceZeroed(zero);
+  const { hit, turn, hitting, ended } = zero;
+  if (hit && (turn || change)) {
+    const { since, isSaid, distanceM } = hit;
+    const known = isSaid
+      ? `By your word of ${dayText(since)}, ${loadName} hits at ${distanceM} m.`
+      : `${loadName} ${seenHit(hit)} at ${distanceM} m on ${dayText(since)}.`;
+    return `${known} ${turn ? turnText(document, turn) : `Since then, ${change}.`}`;
+  }
+  return [
+    ended?.miss && missText(ended.miss, true),
+    `The ${zeroDistanceM} m zero is ${confirmedWith(document, hitting)}not confirmed with ${loadName}${change && ` since ${change}`}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+function changeSinceZeroed({
+  zeroedOn,
+  isOtherRound,
+  ended,
+  hit,
+}: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
+  if (zeroedOn && zeroedOn.at > (hit?.at ?? '')) {
+    const { name, at, isOnlyShot } = zeroedOn;
+    return isOnlyShot ? shotOn(name, at) : `the scope was zeroed on ${name}`;
+  }
+  if (isOtherRound) return 'its recipe was changed';
+  return ended?.change ?? '';
+}
+
+const shotOn = (name: string, at: string): string => `the scope was shot on ${name} on ${dayText(at)}`;
+
+/** What was shot since, from which only the shooter knows whether the scope was turned. */
+function turnText({ rifles, loads }: LocalData, { missed, result }: SeenTurn): string {
+  const { rifle, load } = result.shot.snapshot;
+  if (!missed) {
+    const { name } = rifles.find(({ id }) => id === rifle.id) ?? rifle;
+    return `Since then, ${shotOn(name, firedAt(result.shot))}.`;
+  }
+  const now = loads.find(({ id }) => id === load.id);
+  const [first, then] = [missed, result].map(({ shot }) => dayText(firedAt(shot)));
+  const [before, after] = [missed, result].map(
+    (each: ShotResult) => `${hitText(each, true)} at ${each.shot.target.distanceM} m`,
+  );
+  const day = first === then ? '' : ` on ${first}`;
+  return `With ${now ? nameAmong(loads, now) : load.name}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
+}
+
+/** How a load misses at its rifle's zero; empty where that isn't known. */
+export function missAtZero(document: LocalData, rifle: RifleProfile, load: LoadProfile): string {
+  const miss = missAtZeroOf(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  return miss ? missText(miss, true) : '';
+}
+
+export const loadNameIn = (
+  { loads }: Pick<LocalData, 'loads'>,
+  { loadId }: Pick<ZeroedPair, 'loadId'>,
+): string => loads.find(({ id }) => id === loadId)?.name ?? '';
+
+const confirmedWith = ({ loads }: LocalData, hitting: readonly LoadProfile[]): string =>
+  hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong(loads, load)))}, ` : '';

@@ -1,0 +1,89 @@
+import type { LocalData } from '../../document/local-data';
+import {
+  type KnownCharge,
+  knownCharge,
+  knownWhileEdited,
+  NOTHING_KNOWN,
+} from '../../records/charges/known-charge';
+import { lowest } from '../../records/charges/left-by-others';
+import { withoutOwnNumbers } from '../../records/charges/own-numbers';
+import { formerLoad } from '../../records/former-records';
+import type { UsualLengths } from '../../records/round-lengths';
+import { isSameCartridge } from '../../records/same-cartridge';
+import { textOf } from '../../shared/stored-values';
+import { readTypedDate } from '../../ui/form/typed-date';
+import type { ReloadBatchRow } from './batch-row';
+import type { ReloadRecordBatch } from './batch-types';
+import { bulletText, type LoadedWith, loadedWith, recipeOfRounds } from './loaded-with';
+import { batchRows, findBatchRow, toldMeasurement } from './stored-batches';
+
+// What is known of the rounds in a batch, which outlive their load.
+
+export type Held = Pick<
+  LocalData,
+  'loads' | 'publishedCharges' | 'formerRecords' | 'reloadBatches' | 'components'
+> &
+  Partial<Pick<LocalData, 'confirmedChanges'>>;
+
+/** What the charges of rounds are held to that were loaded with this. They outlive their load. */
+export function knownForRounds(
+  rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
+  document: Held,
+): KnownCharge {
+  const known = chargeOfRounds(rounds, document);
+  const noted = document.loads.find(({ id }) => id === rounds.loadId)?.notes;
+  const of = known.of && { ...known.of, withoutKnown: withoutOwnNumbers(document) };
+  return { ...known, ...(noted && { noted }), ...(of && { of }), answers: document.confirmedChanges };
+}
+
+function chargeOfRounds(
+  { loadId, ...rounds }: Parameters<typeof knownForRounds>[0],
+  document: Held,
+): KnownCharge {
+  const { loads, publishedCharges } = document;
+  const load = loads.find(({ id }) => id === loadId);
+  const former = load ?? formerLoad(document, loadId);
+  if (!former) return NOTHING_KNOWN;
+  const recipe = recipeOfRounds({ ...NO_RECIPE, ...former }, rounds);
+  const known = load
+    ? knownWhileEdited(recipe, load, publishedCharges)
+    : knownCharge(recipe, publishedCharges);
+  const cartridge = textOf(rounds.cartridge);
+  if (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)) return known;
+  // What is published for the cartridge that they were loaded for holds, whatever their load is called by now.
+  const { published, remarks = [] } = knownCharge({ ...recipe, cartridge }, publishedCharges);
+  return {
+    ...known,
+    remarks: [...(known.remarks ?? []), ...remarks],
+    published: lowest([known.published, published].filter((said) => said !== undefined)),
+  };
+}
+
+const NO_RECIPE = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
+
+type Batch = Pick<ReloadRecordBatch, 'id' | 'loadId'> & LoadedWith;
+
+/** The same for a batch that may be stored already, and how long the rounds of its load usually are. */
+export const knownForBatch = (batch: Batch, document: Held): KnownCharge =>
+  knownForHeld(findBatchRow(document, batch.id) ?? batch, document);
+
+/** The same for rounds of which the record doesn't say yet what is in them. */
+export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
+  const known = knownForRounds(rounds, document);
+  return { ...known, lengths: known.lengths ?? lengthsOfOthers(rounds, document) };
+}
+
+const dayOf = ({ loadedAt }: ReloadBatchRow): string => readTypedDate(textOf(loadedAt)) ?? '';
+
+/** A load that was entered by hand has no lengths, and the batches that were loaded for it do. */
+function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: Held): UsualLengths {
+  const bullet = bulletText(rounds.bullet ? rounds : loadedWith(loadId, document));
+  const others = batchRows(document)
+    .filter((other) => other.id !== id && other.loadId === loadId && bulletText(other) === bullet)
+    .sort((one, other) => dayOf(other).localeCompare(dayOf(one)));
+  const latest = (name: 'coalMm' | 'cbtoMm') => {
+    const measured = others.find((other) => toldMeasurement(other, name));
+    return measured ? toldMeasurement(measured, name)! : Number.NaN;
+  };
+  return { coal: latest('coalMm'), cbto: latest('cbtoMm'), rounds: 'in the last batch of its load' };
+}

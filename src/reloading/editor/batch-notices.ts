@@ -1,0 +1,141 @@
+import { lifecycleOf } from '../../document/items/lifecycle';
+import { copiesIn } from '../../document/join/open-copies';
+import type { LocalData } from '../../document/local-data';
+import { aboveSomeMaximum, maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
+import type { KnownCharge } from '../../records/charges/known-charge';
+import { comparisonOf } from '../../records/charges/load-notices';
+import { namedNotices, type WordsNotice } from '../../records/charges/words-doubts';
+import { numberOr, textOf } from '../../shared/stored-values';
+import { bareName, listed } from '../../shared/words';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { isFilled } from '../batch/cell';
+import { greatestCharge, loadedChargeText } from '../batch/charge';
+import { type Held, knownForRounds } from '../batch/known-rounds';
+import { bulletText } from '../batch/loaded-with';
+import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
+import { isWholeNumber, measurementText } from './inputs';
+import { differences } from './meet-edits';
+
+// What stands at a stored batch, wherever it is shown or printed.
+
+/** All that may tell what is in the rounds of a batch. A whole number by itself is one of a batch, a page or a round. */
+function wordsOf(row: ReloadBatchRow): string[] {
+  const batch = recordBatchOf(row);
+  if (!batch) return [row.lot, row.notes].map(textOf);
+  const references = [
+    batch.handwrittenBatchNumber,
+    ...batch.pages.flatMap(({ handwrittenPageNumber, rows }) => [
+      handwrittenPageNumber,
+      ...rows.map(({ handwrittenRoundNumber }) => handwrittenRoundNumber),
+    ]),
+  ].map(textOf);
+  const told = references.filter((text) => !isWholeNumber(text));
+  return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
+}
+
+const grainsOf = (row: ReloadBatchRow): number => {
+  const batch = recordBatchOf(row);
+  return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
+};
+
+/** What its words name in place of the powder or bullet that is recorded, though it holds too much for that. */
+export const namedAtBatch = (row: ReloadBatchRow, document: Held): WordsNotice[] =>
+  namedNotices(wordsOf(row), { ...knownForRounds(row, document), loaded: grainsOf(row) });
+
+/** What the owner's own measurements say of a batch and its rounds. */
+function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {
+  const own = new Map(
+    template.fields.filter(({ source }) => source === 'custom').map((field) => [field.key, field]),
+  );
+  if (own.size === 0) return [];
+  const ofRounds = pages.flatMap(({ rows }) => rows.flatMap((round) => round.cells));
+  return [...cells, ...ofRounds].flatMap((cell) => {
+    const field = isFilled(cell) && own.get(cell.fieldKey);
+    return field ? measurementText(field, cell.proposed) : [];
+  });
+}
+
+/**
+ * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
+ * or has another charge in the account of another phone. Whoever has fired or taken apart the rounds moves it to Trash.
+ */
+export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
+  lifecycleOf(row).state === 'trashed'
+    ? ''
+    : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' ');
+
+/** The first of them alone. */
+export function chargeNotice(row: ReloadBatchRow, document: Held): string {
+  const grains = grainsOf(row);
+  const known = knownForRounds(row, document);
+  const above = maximumNotice(grains, known, wordsOf(row)) || uncomparedNotice(grains, known, row, document);
+  const named = namedAtBatch(row, document).map(({ message }) => message);
+  return [above, ...named, pressureNotice(grains, known)].filter(Boolean).join(' ');
+}
+
+/** What its load says until its owner has compared the two holds for its rounds as well. */
+function uncomparedNotice(
+  grains: number,
+  known: KnownCharge,
+  { loadId }: ReloadBatchRow,
+  { loads, publishedCharges }: Held,
+): string {
+  if (!known.similar?.isClose) return '';
+  const load = loads.find(({ id }) => id === loadId);
+  return load && comparisonOf(load, publishedCharges) ? aboveSomeMaximum(grains, known) : '';
+}
+
+function otherAccountNotice(row: ReloadBatchRow, document: Held): string {
+  const told = toldByOthers(row, document);
+  return told.length > 0
+    ? `Two phones tell of this batch differently: the other version says ${listed(told)}. Find out which is true before you load or fire, and move the wrong one to Trash.`
+    : '';
+}
+
+/** What the versions of other phones say of a batch, where that differs: their charges first. */
+export function toldByOthers(row: ReloadBatchRow, document: Pick<LocalData, 'reloadBatches'>): string[] {
+  const originalId = row.copyOf ?? row.id;
+  const copies = (copiesIn(batchRows(document)) as ReloadBatchRow[]).filter(
+    ({ copyOf }) => copyOf === originalId,
+  );
+  if (copies.length === 0) return [];
+  const others = [findBatchRow(document, originalId), ...copies]
+    .flatMap((each) => each ?? [])
+    .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed');
+  const charges = others.flatMap((other) => chargeToldBy(row, other) ?? []);
+  return charges.length > 0 ? [...new Set(charges)] : others.flatMap((other) => toldByOther(row, other));
+}
+
+/** "42 gr", and "42 gr Kestrel N 150" where its powder is another one, too; nothing where both agree. */
+function chargeToldBy(...rows: [row: ReloadBatchRow, other: ReloadBatchRow]): string | undefined {
+  const [own, told] = rows.map((each) => {
+    const batch = recordBatchOf(each);
+    const charge = `${(batch ? loadedChargeText(batch) : each.powderChargeGrains) || 'no'} gr`;
+    return { charge, powder: textOf(each.powder), bullet: bulletText(each) };
+  }) as [Loaded, Loaded];
+  const isOther = (part: 'powder' | 'bullet') => bareName(own[part]) !== bareName(told[part]);
+  if (own.charge === told.charge && !isOther('powder') && !isOther('bullet')) return undefined;
+  return [
+    told.charge,
+    isOther('powder') && (told.powder || 'of no named powder'),
+    isOther('bullet') && `behind ${told.bullet || 'no named bullet'}`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+type Loaded = Record<'charge' | 'powder' | 'bullet', string>;
+
+const MOST_TOLD = 3;
+
+/** Where the other version of a batch differs, and what it says there. */
+function toldByOther(...rows: [row: ReloadBatchRow, other: ReloadBatchRow]): string[] {
+  const [batch, other] = rows.map(recordBatchOf);
+  if (!batch || !other) return [];
+  const told = differences(batch, other).map(
+    ({ label, theirs }) => `${theirs ? `“${theirs}”` : 'nothing'} for ${label}`,
+  );
+  const more = told.length - MOST_TOLD;
+  return more > 0 ? [...told.slice(0, MOST_TOLD), `${more} more`] : told;
+}
