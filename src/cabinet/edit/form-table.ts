@@ -213,6 +213,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           ...measure('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1 }, (typed) =>
             parseTwist(typed, 'Twist rate'),
           ),
+          takesUnits: true,
           note: twistNote,
           doubtAmong: besideBullets,
         },

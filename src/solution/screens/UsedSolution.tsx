@@ -7,6 +7,7 @@ import { createCalibration } from '../../calibration/calibration';
 import { isSameDistance } from '../../calibration/ledger/distances';
 import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-types';
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
+import { ROLE_MEANINGS } from '../../calibration/range-day/draft';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { firedAtText } from '../../calibration/shots/shot-texts';
@@ -181,7 +182,7 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
     return (
       <Text style={textStyles.smallMutedOnDark}>
         Sheet being shot: {targetId}, as planned for this distance.
-        {!isSealed && ` The shot counts as ${inWords(evidenceRole)}.`}
+        {!isSealed && ` The shot counts as ${inWords(evidenceRole)}: ${ROLE_MEANINGS[evidenceRole]}.`}
       </Text>
     );
   }
