@@ -111,6 +111,7 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   type('Temperature', '-4');
   screen.getByText(/environment inputs changed\. Recalculate before using these clicks/);
   expect(button('RECALCULATE TO ANNOUNCE')).toHaveProperty('ariaDisabled', 'true');
+  expect(screen.getByLabelText('Actual wind dial')).toHaveProperty('value', wind);
   type('Temperature', '24');
   await press('ANNOUNCE CLICKS AGAIN');
   expect(said[1]).toBe(said[0]);
