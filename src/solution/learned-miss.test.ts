@@ -3,6 +3,7 @@ import { clickRadians } from '../ballistics/angles';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { levelWindClicks } from '../ballistics/slope-wind';
 import { fireSolution } from '../calibration/shots/fire';
+import { withWordOnZero } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { learnedMisses } from './learned-miss';
@@ -13,13 +14,14 @@ function withMissAtZero(lowMoa: number, given: Parameters<typeof createShooter>[
   shooter.enterResult(shooter.fire(100), {}, lowMoa);
   return {
     shooter,
-    missesAt(distanceM: number) {
+    missesAt(distanceM: number, isZeroedSince = false) {
       const { solution } = shooter.calculate(distanceM);
       const document = {
         ...createDefaultData(),
         ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
       };
-      return { solution, misses: learnedMisses(document, solution) };
+      const now = isZeroedSince ? withWordOnZero(document, solution, true) : document;
+      return { solution, misses: learnedMisses(now, solution) };
     },
   };
 }
@@ -58,4 +60,10 @@ test('whoever adds what the load misses at the zero to the clicks for a level wi
   );
   shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical: '0' });
   expect(missesAt(700).misses).toEqual([]);
+});
+
+test('once a scope that was knocked is zeroed again, what it missed by at the zero asks for no clicks there', () => {
+  const { shooter, missesAt } = withMissAtZero(0, { conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(100), {}, 4);
+  expect(missesAt(100, true).misses).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { clicksToCentre } from '../ballistics/missing-at-zero';
+import { clicksToCentre, isNearlyAt } from '../ballistics/missing-at-zero';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
 import { tellsOfFlight } from '../calibration/shots/flight-from-zero';
 import { flightLedger } from '../calibration/shots/flight-ledger';
@@ -22,7 +22,9 @@ export const learnedMisses = besideSolution((document, solution): readonly Repea
   const since = zeroedAt(document, solution);
   const isZeroSure = zero?.state !== 'unknown';
   const zeroShot = missedZeroShot(document, solution);
-  const ofFlight = (shot: UsedSolutionShotEvent) => tellsOfFlight(document, shot);
+  // At the zero itself, nothing of a miss is the flight's.
+  const ofFlight = (shot: UsedSolutionShotEvent) =>
+    !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM) && tellsOfFlight(document, shot);
   const ownZero = ownZeroOf(ledger, load.id, missing.elevation, since);
   const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, ofFlight);
   const misses = [
