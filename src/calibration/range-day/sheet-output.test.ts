@@ -72,7 +72,7 @@ test('a failure is told and leaves nothing, and one of an account that was left 
 });
 
 test('a sheet names what it is meant for when it is printed; one that was shot at, that shot', async () => {
-  const { sheet, inUse, asked, change, printedTargets, first } = openOutput();
+  const { sheet, inUse, asked, change, printedTargets } = openOutput();
   const printed = async () => {
     const printing = sheet.runTargetAction('print');
     await nextTurn(systemTimers);
@@ -98,7 +98,11 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   expect(await printed()).toMatchObject({ loadLabel: 'Other', distanceLabel: '100 m' });
   sheet.meanDistance('solution');
   expect(await printed()).toMatchObject({ distanceLabel: '300 m' });
-  expect(printedTargets()).toMatchObject([{ printedForM: 300, printedForLoadId: 'other' }]);
+  // Both papers may hang at the range by now.
+  expect(printedTargets()).toMatchObject([
+    { printedForM: 100 },
+    { targetId: inUse.getState().targetId, printedForM: 300, printedForLoadId: 'other' },
+  ]);
   sheet.newPrintableTarget({ mode: 'scope-tracking' });
   expect(await printed()).toMatchObject({ distanceLabel: '100 m' });
   sheet.newPrintableTarget({ mode: 'trajectory-validation' });

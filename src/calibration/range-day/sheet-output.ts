@@ -64,14 +64,18 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
   function isPrintedForAnother(): boolean {
     const document = documents.latest();
     const sheet = inUse.getState();
+    const printed = document.targetPhotoWorkspace.printedTargets.findLast(
+      ({ targetId }) => targetId === sheet.targetId,
+    );
+    if (!printed) return false;
     // One that was taken up again when the app was opened has lost its labels.
     const before = sheet.context ?? plannedLabels(document, sheet.targetId);
     const now = labelled(sheet).context;
     const isSame = (label: 'profileLabel' | 'loadLabel') => before?.[label] === now?.[label];
-    return (
-      document.targetPhotoWorkspace.printedTargets.some(({ targetId }) => targetId === sheet.targetId) &&
-      !(isSame('profileLabel') && isSame('loadLabel'))
-    );
+    const distanceM = chosenDistanceM(document, sheet, state.getState().sheetDistance);
+    const isSameDistance =
+      !distanceM || !printed.printedForM || Math.round(distanceM) === Math.round(printed.printedForM);
+    return !(isSame('profileLabel') && isSame('loadLabel') && isSameDistance);
   }
 
   /** Whether the next paper can't be this sheet once more. */

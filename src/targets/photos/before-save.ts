@@ -25,6 +25,12 @@ export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
     confirm: 'SAVE IT ANYWAY',
     ...LOOK_AGAIN,
   },
+  turned: {
+    title: 'Is the sheet the right way up?',
+    message: `By the code of this sheet, it lies upside down or sideways on the photo, and your corner marks are on each other’s signs: high, low, left and right would change places. ${CORNER_SIGNS}`,
+    confirm: 'SAVE IT ANYWAY',
+    ...LOOK_AGAIN,
+  },
   unchecked: {
     title: 'Are the corner marks on the signs?',
     message:

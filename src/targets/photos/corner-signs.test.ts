@@ -25,3 +25,14 @@ test.each(Object.values(TARGET_PAGE_SPECS))('on $label, the corners of the paper
   // Unread, or another copy's on the same frame.
   expect([doubt(0, null), doubt(0, seen(24, 22))]).toEqual(['unchecked', 'unchecked']);
 });
+
+test.each([1, 2, 3])(
+  'a sheet that lies %d quarter turns round is told from one that lies upright',
+  (turns) => {
+    const { widthMm, heightMm } = TARGET_PAGE_SPECS.a4;
+    const places = [seen(9, 9), seen(widthMm - 9, 9), seen(widthMm - 9, heightMm - 9), seen(9, heightMm - 9)];
+    const marks = CORNERS.map((corner, i) => ({ corner, pixel: places[(i + turns) % places.length]! }));
+    const doubt = signDoubt({ mode: 'zero-group', paperSize: 'a4' }, marks, seen(widthMm - 24, 22));
+    expect(doubt).toBe('turned');
+  },
+);

@@ -53,9 +53,9 @@ export function MarksStep({ draft, original, signs }: MarkedPhoto & { signs: Sig
           confirmed here.
         </Text>
       )}
-      {signs === 'beside' && (
+      {signs && signs !== 'unchecked' && (
         <Text accessibilityRole="alert" style={recordStyles.warning}>
-          {SIGN_QUESTIONS.beside.message}
+          {SIGN_QUESTIONS[signs].message}
         </Text>
       )}
       <ShotRows draft={draft} isPhotoHere={!!address} onToolTaken={showPhoto} />
