@@ -72,7 +72,7 @@ test('a failure is told and leaves nothing, and one of an account that was left 
 });
 
 test('a sheet names what it is meant for when it is printed; one that was shot at, that shot', async () => {
-  const { sheet, inUse, asked, change, printedTargets } = openOutput();
+  const { sheet, inUse, asked, change, printedTargets, first } = openOutput();
   const printed = async () => {
     const printing = sheet.runTargetAction('print');
     await nextTurn(systemTimers);

@@ -49,6 +49,8 @@ export interface Measured {
   shot: PhotographedShot | undefined;
   /** Why the scope isn't to be zeroed by it any more. */
   settled?: string;
+  /** Another result of its shot counts: what this one would ask for is none to dial. */
+  isOutdated?: boolean;
 }
 
 export const measuredTexts = (measured: Measured, settings: DocumentSettings): GroupTexts =>
@@ -95,7 +97,7 @@ function zeroingLines({ shot, group, settled }: Omit<Measured, 'target' | 'marks
 }
 
 function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: DocumentSettings): GroupTexts {
-  const { shot, group } = measured;
+  const { shot, group, isOutdated } = measured;
   const { source, shotCount, centre, size } = group;
   const lines: string[] = [];
   const millimetres = (mm: number | null) => onTargetFirst(`${shownMm(mm)} mm`, mm, settings);
@@ -105,9 +107,9 @@ function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: Docu
     lines.push(
       `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
       `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
-      `Correction: ${dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal)}${beyondText(shot)}`,
-      ...zeroingLines(measured),
     );
+    const asked = dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal);
+    if (!isOutdated) lines.push(`Correction: ${asked}${beyondText(shot)}`, ...zeroingLines(measured));
   }
   if (size) {
     lines.push(

@@ -43,21 +43,29 @@ interface HandOver {
 const SOURCE = 'photo_confirmed';
 
 interface Result {
+  id: string;
+  /** The result that this one corrects. */
+  supersedesObservationId: string | null;
   shotEventId: string;
   group: { centre: { verticalMm: number; horizontalMm: number } | null };
 }
 
-/** Whether a photo's measurement became the result of its shot: another phone's may have been there first. */
-export const hasBecomeResult = (
+/** What a photo's measurement is to its shot: another phone's result may have been there first, or a later one corrects it. */
+export function standingOf(
   { shotEventIds, group }: Pick<TargetPhotoEvidence, 'shotEventIds' | 'group'>,
   results: readonly Result[],
-): boolean =>
-  results.some(
+): 'result' | 'corrected' | 'other' {
+  const own = results.filter(
     ({ shotEventId, group: { centre } }) =>
       shotEventIds.includes(shotEventId) &&
       centre?.verticalMm === group?.centre?.verticalHighMm &&
       centre?.horizontalMm === group?.centre?.horizontalRightMm,
   );
+  if (own.length === 0) return 'other';
+  const isCorrected = ({ id }: Result) =>
+    results.some(({ supersedesObservationId }) => supersedesObservationId === id);
+  return own.every(isCorrected) ? 'corrected' : 'result';
+}
 
 const offset = <Direction>(
   mm: number,

@@ -10,7 +10,7 @@ import {
   REVIEW_STEPS,
   review,
 } from '../testing/photographed-sheet';
-import { hasBecomeResult, targetPhotoEvidenceToDopeObservation } from './dope-observation';
+import { standingOf, targetPhotoEvidenceToDopeObservation } from './dope-observation';
 import { buildTargetPhotoReviewViewModel } from './view-model';
 
 const judge = (steps?: readonly ReviewStep[], shot = conditions) =>
@@ -164,6 +164,12 @@ test('a low group is handed over as low', () => {
 
   const [shotEventId] = evidence.shotEventIds;
   const another = { centre: { ...group.centre, verticalMm: 3 } };
-  expect(hasBecomeResult(evidence, [{ shotEventId: shotEventId!, group }])).toBe(true);
-  expect(hasBecomeResult(evidence, [{ shotEventId: shotEventId!, group: another }])).toBe(false);
+  const result = { id: 'first', supersedesObservationId: null, shotEventId: shotEventId!, group };
+  const correction = { ...result, id: 'second', supersedesObservationId: 'first', group: another };
+  expect(standingOf(evidence, [result])).toBe('result');
+  expect(standingOf(evidence, [{ ...result, group: another }])).toBe('other');
+  expect(standingOf(evidence, [result, correction])).toBe('corrected');
+  expect(
+    standingOf(evidence, [result, correction, { ...result, id: 'third', supersedesObservationId: 'second' }]),
+  ).toBe('result');
 });

@@ -6,7 +6,7 @@ import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { signDoubt } from '../corner-signs';
-import { hasBecomeResult } from '../evidence/dope-observation';
+import { standingOf } from '../evidence/dope-observation';
 import { knownGroup } from '../evidence/known-group';
 import type { PhotoResults } from '../finish-review';
 import { hasResult } from '../open-review';
@@ -18,8 +18,12 @@ import { findSheetCode } from './use-sheet-code';
 
 const SHOWN = 5;
 
-const NOT_THE_RESULT =
-  'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.';
+const OUTDATED = {
+  other:
+    'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.',
+  corrected:
+    'The result of this shot was corrected since, and this measurement doesn’t count any more. IMMUTABLE DOPE HISTORY shows both.',
+};
 
 const RECORD_ONLY = 'Kept as a record, as you chose: its shot still has no result.';
 
@@ -49,10 +53,6 @@ export function EvidenceHistory({
   const calibration = useDocument((document) => document.calibration);
   const originalOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId);
   const targetOf = (evidence: Evidence) => originalOf(evidence)?.target;
-  const noteOf = (evidence: Evidence, shot: PhotographedShot) =>
-    hasBecomeResult(evidence, calibration.dopeObservations)
-      ? roleNote(shot, targetOf(evidence))
-      : NOT_THE_RESULT;
   function reviewAgain(photoId: string) {
     photos.reviewAgain(photoId);
     onReopened();
@@ -67,7 +67,8 @@ export function EvidenceHistory({
     const code =
       original && (await findSheetCode(codeScanner, original.originalUri, original.target.qrPayload));
     const { fiducials } = evidence.annotations;
-    const areCornersWrong = !!original && signDoubt(original.target, fiducials, code ?? null) === 'beside';
+    const signs = original && signDoubt(original.target, fiducials, code ?? null);
+    const areCornersWrong = signs === 'beside' || signs === 'turned';
     results.enter?.(shot.id, knownGroup(evidence, areCornersWrong));
   }
   if (evidenceRecords.length === 0) return null;
@@ -82,12 +83,15 @@ export function EvidenceHistory({
         .map((evidence) => {
           const shot = calibration.shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
           const isRecord = evidence.evidenceUse === 'record_only';
-          const note = shot && !isRecord && noteOf(evidence, shot);
           const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
           const target = targetOf(evidence);
+          const standing = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
+          const isOutdated = standing !== 'result';
+          const role = shot && !isRecord && roleNote(shot, target);
+          const note = isOutdated ? OUTDATED[standing] : role;
           const { group, annotations: marks } = evidence;
           const settled = shot && results.settled?.(shot.id);
-          const texts = group && measuredTexts({ target, marks, group, shot, settled }, settings);
+          const texts = group && measuredTexts({ target, marks, group, shot, settled, isOutdated }, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>
               <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
