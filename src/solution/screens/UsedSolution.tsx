@@ -28,7 +28,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
-import { type Correction, correctionsOf } from '../beside-clicks';
+import { correctionsOf } from '../beside-clicks';
 import { DIAL_FIELDS, dialChoices, dialProblem, untypedDial } from '../dial-choices';
 import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
@@ -52,12 +52,10 @@ export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
   );
 }
 
-const NONE: readonly Correction[] = [];
-
 /** Asks for the dial that was really set. */
 function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const { enterDial, enterShotOn, recordUsedSolution } = useSubject(createSolution);
-  const corrections = useDocument((document) => (canBeUsed ? correctionsOf(document, solution) : NONE));
+  const corrections = useDocument((document) => correctionsOf(document, solution));
   const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
   const dial = typedDial ?? untyped;
