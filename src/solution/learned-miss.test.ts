@@ -3,7 +3,7 @@ import { clickRadians } from '../ballistics/angles';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { levelWindClicks } from '../ballistics/slope-wind';
 import { fireSolution } from '../calibration/shots/fire';
-import { withWordOnZero } from '../calibration/shots/zero-of-load';
+import { withWordOnZero } from '../calibration/shots/word-on-zero';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { learnedMisses } from './learned-miss';
