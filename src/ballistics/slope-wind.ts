@@ -52,6 +52,15 @@ export function elevationInWindOf(
   return levelWindClicks(snapshot.calculation) === actualInitialDial.elevationClicks ? inLevelWind : onSlope;
 }
 
+/** A shot without the clicks that were dialled for a miss at the zero: only so those for a level wind are known again. */
+export function withoutZeroMiss<Shot extends DialledShot>(shot: Shot, missingClicks: number): Shot {
+  const { snapshot, actualInitialDial: dial } = shot;
+  const elevationClicks = dial.elevationClicks - missingClicks;
+  return levelWindClicks(snapshot.calculation) === elevationClicks
+    ? { ...shot, actualInitialDial: { ...dial, elevationClicks } }
+    : shot;
+}
+
 /** How far from its solution a shot was that needed this elevation; 0 where the wind may have done that, level or not. */
 export function missedInAnyWind({ snapshot }: DialledShot, centredRad: number): number {
   const askedRad = elevationsRad(snapshot.calculation);

@@ -4,6 +4,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import { levelWindClicks } from '../ballistics/slope-wind';
 import { fireSolution } from '../calibration/shots/fire';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { learnedMisses } from './learned-miss';
@@ -21,7 +22,7 @@ function withMissAtZero(lowMoa: number, given: Parameters<typeof createShooter>[
         ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
       };
       const now = isZeroedSince ? withWordOnZero(document, solution, true) : document;
-      return { solution, misses: learnedMisses(now, solution) };
+      return { document, solution, misses: learnedMisses(now, solution) };
     },
   };
 }
@@ -47,19 +48,23 @@ test.each([-4, 4])(
 );
 
 test('whoever adds what the load misses at the zero to the clicks for a level wind, and hits, has missed nothing', () => {
-  const { shooter, missesAt } = withMissAtZero(4, { conditions: { windSpeedKmh: 0 } });
-  const { solution: level, ...pair } = shooter.calculate(700);
-  const solution = calculateBallistics(pair.rifle, pair.load, {
-    ...level.inputs.environment,
-    ...{ windSpeedKmh: 40, windFromClock: 12, shotAngleDeg: -30 },
-  });
-  const elevationDial = `${levelWindClicks(solution)! + 16}`;
+  const conditions = { windSpeedKmh: 60, windFromClock: 12, shotAngleDeg: -40 };
+  const level = createShooter({ conditions }).calculate(700).solution;
+  // As much the other way as the wind: together they look like the clicks for a wind that follows the slope.
+  const lowClicks = Math.round(-level.levelWindRad! / clickRadians(level.inputs));
+  const { shooter, missesAt } = withMissAtZero(lowClicks / 4, { conditions: { windSpeedKmh: 0 } });
+  const { solution: _, ...pair } = shooter.calculate(700);
+  const solution = calculateBallistics(pair.rifle, pair.load, level.inputs.environment);
+  const elevationDial = `${levelWindClicks(solution)! + lowClicks}`;
   const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
   shooter.take(
     fireSolution(shooter.ledger, { ...fired, elevationDial, windDial: '0', usedAt: shooter.now() }),
   );
   shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical: '0' });
-  expect(missesAt(700).misses).toEqual([]);
+  const { document, misses } = missesAt(700);
+  expect(misses).toEqual([]);
+  // It needs these clicks as much as before.
+  expect(zeroOfLoad(document, shooter.calculate(100).solution)?.state).toBe('misses');
 });
 
 test('once a scope that was knocked is zeroed again, what it missed by at the zero asks for no clicks there', () => {

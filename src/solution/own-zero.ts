@@ -1,4 +1,4 @@
-import { levelWindClicks } from '../ballistics/slope-wind';
+import { withoutZeroMiss } from '../ballistics/slope-wind';
 import { findShot } from '../calibration/ledger/ledger-lookup';
 import type {
   CalibrationLedger,
@@ -26,14 +26,6 @@ export function ownZeroOf(
   if (missingClicks === 0) return { ledger, onScales: (miss) => miss };
   const isMoved = ({ snapshot, usedAt }: UsedSolutionShotEvent) =>
     snapshot.load.id === loadId && usedAt > zeroedAt;
-  const movedShot = (shot: UsedSolutionShotEvent): UsedSolutionShotEvent => {
-    const { snapshot, actualInitialDial: dial } = shot;
-    const elevationClicks = dial.elevationClicks - missingClicks;
-    // By these clicks a shot is known to have been fired in a level wind.
-    return levelWindClicks(snapshot.calculation) === elevationClicks
-      ? { ...shot, actualInitialDial: { ...dial, elevationClicks } }
-      : shot;
-  };
   const movedResult = (result: DopeObservation): DopeObservation => {
     const { observedCorrection: centred } = result;
     if (!centred) return result;
@@ -44,7 +36,9 @@ export function ownZeroOf(
   return {
     ledger: {
       ...ledger,
-      shotEvents: ledger.shotEvents.map((shot) => (moved.has(shot.id) ? movedShot(shot) : shot)),
+      shotEvents: ledger.shotEvents.map((shot) =>
+        moved.has(shot.id) ? withoutZeroMiss(shot, missingClicks) : shot,
+      ),
       dopeObservations: ledger.dopeObservations.map((result) =>
         moved.has(result.shotEventId) ? movedResult(result) : result,
       ),
