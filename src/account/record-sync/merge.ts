@@ -15,6 +15,7 @@ import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { historyIds, stillUnreadable } from '../../document/put-aside';
+import { withPartsNeeded } from '../../records/forms/load-parts';
 import { withNamesHeard } from '../../records/renamed-part';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf } from '../../shared/stored-values';
@@ -72,7 +73,7 @@ export function mergeConflictState(
   const merged = joined(withoutDeleted(local), withoutDeleted(remote), PART_NAMES);
   const unreadable = stillUnreadable(merged);
   const document = normalizePersonalItemData(
-    { ...withNamesHeard(merged), unreadable, pendingSync: true },
+    { ...withPartsNeeded(withNamesHeard(merged), [local, remote]), unreadable, pendingSync: true },
     { ...context, before: merged },
   );
   assertStateAccount(document, context);

@@ -823,6 +823,26 @@ test('a part that both phones first name in loads of their own is one part, unti
   for (const one of [a, b]) expect(partsOn(one).sort()).toEqual(['CCI 450', 'Veld 175']);
 });
 
+test('a part that one phone’s only load has left stays in the list while another phone makes a load with it', async () => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+  const addLoad = ({ app }: Owned, name: string) => {
+    const form = { ...emptyLoadForm({ id: 'r', caliber: '308' }), name, bullet: 'Veld 175' };
+    saveDraft(draftOf(form), loadSaving, app.documents);
+  };
+  addLoad(a, 'Match');
+  await settle();
+  b.phone.weather = OFFLINE;
+  const opened = draftOfRecord(a.document().loads[0]!, loadSaving);
+  const typed = { ...opened, form: { ...opened.form, bullet: 'Karoo 168' } };
+  saveDraft(typed, loadSaving, a.app.documents);
+  const veldOn = (one: Owned) => one.document().components.find(({ name }) => name === 'Veld 175');
+  expect(veldOn(a)?.archivedAt).toBeTruthy();
+  await world.pass(MINUTE);
+  addLoad(b, 'Hunting');
+  await settle();
+  for (const one of [a, b]) expect(veldOn(one)?.archivedAt).toBeNull();
+});
+
 test('bullets of one name and two weights are two parts, and the same said of one on two phones is no news', async () => {
   const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
   const save = ({ app }: Owned, name: string, weight: string, bc = '', id?: string) => {

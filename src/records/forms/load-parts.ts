@@ -1,4 +1,4 @@
-import { isPersonalItemVisible, putAway } from '../../document/items/lifecycle';
+import { inUseAgain, isPersonalItemVisible, lifecycleOf, putAway } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { nowAfter } from '../../shared/times';
@@ -54,6 +54,28 @@ export function withPartsLeft(document: LocalData, before: LoadProfile | undefin
   });
   return left.some(([part, after]) => part !== after)
     ? { ...document, components: document.components.map((part) => new Map(left).get(part) ?? part) }
+    : document;
+}
+
+/** The document after two phones have met: a load of one may be made of what the other has left, and so put away. */
+export function withPartsNeeded(document: LocalData, phones: readonly LocalData[]): LocalData {
+  const isInLoad = ({ loads }: LocalData, partId: string) =>
+    loads.some(
+      (load) =>
+        isPersonalItemVisible(load) &&
+        load.componentAttachments.some(({ componentId }) => componentId === partId),
+    );
+  const isPutAway = (part: ComponentRecord | undefined) => part && lifecycleOf(part).state === 'archived';
+  // What somebody put away though a load had it stays there.
+  const isMeant = ({ id }: ComponentRecord) =>
+    phones.some((phone) => isPutAway(phone.components.find((part) => part.id === id)) && isInLoad(phone, id));
+  const components = document.components.map((part) =>
+    isPutAway(part) && isNotedByItself(part) && isInLoad(document, part.id) && !isMeant(part)
+      ? inUseAgain(part, nowAfter(part.updatedAt))
+      : part,
+  );
+  return components.some((part, i) => part !== document.components[i])
+    ? { ...document, components }
     : document;
 }
 
