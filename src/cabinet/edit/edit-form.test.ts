@@ -266,6 +266,19 @@ test('a round that counts again is typed as it is shown, and stays the one that 
   });
 });
 
+test('a session’s report is shown by the rounds that count, and isn’t changed by that', () => {
+  const [session] = workspace().chronographSessions;
+  const report = ['V0 mean 2650 fps, sample SD 6.4 fps, ES 12 fps.', 'Windy'];
+  const figures = { meanFps: 2716, standardDeviationFps: 0, extremeSpreadFps: 0 };
+  const edited = { ...session!, ...figures, acceptedVelocitiesFps: [2716], report };
+  const document = workspace({ chronographSessions: [edited] });
+  const shown = 'V0 mean 2716 fps, sample SD -, ES -.\nWindy';
+  expect(baselineOf(document, own('chronographSession')).report).toBe(shown);
+  expect(read('chronographSession', {}, document).report).toEqual(report);
+  const typed = { report: `${shown} day` };
+  expect(read('chronographSession', typed, document).report).toEqual(typed.report.split('\n'));
+});
+
 test('a value is typed in the chosen unit', () => {
   const { settings } = workspace();
   const fieldIn = (kind: 'dopeRecord', key: string) =>
