@@ -1,6 +1,8 @@
+import type { DocumentSettings } from '../document/local-data';
 import { roundCalculated } from '../shared/numbers';
 import { listOf, textOf } from '../shared/stored-values';
 import { summaryOf } from '../shared/summary';
+import { measuredVelocityFirst } from '../shared/units';
 import { placesLeftOut, spreadFps, type Velocities } from './left-out';
 
 // A session keeps the lines of its report. Which rounds count may change later, and what the lines say of that changes with it.
@@ -11,8 +13,8 @@ interface Told extends Velocities {
   extremeSpreadFps?: number | null;
 }
 
-type Figure = 'mean' | 'sd' | 'populationSd' | 'es';
-type FiguresText = (figures: Readonly<Record<Figure, string>>) => string;
+type FigureTexts = Readonly<Record<'mean' | 'sd' | 'populationSd' | 'es', string>>;
+type FiguresText = (figures: FigureTexts) => string;
 
 /** How the report of each chronograph tells them. */
 const FIGURES = {
@@ -22,29 +24,53 @@ const FIGURES = {
   csv: ({ mean, sd, es }) => `Mean ${mean}, SD ${sd}, ES ${es}.`,
 } satisfies Record<string, FiguresText>;
 
-const fpsText = (fps: number | null | undefined): string =>
-  typeof fps === 'number' ? `${roundCalculated(fps, 1)} fps` : '-';
+/** Records keep tenths of feet per second, which may make another tenth of metres than what was measured. */
+function inFull(kept: number | null | undefined, measured: number | null = null): number | null {
+  const isKept = measured !== null && roundCalculated(measured, 1) === kept;
+  return isKept ? measured : (kept ?? null);
+}
 
-function figuresIn(told: Told): Record<Figure, string> {
-  const { n = 0, sampleStandardDeviation = null } = summaryOf(told.acceptedVelocitiesFps ?? []) ?? {};
+/** What the rounds that count amount to. */
+export function figuresInFull(told: Told) {
+  const {
+    n = 0,
+    mean,
+    sampleStandardDeviation,
+    extremeSpread,
+  } = summaryOf(told.acceptedVelocitiesFps ?? []) ?? {};
+  const sd = inFull(spreadFps(told.standardDeviationFps, told), sampleStandardDeviation);
   return {
-    mean: fpsText(told.meanFps),
-    sd: fpsText(spreadFps(told.standardDeviationFps, told)),
-    populationSd: fpsText(sampleStandardDeviation && sampleStandardDeviation * Math.sqrt((n - 1) / n)),
-    es: fpsText(spreadFps(told.extremeSpreadFps, told)),
+    mean: inFull(told.meanFps, mean),
+    sd,
+    populationSd: sd === null ? null : sd * Math.sqrt((n - 1) / n),
+    es: inFull(spreadFps(told.extremeSpreadFps, told), extremeSpread),
   };
 }
 
+/** In feet per second, with the chosen unit before them where one is given. */
+export function figureTexts(told: Told, units?: Pick<DocumentSettings, 'velocityUnit'>): FigureTexts {
+  const { mean, sd, populationSd, es } = figuresInFull(told);
+  const text = (fps: number | null) => {
+    if (fps === null) return '-';
+    const inFps = `${roundCalculated(fps, 1)} fps`;
+    return units ? measuredVelocityFirst(inFps, fps, units) : inFps;
+  };
+  return { mean: text(mean), sd: text(sd), populationSd: text(populationSd), es: text(es) };
+}
+
 export const figuresLine = (source: keyof typeof FIGURES, told: Told): string =>
-  FIGURES[source](figuresIn(told));
+  FIGURES[source](figureTexts(told));
 
 const ANY = String.raw`(?:-|\d[\d.]* fps)`;
 
 /** What a line says of the rounds that count, and what is to be said of them by now: nothing where it holds no more. */
-const FOLLOWING: readonly [said: RegExp, now: (told: Told, line: string, value: string) => string][] = [
+const FOLLOWING: readonly [
+  said: RegExp,
+  now: (told: Told, line: string, value: string, units?: DocumentSettings) => string,
+][] = [
   ...Object.values<FiguresText>(FIGURES).map((text): (typeof FOLLOWING)[number] => [
     new RegExp(text({ mean: ANY, sd: ANY, populationSd: ANY, es: ANY }).replace(/\.$/, '\\.')),
-    (told) => text(figuresIn(told)),
+    (told, _line, _value, units) => text(figureTexts(told, units)),
   ]),
   [
     /every physical round remains included/,
@@ -63,10 +89,13 @@ const FOLLOWING: readonly [said: RegExp, now: (told: Told, line: string, value: 
 ];
 
 /** The report of a saved session by the rounds that count now. What its owner wrote there stands. */
-export function reportByNow(session: Told & { report?: readonly string[] }): string[] {
+export function reportByNow(
+  session: Told & { report?: readonly string[] },
+  units?: DocumentSettings,
+): string[] {
   const lines = listOf(session.report).map((line) =>
     FOLLOWING.reduce(
-      (text, [said, now]) => text.replace(said, (found, value) => now(session, found, value)),
+      (text, [said, now]) => text.replace(said, (found, value) => now(session, found, value, units)),
       textOf(line),
     ).trim(),
   );
