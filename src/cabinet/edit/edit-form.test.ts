@@ -108,11 +108,12 @@ test('a length that the measured rounds of a batch don’t have is asked about, 
     fieldsIn(editForm(document, own('reloadBatch'), {})!.lines).find(({ key }) => key === 'coalMm')!;
   const measured = workspace({ reloadBatches: [storedBatchFromRecord(batch)] });
   const field = fieldOf(measured);
-  const doubts = ['78.3', '78.2464', ''].map((typed) =>
+  const doubts = ['78.3', '78.2', '78.2464', ''].map((typed) =>
     field.doubt?.(field.read(typed), editedItem(measured, own('reloadBatch'), { coalMm: typed })),
   );
   const message = 'Measured: 78.2464 mm. Cards and reports say that, not 78.3 mm.';
-  expect(doubts).toEqual([{ message, instead: '78.2464', isBeside: true }, undefined, undefined]);
+  const others = [undefined, undefined, undefined];
+  expect(doubts).toEqual([{ message, instead: '78.2464', isBeside: true }, ...others]);
   const spoken = storedBatchFromRecord(setManualReloadBatchValue(batch, 'coal', '78.3'));
   expect([field, fieldOf(workspace({ reloadBatches: [spoken] }))].map(({ hint }) => hint)).toEqual([
     undefined,
