@@ -1,17 +1,23 @@
 import type { ClickUnit } from '../records/record-types';
+import { roundTo } from '../shared/numbers';
 
 export const RADIANS_PER_MOA = Math.PI / 10800;
 export const RADIANS_PER_MIL = 0.001;
 
 const RADIANS_PER_UNIT: Readonly<Record<ClickUnit, number>> = { moa: RADIANS_PER_MOA, mil: RADIANS_PER_MIL };
 
-/** How far one click turns the line of sight, by the turret's own scale. */
-export function clickRadians({
-  clickUnit,
-  clickValue,
-}: {
+interface Click {
   clickUnit: ClickUnit;
   clickValue: number;
-}): number {
-  return clickValue * RADIANS_PER_UNIT[clickUnit];
 }
+
+/** How far one click turns the line of sight, by the turret's own scale. */
+export const clickRadians = ({ clickUnit, clickValue }: Click): number =>
+  clickValue * RADIANS_PER_UNIT[clickUnit];
+
+/**
+ * Nobody can dial a part of a click. Halves go up, also where a calculation is off by a hundredth of one, as a solution at the
+ * zero is: each page must tell the same shot alike.
+ */
+export const wholeClicks = (angleRad: number, click: Click): number =>
+  Math.round(roundTo(angleRad / clickRadians(click), 2)) + 0;

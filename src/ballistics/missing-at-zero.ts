@@ -1,5 +1,5 @@
 import type { Question } from '../core/asking';
-import { clickRadians, RADIANS_PER_MOA } from './angles';
+import { type clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
@@ -62,9 +62,8 @@ export function missingAtZero(
   const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
   const isCalm = isUnmeasured && wasCalm;
   const windRad = isCalm ? 0 : windageRadSigned;
-  const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(click));
   const beyond = (leastRad: number, missingRad: number) =>
-    Math.abs(missingRad) <= leastRad ? 0 : clicksOf(missingRad);
+    Math.abs(missingRad) <= leastRad ? 0 : wholeClicks(missingRad, click);
   const leastRad = leastMissRad(shotCount);
   const elevationRad = centredRad.elevation - elevationInWindOf(shot);
   const elevation = beyond(leastRad, elevationRad);
@@ -79,10 +78,16 @@ export function missingAtZero(
     elevation: elevation === 0 ? beyond(0, elevationRad) : 0,
     wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
   };
-  const windClicks = isCalm ? 0 : clicksOf(windRad);
+  const windClicks = isCalm ? 0 : wholeClicks(windRad, click);
   const windText = windClicks ? turretText(windClicks, ...TURRET_SIDES.windClicks) : '';
-  const toldWind = clicksOf(windRad) + (wind || besideMiss.wind);
-  return { elevation, wind, besideMiss, windText, untoldWind: clicksOf(centredRad.wind) - toldWind };
+  const toldWind = wholeClicks(windRad, click) + (wind || besideMiss.wind);
+  return {
+    elevation,
+    wind,
+    besideMiss,
+    windText,
+    untoldWind: wholeClicks(centredRad.wind, click) - toldWind,
+  };
 }
 
 /** Whoever confirms a zero, and whoever asks for clicks there, go by this. */

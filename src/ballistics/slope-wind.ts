@@ -1,5 +1,5 @@
 import { numberOr } from '../shared/stored-values';
-import { clickRadians } from './angles';
+import { wholeClicks } from './angles';
 import type { BallisticSolution } from './firing-solution-types';
 
 /** Flatter than this, earlier releases took a level wind for one that follows the ground. */
@@ -36,9 +36,10 @@ export function elevationsRad({
 /** The clicks for a level wind, up being positive. Null where it asks for the same, to a click, and where they were observed. */
 export function levelWindClicks(solution: SolvedElevation): number | null {
   if (solution.calibrationAdjustment) return null;
-  const [onSlope, inLevelWind] = elevationsRad(solution).map((rad) =>
-    Math.round(rad / clickRadians(solution.inputs)),
-  ) as [number, number];
+  const [onSlope, inLevelWind] = elevationsRad(solution).map((rad) => wholeClicks(rad, solution.inputs)) as [
+    number,
+    number,
+  ];
   return Math.abs(inLevelWind - onSlope) > 1 ? inLevelWind : null;
 }
 
@@ -49,6 +50,15 @@ export function elevationInWindOf(
 ): number {
   const [onSlope, inLevelWind] = elevationsRad(solution);
   return levelWindClicks(snapshot.calculation) === actualInitialDial.elevationClicks ? inLevelWind : onSlope;
+}
+
+/** A shot without the clicks that were dialled for a miss at the zero: only so those for a level wind are known again. */
+export function withoutZeroMiss<Shot extends DialledShot>(shot: Shot, missingClicks: number): Shot {
+  const { snapshot, actualInitialDial: dial } = shot;
+  const elevationClicks = dial.elevationClicks - missingClicks;
+  return levelWindClicks(snapshot.calculation) === elevationClicks
+    ? { ...shot, actualInitialDial: { ...dial, elevationClicks } }
+    : shot;
 }
 
 /** How far from its solution a shot was that needed this elevation; 0 where the wind may have done that, level or not. */

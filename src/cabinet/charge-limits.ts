@@ -2,6 +2,7 @@ import type { PersonalItemKind } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { type KnownBesideWords, notedOfCharge } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited } from '../records/charges/known-charge';
+import { asMeant } from '../records/former-values';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
@@ -16,7 +17,9 @@ export function knownOfLoad(
   const { loads, publishedCharges, confirmedChanges: answers } = document;
   const load = item as unknown as LoadProfile;
   const stored = loads.find(({ id }) => id === load.id);
-  return { ...knownWhileEdited(load, stored, publishedCharges), ownRifles: document, answers };
+  const knownBeside = (former: LoadProfile | undefined) => knownWhileEdited(load, former, publishedCharges);
+  const { ofOther } = knownBeside(asMeant(stored, load, document));
+  return { ...knownBeside(stored), ofOther, ownRifles: document, answers };
 }
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>

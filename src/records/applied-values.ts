@@ -16,20 +16,23 @@ export interface AppliedValue {
 }
 
 /** The latest apply that still explains the load's value: changing the value by hand ends the match. */
-export function latestMatchingApply(
+export const latestMatchingApply = (...match: Parameters<typeof matchingApplies>): AppliedValue | undefined =>
+  matchingApplies(...match)[0];
+
+/** All of them, the latest first. */
+export const matchingApplies = (
   sessions: readonly ChronographSession[],
   loadId: string,
   metric: AppliedMetric,
   loadValue: number,
-  isSame = isSameNumber,
-): AppliedValue | undefined {
-  let latest: AppliedValue | undefined;
-  for (const applied of appliedValuesByLoad(sessions).get(loadId) ?? []) {
-    if (applied.metric !== metric || !isSame(applied.value, loadValue)) continue;
-    if (!latest || isLater(applied, latest)) latest = applied;
-  }
-  return latest;
-}
+): AppliedValue[] =>
+  (appliedValuesByLoad(sessions).get(loadId) ?? [])
+    .filter((applied) => applied.metric === metric && isSameNumber(applied.value, loadValue))
+    .sort((one, other) => (isLater(one, other) ? -1 : 1));
+
+/** The velocities that a session gave its load. */
+export const appliedMeans = (session: Partial<ChronographSession>): AppliedValue[] =>
+  appliedValuesOf(session as ChronographSession).filter(({ metric }) => metric === 'mean_v0');
 
 /** Equal but for what storing and adding up does to a number's last digits. */
 export function isSameNumber(value: number, loadValue: number): boolean {

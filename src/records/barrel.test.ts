@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { nowIso } from '../shared/times';
 import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { loads, rifles } from './document-parts';
@@ -187,5 +188,49 @@ test.each([
     expect(asked).toHaveLength(3);
     expect(stillHasBarrel(cleaned, next)).toBe(false);
     expect(stillHasBarrel(long, next)).toBe(isOther);
+  },
+);
+
+test.each([
+  ['ONLY THE RECORD WAS WRONG', false],
+  ['IT WAS CHANGED', true],
+])(
+  'of a barrel that only its twist tells from the former one, its owner says which it is: %s',
+  (answer, isOther) => {
+    const slow = { ...rifle, twistInches: 10 };
+    const load = {
+      ...{ id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 },
+      createdAt: '2026-05-01',
+    } as LoadProfile;
+    const asked: (string | undefined)[] = [];
+    const save = (before: RifleProfile, change: Partial<RifleProfile>) => {
+      let saved = before;
+      const document = { ...memoryDocuments({ loads: [load] }).latest(), rifles: [before] };
+      settleBarrel(
+        {
+          show({ message, buttons = [] }) {
+            asked.push(message);
+            buttons.find(({ label }) => label === answer)?.onPress?.();
+          },
+        },
+        document,
+        { ...before, ...change },
+        (settled) => {
+          const after = settled(document).rifles.map((each) => ({ ...each, ...change, updatedAt: nowIso() }));
+          [saved] = rifles.edited!([before], after) as [RifleProfile];
+        },
+      );
+      return saved;
+    };
+    const fast = save(slow, { twistInches: 8 });
+    const cleaned = save(fast, { notes: 'Cleaned.' });
+    expect(asked).toEqual([
+      expect.stringMatching(/^You changed its twist from 1:10 to 1:8, and 1 load .* measure again/),
+    ]);
+    expect(isOfFormerBarrel(load, cleaned, [])).toBe(isOther);
+    expect(stillHasBarrel(slow, cleaned)).toBe(!isOther);
+    expect(isSameMounted(mountedOn(slow), mountedOn(cleaned))).toBe(!isOther);
+    const [reread] = normalizeRifles([JSON.parse(JSON.stringify(cleaned))]);
+    expect(isOfFormerBarrel(load, reread!, [])).toBe(isOther);
   },
 );

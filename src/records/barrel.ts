@@ -26,6 +26,8 @@ export interface Barrel extends BarrelName {
 /** One that the rifle had, and until when. */
 export interface FormerBarrel extends Barrel {
   until: string;
+  /** Where only that tells it from the next one. */
+  twistInches?: number;
 }
 
 /** A barrel's true length, and what stood there before. With another length, it is another barrel. */
@@ -44,6 +46,7 @@ export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
       | 'isRebarrelled'
       | 'unnamedBarrel'
       | 'correctedLength'
+      | 'twistInches'
     >
   >;
 
@@ -101,11 +104,25 @@ type Measured = Partial<Pick<Barrel, 'barrelLengthMm' | 'wrongLengthsMm'>>;
 export const hasLengthOf = (then: Measured, now: Measured): boolean =>
   [now.barrelLengthMm, ...(now.wrongLengthsMm ?? [])].some((mm) => isSameLength(then.barrelLengthMm, mm));
 
+/** Makers' twists differ by at least so much; less is only another way to measure one. */
+const OTHER_TWIST_INCHES = 0.25;
+
+/** A twist that was only filled in later is that of the same barrel. */
+export const isSameTwist = (oneInches: number | undefined, otherInches: number | undefined): boolean =>
+  !oneInches || !otherInches || Math.abs(oneInches - otherInches) < OTHER_TWIST_INCHES;
+
 export const isSameBarrel = (then: Barrel, now: Barrel): boolean =>
   !isOtherPart(then, now) && hasLengthOf(then, now);
 
 /** Every shot keeps its rifle as it was, and so a copy of these. */
 const MOST_FORMER = 20;
+
+/** The barrels that a rifle had, with one that its owner has said was changed, though nothing but its twist tells. */
+export const withFormerTwist = (before: Barrelled, until: string): FormerBarrel[] =>
+  withFormer(before, { ...barrelOf(before), twistInches: before.twistInches, until });
+
+const withFormer = ({ formerBarrels = [] }: Barrelled, former: FormerBarrel): FormerBarrel[] =>
+  [...formerBarrels, former].slice(-MOST_FORMER);
 
 /** The barrels that a rifle had, once it was changed. */
 export function formerBarrelsOf(
@@ -115,8 +132,8 @@ export function formerBarrelsOf(
 ): FormerBarrel[] | undefined {
   const former = barrelOf(before);
   return isSameBarrel(former, barrelOf(now))
-    ? before.formerBarrels
-    : [...(before.formerBarrels ?? []), { ...former, until }].slice(-MOST_FORMER);
+    ? (now.formerBarrels ?? before.formerBarrels)
+    : withFormer(before, { ...former, until });
 }
 
 /** Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known. */
@@ -128,15 +145,20 @@ export const isOfThisBarrel = (rifle: Barrelled | undefined, session: Chronograp
   );
 
 /** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
-const isReturned = (former: Barrel, now: Barrel): boolean => {
+const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
+  const now = barrelOf(rifle);
   const firstMm = now.wrongLengthsMm?.at(-1);
-  return isSameBarrel(former, now) && (!firstMm || hasLengthOf({ barrelLengthMm: firstMm }, former));
+  return (
+    isSameBarrel(former, now) &&
+    isSameTwist(former.twistInches, rifle.twistInches) &&
+    (!firstMm || hasLengthOf({ barrelLengthMm: firstMm }, former))
+  );
 };
 
 /** Whether a rifle had the barrel of now at a time of which this tells what it came before. */
 export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: string) => boolean): boolean {
   const then = rifle?.formerBarrels?.find(({ until }) => isBefore(until));
-  return !rifle || !then || isReturned(then, barrelOf(rifle));
+  return !rifle || !then || isReturned(then, rifle);
 }
 
 /** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */

@@ -49,6 +49,17 @@ const isNamedByOtherWeight = (one: Bullet, other: Bullet): boolean => {
   );
 };
 
+/** Whether a name or weight was put right that had told of two bullets: “190 Match” with 175 gr becomes either of them. */
+export const isPutRight = (before: Bullet, now: Bullet): boolean =>
+  weightsInName(before.bullet)
+    .map((bulletWeightGrains) => ({ ...before, bulletWeightGrains }))
+    .some(
+      (named) =>
+        isOtherWeight(named, before) &&
+        [named, before].some((each) => each.bulletWeightGrains === now.bulletWeightGrains) &&
+        bareName(withoutWeight(named)) === bareName(withoutWeight(now)),
+    );
+
 const wordsOf = (one: Bullet): string[] =>
   withoutWeight(one)
     .toLowerCase()

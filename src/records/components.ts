@@ -38,8 +38,8 @@ export interface ComponentSpec {
   catalogReference?: CatalogReference;
   values?: ComponentValue[];
   /**
-   * What the load that tells of it has said until now. A load fills in what the part lacks, and corrects what it alone has said: all else
-   * there is the part's own, and other loads rely on it.
+   * What only the load that tells of it has said of its part until now. A load fills in what the part lacks, and corrects that: all else
+   * there is the part's own, or other loads rely on it.
    */
   valuesBefore?: ComponentValue[];
   /**
@@ -84,12 +84,17 @@ function idOfNew(
   { categoryCode, name, values }: ComponentSpec,
 ): string {
   const said = [partKind(categoryCode), name.trim().toLowerCase(), bulletWeight(values)];
-  const id = `component-${sha256Text(said.filter(Boolean).join(' ')).slice(0, 16)}`;
+  const id = idOutOf(said.filter(Boolean).join(' '));
   const isTaken =
     components.some((component) => component.id === id) ||
     formerRecord({ formerRecords }, { kind: 'component', id }) !== undefined;
-  return isTaken ? makeId('component') : id;
+  return isTaken ? idOutOf(makeId()) : id;
 }
+
+const idOutOf = (text: string): string => `component-${sha256Text(text).slice(0, 16)}`;
+
+/** Whether a part was made because something named it. The id of one that its owner has entered in Parts tells the time. */
+export const isNotedByItself = ({ id }: ComponentRecord): boolean => /^component-[\da-f]{16}$/.test(id);
 
 const isNamed = (part: ComponentRecord, name: string): boolean =>
   part.name.trim().toLowerCase() === name.toLowerCase();
@@ -163,6 +168,11 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     return { component, components: [...components, component] };
   }
   const { values = [], valuesBefore, catalogReference } = spec;
+  // What loads had said of one that was put away is older than what this says.
+  const outdated =
+    known.archivedAt && isNotedByItself(known)
+      ? known.values.filter(({ fieldKey }) => values.some((value) => value.fieldKey === fieldKey))
+      : [];
   const [first, second] = valuesBefore ? [known, texts] : [texts, known];
   const reference = first === known ? (known.catalogReference ?? catalogReference) : catalogReference;
   const told: ComponentRecord = {
@@ -174,7 +184,7 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     notes: first.notes || second.notes,
     ...(reference && { catalogReference: reference }),
     values: valuesBefore
-      ? withLacking(known.values, values, known.id === spec.correctedId ? valuesBefore : [])
+      ? withLacking(known.values, values, known.id === spec.attachedId ? valuesBefore : outdated)
       : withPublishedAnew(known.values, values),
   };
   // What says nothing new is no edit: another phone's would have to give way to it.

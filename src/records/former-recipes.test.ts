@@ -14,6 +14,7 @@ const [measured] = normalizeLoads(
       bullet: 'Fielding Match',
       bulletWeightGrains: 140,
       powder: 'Harrier Lot 1',
+      primer: 'BR2',
       powderChargeGrains: 41.4,
       muzzleVelocityFps: 2720,
       createdAt: '2026-05-01T12:00:00.000Z',
@@ -29,17 +30,18 @@ const sessions = [
     loadId: 'l',
     source: 'csv',
     fileName: 'july.csv',
+    facts: { firedOn: '2026-04-30' },
     meanFps: 2720,
     createdAt: '2026-05-01T13:00:00.000Z',
     appliedVelocity: { appliedFps: 2720, appliedAt: '' },
   },
 ] as unknown as ChronographSession[];
 
-test('a velocity belongs to the charge that it was measured with, however small the steps away from it', () => {
-  let load = measured;
+/** What is asked when a load is changed, and told of its velocity from then on. */
+function changing(before: LoadProfile) {
+  let load = before;
   let day = 1;
-  const question = /^2720 fps was the velocity with 41\.4 gr Harrier Lot 1\./;
-  const said = (change: Partial<LoadProfile>) => {
+  return (change: Partial<LoadProfile>) => {
     const doubt = formerVelocityDoubt(2720, { ...load, ...change }, load)?.message;
     day++;
     const updatedAt = `2026-05-0${day}T12:00:00.000Z`;
@@ -47,17 +49,42 @@ test('a velocity belongs to the charge that it was measured with, however small 
     const { badge } = resolveLoadProfileProvenance(load, sessions, undefined).muzzleVelocity;
     return { doubt, badge, gap: velocityGap(load, sessions, undefined) };
   };
-  const own = { doubt: undefined, badge: 'MEASURED / APPLIED · CSV IMPORT · july.csv', gap: undefined };
-  const other = {
-    doubt: undefined,
-    badge: 'MEASURED WITH 41.4 gr Harrier Lot 1 · CSV IMPORT · july.csv',
-    gap: 'measured with another recipe',
-  };
-  expect(said({ powder: 'Harrier Lot 7' })).toEqual(own);
+}
+
+const own = { doubt: undefined, badge: 'MEASURED / APPLIED · CSV IMPORT · july.csv', gap: undefined };
+const measuredWith = (round: string) => ({
+  doubt: expect.stringContaining(`2720 fps was the velocity with ${round}. Is it right with `),
+  badge: `MEASURED WITH ${round} · CSV IMPORT · july.csv`,
+  gap: `measured with ${round}`,
+});
+
+test('a velocity belongs to the charge that it was measured with, however small the steps away from it', () => {
+  const said = changing(measured);
+  const other = measuredWith('41.4 gr Harrier Lot 1');
   expect(said({ powderChargeGrains: 41.7 })).toEqual(own);
-  expect(said({ powderChargeGrains: 42 })).toEqual({ ...other, doubt: expect.stringMatching(question) });
+  expect(said({ powderChargeGrains: 42 })).toEqual(other);
   // Whoever has kept it isn't asked again.
-  expect(said({ notes: 'Flat' })).toEqual(other);
-  expect(said({ powder: 'Kestrel' }).doubt).toMatch(question);
-  expect(said({ powder: 'Harrier', powderChargeGrains: 41.5 })).toEqual(own);
+  expect(said({ notes: 'Flat' })).toEqual({ ...other, doubt: undefined });
+  expect(said({ powder: 'Kestrel' })).toEqual(other);
+  expect(said({ powder: 'Harrier, lot 1', powderChargeGrains: 41.5 })).toEqual(own);
+});
+
+test.each<[Partial<LoadProfile>, string]>([
+  [{ powder: 'Harrier Lot 7' }, '41.4 gr Harrier Lot 1'],
+  [{ powder: 'Harrier' }, '41.4 gr Harrier Lot 1'],
+  [{ bullet: 'Fielding Match lot 22' }, '41.4 gr Harrier Lot 1 behind 140 gr Fielding Match'],
+  [{ primer: 'BR4' }, '41.4 gr Harrier Lot 1 and primer BR2'],
+])('a velocity belongs to the cans and boxes that it was measured with: %j', (change, round) => {
+  expect(changing(measured)(change)).toEqual(measuredWith(round));
+});
+
+test('of rounds from before recipes were kept, only their day is told once the load was edited', () => {
+  const edited = { ...measured, updatedAt: '2026-05-01T14:00:00.000Z' };
+  const told = {
+    ...{ doubt: undefined, gap: 'measured with rounds fired 2026-04-30, before the load was last edited' },
+    badge: 'MEASURED / APPLIED · CSV IMPORT · july.csv · fired 2026-04-30, load edited since',
+  };
+  const said = changing(edited);
+  expect(said({ notes: 'Flat' })).toEqual(told);
+  expect(said({ powderChargeGrains: 42 })).toMatchObject({ badge: told.badge, gap: told.gap });
 });

@@ -1,75 +1,128 @@
+import { editedAtOf } from '../document/items/lifecycle';
 import { isSameContent } from '../shared/same-content';
+import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
 import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
-import { powderKinship } from './charges/powder-names';
+import { isMisspelt, lotIn, powderKinship } from './charges/powder-names';
 import type { ChronographSession } from './chronograph-session';
-import { asCalledNow } from './part-names';
+import { asCalledNow, isCalled } from './part-names';
 import type { LoadProfile } from './record-types';
 
 // What was measured of a load belongs to what that was made of then.
 
 /** What decides how fast a round is. */
-export type Driven = Bullet & Pick<LoadProfile, 'powder' | 'powderChargeGrains'>;
+export type Driven = Bullet &
+  Pick<LoadProfile, 'powder' | 'powderChargeGrains'> &
+  Partial<Pick<LoadProfile, 'primer'>>;
 
 /** What a load was made of, and until when. */
 export interface FormerRecipe extends Driven {
   until: string;
 }
 
-export type Remade = Driven & Partial<Pick<LoadProfile, 'formerRecipes' | 'partNames'>>;
+type History = Pick<LoadProfile, 'formerRecipes' | 'recipeSince'>;
+export type Remade = Driven &
+  Partial<
+    History & Pick<LoadProfile, 'recipeCorrectedAt' | 'partNames' | 'createdAt' | 'updatedAt' | 'lifecycle'>
+  >;
 
-const drivenOf = ({ bullet, bulletWeightGrains, powder, powderChargeGrains }: Driven): Driven => ({
+const drivenOf = ({ bullet, bulletWeightGrains, powder, powderChargeGrains, primer }: Driven): Driven => ({
   bullet,
   bulletWeightGrains,
   powder,
   powderChargeGrains,
+  primer,
 });
 
 /** Every shot keeps its load as it was, and so a copy of these. */
 const MOST_FORMER = 20;
 
-/** Small changes add up, so each is kept. Another name for a part is none. */
-export function formerRecipesOf(before: Remade, now: Driven, until: string): FormerRecipe[] | undefined {
+/** Since when it is known what a load was made of: earlier releases kept only how it was last saved. */
+const knownSince = (load: Partial<Remade>): string => load.recipeSince ?? editedAtOf(load);
+
+/** What an edited load keeps of its past. Small changes add up, so each is kept. Another name for a part is none. */
+export function historyOf(before: Remade, now: Remade, until: string): History {
+  const { formerRecipes = [] } = before;
   const former = drivenOf(asCalledNow(before, now));
-  return isSameContent(former, drivenOf(now))
-    ? before.formerRecipes
-    : [...(before.formerRecipes ?? []), { ...former, until }].slice(-MOST_FORMER);
+  const recipeSince = knownSince(before);
+  const isCorrected = now.recipeCorrectedAt !== before.recipeCorrectedAt;
+  if (isCorrected || isSameContent(former, drivenOf(now))) {
+    return { recipeSince, ...(before.formerRecipes && { formerRecipes }) };
+  }
+  const all = [...formerRecipes, { ...former, until }];
+  return {
+    recipeSince: all.at(-MOST_FORMER - 1)?.until ?? recipeSince,
+    formerRecipes: all.slice(-MOST_FORMER),
+  };
 }
 
-/** What a load was made of at a time, with the names that its parts have by now. */
+/** What a load was made of on two phones. */
+export function joinedRecipes(...both: Pick<LoadProfile, 'formerRecipes'>[]): FormerRecipe[] {
+  const byTime = new Map(
+    both.flatMap(({ formerRecipes = [] }) => formerRecipes.map((each) => [each.until, each])),
+  );
+  return [...byTime.values()].sort((a, b) => (a.until < b.until ? -1 : 1)).slice(-MOST_FORMER);
+}
+
+/** What a load was made of at a time, or as early as that is known, with the names that its parts have by now. */
 export function recipeAt(load: Remade, time: string): Driven {
   const former = load.formerRecipes?.find(({ until }) => time < until);
   return former ? asCalledNow(former, load) : load;
 }
 
-/** What a session's load was made of when its rounds were saved; undefined where it still is. */
+/** Where rounds were saved, and what of them went into their load since. */
+export type SavedRounds = Partial<
+  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity'>
+>;
+
+/** What a session's load was made of when its rounds were saved; undefined where it still is, and null where nobody knows. */
 export function otherRecipeOf(
   load: Remade,
-  { createdAt = '' }: Pick<ChronographSession, 'createdAt'>,
-): Driven | undefined {
-  const then = recipeAt(load, createdAt);
-  return createdAt && isOtherRound(load, then) ? then : undefined;
+  { createdAt = '', calibrationEvents, appliedVelocity }: SavedRounds,
+): Driven | null | undefined {
+  if (!createdAt) return undefined;
+  const since = knownSince(load);
+  // Whoever has put a value of theirs into the load took them for what that was by then.
+  const applied = [
+    ...listOf(calibrationEvents).map((event) => membersOf(event).at),
+    membersOf(appliedVelocity).appliedAt,
+  ];
+  const time = [createdAt, ...applied.map(textOf)].find((each) => each >= since);
+  if (time === undefined) return null;
+  const then = recipeAt(load, time);
+  return then !== load && isOtherRound(load, then) ? then : undefined;
 }
 
 /** One percent more or less powder changes a velocity by some 20 fps, more than two series of one load differ. */
 const isOtherCharge = ({ powderChargeGrains: one }: Driven, { powderChargeGrains: other }: Driven): boolean =>
   one > 0 && other > 0 && Math.abs(one - other) > other / 100;
 
+/** The next can of a powder, or the next box: whoever has noted the lot of only one of them may have two. */
+const isOtherLot = (one: string, other: string): boolean => lotIn(one) !== lotIn(other);
+
+const areBothSaid = (one: string, other: string): boolean => one.trim() !== '' && other.trim() !== '';
+
+const isOtherPowder = ({ powder: one }: Driven, { powder: other }: Driven): boolean =>
+  areBothSaid(one, other) && (isOtherLot(one, other) || powderKinship(one, other) === 'other');
+
 const isForOtherBullet = (load: Driven, then: Driven): boolean =>
-  isOtherWeight(load, then) || isOtherBullet(load, then);
+  isOtherWeight(load, then) ||
+  isOtherBullet(load, then) ||
+  (areBothSaid(load.bullet, then.bullet) && isOtherLot(load.bullet, then.bullet));
+
+const isWithOtherPrimer = ({ primer: one = '' }: Driven, { primer: other = '' }: Driven): boolean =>
+  areBothSaid(one, other) && !(isCalled(one, other) || isCalled(other, one) || isMisspelt(one, other));
 
 /** Whether a load's rounds have another velocity than those that were made so. What either doesn't say may be the same. */
-export function isOtherRound(load: Driven, then: Driven): boolean {
-  const isOtherPowder =
-    then.powder.trim() !== '' &&
-    load.powder.trim() !== '' &&
-    powderKinship(load.powder, then.powder) === 'other';
-  return isOtherPowder || isOtherCharge(load, then) || isForOtherBullet(load, then);
-}
+export const isOtherRound = (load: Driven, then: Driven): boolean =>
+  [isOtherPowder, isOtherCharge, isForOtherBullet, isWithOtherPrimer].some((isOther) => isOther(load, then));
 
-/** "41.5 gr Harrier", and behind which bullet where a load has another one. */
+/** "41.5 gr Harrier", with the bullet and primer where a load has others. */
 export function formerRoundText(then: Driven, load: Driven): string {
-  const { powder, powderChargeGrains } = then;
+  const { powder, powderChargeGrains, primer } = then;
   const charge = [powderChargeGrains && weighed(powderChargeGrains), powder.trim()].filter(Boolean).join(' ');
-  return [charge, isForOtherBullet(load, then) && weighedBullet(then)].filter(Boolean).join(' behind ');
+  const round = [charge, isForOtherBullet(load, then) && weighedBullet(then)]
+    .filter(Boolean)
+    .join(' behind ');
+  return [round, isWithOtherPrimer(load, then) && `primer ${primer}`].filter(Boolean).join(' and ');
 }

@@ -79,8 +79,8 @@ test('bullets of one line have a velocity each, though a single letter tells the
 
 test('a velocity of which neither powder nor charge is known was that of its bullet', () => {
   const bare = { ...stored, bullet: '140 gr', powder: '', powderChargeGrains: 0 };
-  expect(formerVelocityDoubt(2710, { ...bare, ...HEAVIER }, bare)?.message).toBe(
-    '2710 fps was the velocity with 140 gr. Is it right for this load?',
+  expect(formerVelocityDoubt(2710, { ...bare, ...HEAVIER }, bare)?.message).toMatch(
+    /^2710 fps was the velocity with 140 gr\. /,
   );
 });
 

@@ -1,20 +1,44 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
 import { storedText } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Barrelled, barrelOf, isOtherPart, isSameBarrel, withUnnamedBarrel } from './barrel';
-import { type Bullet, isOneBullet, isOtherWeight, weighedBullet } from './bullet-names';
+import { type Bullet, isOneBullet, isOtherWeight, isPutRight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
+import { answerTo } from './called-right';
 import { mayBeSameCartridge } from './case-capacities';
 import { isMisspelt } from './charges/powder-names';
 import { type Driven, formerRoundText, isOtherRound, type Remade, recipeAt } from './former-recipes';
 import { formerScopeOf, type Scoped } from './former-scope';
+import { isAmong } from './part-names';
+import { knownWeightDoubt } from './plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 import { isSurelyCalled } from './renamed-part';
 import { isSameCartridge } from './same-cartridge';
 import { clickOfPart, clickText } from './scope-click';
 
 // Values that stayed in a record when what they were measured with was changed.
+
+/**
+ * A load as it was, to judge by what is left of it. Whoever has let its name and weight tell of two bullets was asked about all the rest
+ * then: once one of them is put right, it is still the bullet that they meant.
+ */
+export function asMeant<Load extends LoadProfile | undefined>(
+  stored: Load,
+  now: Bullet,
+  document: Pick<LocalData, 'loads' | 'components' | 'publishedCharges' | 'confirmedChanges'>,
+): Load {
+  if (!stored || !isPutRight(stored, now)) return stored;
+  const { bullet, bulletWeightGrains } = now;
+  const isOf = (one: Bullet, other: Bullet) =>
+    isAmong([one.bullet], other.bullet) && one.bulletWeightGrains === other.bulletWeightGrains;
+  const before = stored.formerRecipes?.findLast((then) => !isOf(then, stored));
+  const isBack = before !== undefined && isOf(before, now);
+  const doubt = knownWeightDoubt(stored, document);
+  const isAnswered = doubt && document.confirmedChanges.includes(answerTo(doubt.message, stored.id));
+  return isAnswered && !isBack ? { ...stored, bullet, bulletWeightGrains } : stored;
+}
 
 type OfBullet = 'bcG7' | 'bulletLengthInches' | 'bulletDiameterInches';
 
@@ -94,7 +118,7 @@ export function formerVelocityDoubt(
   const isAnswered = isOtherRound(stored, then) && !isOtherRound(load, stored);
   if (isAnswered || !isOtherRound(load, then)) return undefined;
   return {
-    message: `${storedText(velocityFps, 'fps')} was the velocity with ${formerRoundText(then, load)}. Is it right for this load?`,
+    message: `${storedText(velocityFps, 'fps')} was the velocity with ${formerRoundText(then, load)}. Is it right with ${formerRoundText(load, then)}?`,
     isPossible: true,
   };
 }

@@ -28,6 +28,14 @@ export function bulletWeight(values: readonly ComponentValue[] = []): number | u
   return factNumber(value) || undefined;
 }
 
+const isSaidIn = (said: readonly ComponentValue[], { fieldKey, value }: ComponentValue): boolean =>
+  said.some((each) => each.fieldKey === fieldKey && each.value === value);
+
+export const withoutValues = (
+  known: readonly ComponentValue[],
+  said: readonly ComponentValue[],
+): ComponentValue[] => known.filter((value) => !isSaidIn(said, value));
+
 /** A part's values with those that it lacks. What was only `said` by the same load follows it. */
 export function withLacking(
   known: readonly ComponentValue[],
@@ -35,11 +43,8 @@ export function withLacking(
   said: readonly ComponentValue[],
 ): ComponentValue[] {
   const kept = known.flatMap((value) => {
-    const isSaid = said.some(
-      ({ fieldKey, value: before }) => fieldKey === value.fieldKey && before === value.value,
-    );
     const now = told.find(({ fieldKey }) => fieldKey === value.fieldKey);
-    return isSaid && now?.value !== value.value ? (now ?? []) : value;
+    return isSaidIn(said, value) && now?.value !== value.value ? (now ?? []) : value;
   });
   return [...kept, ...told.filter((value) => !kept.some((other) => isSameMeasure(value, other)))];
 }

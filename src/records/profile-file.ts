@@ -117,6 +117,8 @@ export function personalProfileExport(
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
       formerRecipes: undefined,
+      recipeSince: undefined,
+      recipeCorrectedAt: undefined,
     },
     dope: countingDope(document)
       .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)

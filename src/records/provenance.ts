@@ -1,12 +1,20 @@
 import { lifecycleOf } from '../document/items/lifecycle';
+import { roundTo } from '../shared/numbers';
 import { numberOr, textOf } from '../shared/stored-values';
 import { bcText, storedText } from '../shared/units';
-import { type AppliedValue, isSameNumber, latestMatchingApply } from './applied-values';
+import {
+  type AppliedValue,
+  appliedMeans,
+  isSameNumber,
+  latestMatchingApply,
+  matchingApplies,
+} from './applied-values';
 import { type Barrelled, isOfThisBarrel } from './barrel';
 import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from './record-types';
+import { sessionTime } from './session-words';
 
 /** Where a value of a load comes from, as its badge tells it. */
 export interface LoadValueProvenance {
@@ -27,14 +35,18 @@ type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> & (Remade | { 
 
 const USER_ENTERED = 'USER ENTERED · EDITABLE';
 
-/** Works out where a load's values come from. Nothing of it is stored: an edited value simply stops matching. */
+/**
+ * Works out where a load's values come from. Nothing of it is stored: an edited value simply stops matching. `developedFps` is what load
+ * development has measured of it.
+ */
 export function resolveLoadProfileProvenance(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
+  developedFps?: number,
 ): LoadProfileProvenance {
   return {
-    muzzleVelocity: muzzleVelocityProvenance(load, sessions, rifle),
+    muzzleVelocity: muzzleVelocityProvenance(load, sessions, rifle, developedFps),
     workingG7: workingG7Provenance(load, sessions),
     publishedG7: publishedG7Provenance(load),
   };
@@ -46,93 +58,124 @@ const LEAST_VELOCITY_CHANGE_FPS = 10;
 export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
   Math.abs(beforeFps - nowFps) >= LEAST_VELOCITY_CHANGE_FPS;
 
-const isAlikeFps = (beforeFps: number, nowFps: number) => !isOtherVelocity(beforeFps, nowFps);
+/** Why nobody knows yet that a velocity is the load's: "measured with 41.5 gr Harrier". */
+export type VelocityGap = 'never measured' | `measured with ${string}`;
 
-/** Why nobody knows yet that a velocity is the load's. */
-export type VelocityGap = 'never measured' | 'measured with another barrel' | 'measured with another recipe';
+const ANOTHER_BARREL = 'measured with another barrel';
 
-/** Undefined once a chronograph session says so with the barrel that the rifle has, and with the load's recipe. */
+/** Undefined once somebody has measured it with the barrel that the rifle has, and with the load's recipe. */
 export function velocityGap(
   load: MeasuredLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
+  developedFps?: number,
 ): VelocityGap | undefined {
-  if (!isMeasuredVelocity(load, sessions)) return 'never measured';
-  const ofBarrel = ofThisBarrel(load.id, sessions, rifle);
-  if (!isMeasuredVelocity(load, ofBarrel)) return 'measured with another barrel';
-  return isMeasuredVelocity(load, ofThisRecipe(load, ofBarrel)) ? undefined : 'measured with another recipe';
+  const { id, muzzleVelocityFps } = load;
+  if (developedFps !== undefined && !isOtherVelocity(developedFps, muzzleVelocityFps)) return undefined;
+  const said = sessions.filter(
+    (session) => session.loadId === id && saysVelocity(session, muzzleVelocityFps),
+  );
+  return said.length > 0 ? nearest(said, load, rifle)?.change?.gap : 'never measured';
 }
+
+/** Whether it is in doubt because of the barrel, whatever the load was made of. */
+export const isOfBarrel = (gap: VelocityGap | undefined): boolean =>
+  gap === 'never measured' || gap === ANOTHER_BARREL;
 
 export const gapText = (gap: VelocityGap, muzzleVelocityFps: number): string => {
   const velocity = storedText(muzzleVelocityFps, 'fps');
-  if (gap === 'never measured') return `no chronograph session gave this load its ${velocity}`;
-  return gap === 'measured with another barrel'
-    ? `this load’s ${velocity} were measured with another barrel`
-    : `this load’s ${velocity} were measured before its recipe was changed`;
+  return gap === 'never measured'
+    ? `no chronograph session gave this load its ${velocity}`
+    : `this load’s ${velocity} were ${gap}`;
 };
 
-const ofThisBarrel = (
-  wantedId: string,
-  sessions: readonly ChronographSession[],
+/** Whether a session gave its load this velocity, or confirms what was typed. */
+const saysVelocity = (session: ChronographSession, muzzleVelocityFps: number): boolean =>
+  appliedMeans(session).some(({ value }) => !isOtherVelocity(value, muzzleVelocityFps)) ||
+  // Its rounds may have been moved to the load that fired them.
+  (lifecycleOf(session).state !== 'trashed' &&
+    !isOtherVelocity(numberOr(session.meanFps, 0), muzzleVelocityFps));
+
+/** What of a load or its rifle is another since a session was shot. */
+interface Change extends LoadValueProvenance {
+  gap: VelocityGap;
+}
+
+function changeSince(
+  session: ChronographSession,
+  load: MeasuredLoad,
   rifle: Barrelled | undefined,
-) =>
-  rifle?.formerBarrels
-    ? sessions.filter((session) => session.loadId === wantedId && isOfThisBarrel(rifle, session))
-    : sessions;
+): Change | undefined {
+  const label = sessionLabel(session);
+  if (!isOfThisBarrel(rifle, session)) {
+    return {
+      gap: ANOTHER_BARREL,
+      badge: `MEASURED WITH ANOTHER BARREL · ${label}`,
+      detail: 'The rifle has had another barrel since. Measure again with this one.',
+    };
+  }
+  const then = otherRecipeOf(load as Remade, session);
+  if (then === undefined) return undefined;
+  if (then === null) {
+    const shot = sessionTime(session);
+    return {
+      gap: `measured with rounds ${shot}, before the load was last edited`,
+      badge: `MEASURED / APPLIED · ${label} · ${shot}, load edited since`,
+      detail: 'What the load had then is not known. If another charge or part is in it now, measure again.',
+    };
+  }
+  const round = formerRoundText(then, load as Remade);
+  return {
+    gap: `measured with ${round}`,
+    badge: `MEASURED WITH ${round} · ${label}`,
+    detail: 'The load has been changed since. Measure again with what it has now.',
+  };
+}
 
-const ofThisRecipe = (load: MeasuredLoad, sessions: readonly ChronographSession[]) =>
-  load.formerRecipes
-    ? sessions.filter((session) => session.loadId === load.id && !otherRecipeOf(load, session))
-    : sessions;
-
-/** Whether a chronograph session gave the load this velocity, or confirms what was typed. */
-const isMeasuredVelocity = (
-  { id: loadId, muzzleVelocityFps }: MeasuredLoad,
+/** The session since which least has changed; of several, the first. */
+function nearest(
   sessions: readonly ChronographSession[],
-): boolean =>
-  latestMatchingApply(sessions, loadId, 'mean_v0', muzzleVelocityFps, isAlikeFps) !== undefined ||
-  sessions.some(
-    (session) =>
-      session.loadId === loadId &&
-      // Its rounds may have been moved to the load that fired them.
-      lifecycleOf(session).state !== 'trashed' &&
-      isAlikeFps(numberOr(session.meanFps, 0), muzzleVelocityFps),
+  load: MeasuredLoad,
+  rifle: Barrelled | undefined,
+): { session: ChronographSession; change: Change | undefined } | undefined {
+  const all = sessions.map((session) => ({ session, change: changeSince(session, load, rifle) }));
+  return (
+    all.find(({ change }) => !change) ?? all.find(({ change }) => change?.gap !== ANOTHER_BARREL) ?? all[0]
   );
+}
 
 function muzzleVelocityProvenance(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
+  developedFps: number | undefined,
 ): LoadValueProvenance {
-  const appliedIn = (some: readonly ChronographSession[]) =>
-    latestMatchingApply(some, load.id, 'mean_v0', load.muzzleVelocityFps);
-  const ofBarrel = ofThisBarrel(load.id, sessions, rifle);
-  const applied = appliedIn(ofThisRecipe(load, ofBarrel));
-  const ofFormer = applied ? undefined : appliedIn(ofBarrel);
-  const then = ofFormer && load.formerRecipes && otherRecipeOf(load, ofFormer.session);
-  if (then) {
+  const applies = matchingApplies(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
+  const measured = nearest(
+    applies.map(({ session }) => session),
+    load,
+    rifle,
+  );
+  if (measured && !measured.change) {
+    const { session } = measured;
+    const applied = applies.find((each) => each.session === session)!;
     return {
-      badge: `MEASURED WITH ${formerRoundText(then, load)} · ${sessionLabel(ofFormer.session)}`,
-      detail: 'The load has been changed since. Measure again with what it has now.',
+      badge: `MEASURED / APPLIED · ${sessionLabel(session)}`,
+      detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
     };
   }
-  const ofOther = applied ? undefined : appliedIn(sessions);
-  if (ofOther) {
+  if (developedFps !== undefined && developedFps === roundTo(load.muzzleVelocityFps, 1)) {
     return {
-      badge: `MEASURED WITH ANOTHER BARREL · ${sessionLabel(ofOther.session)}`,
-      detail: 'The rifle has had another barrel since. Measure again with this one.',
+      badge: 'MEASURED IN LOAD DEVELOPMENT',
+      detail: 'The shots of this load there have this mean velocity.',
     };
   }
-  if (!applied) {
-    return {
+  return (
+    measured?.change ?? {
       badge: USER_ENTERED,
       detail: 'No active chronograph Apply event matches this working muzzle velocity.',
-    };
-  }
-  return {
-    badge: `MEASURED / APPLIED · ${sessionLabel(applied.session)}`,
-    detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
-  };
+    }
+  );
 }
 
 function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSession[]): LoadValueProvenance {

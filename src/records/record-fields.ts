@@ -87,6 +87,8 @@ const load: FieldsOf<LoadProfile> = {
   muzzleVelocityTemperatureC: RECIPE,
   velocityAt: 'velocityAt',
   formerRecipes: 'formerRecipes',
+  recipeSince: 'recipeSince',
+  recipeCorrectedAt: 'recipeCorrectedAt',
   powder: RECIPE,
   powderChargeGrains: RECIPE,
   primer: 'primer',

@@ -131,6 +131,10 @@ export interface LoadProfile extends PersonalRecord {
   velocityAt?: string;
   /** The latest last. */
   formerRecipes?: FormerRecipe[];
+  /** Since when these tell all. A load that was never edited is what it was when it was saved. */
+  recipeSince?: string;
+  /** When its owner last said that only its record was wrong: its rounds never were what that had said. */
+  recipeCorrectedAt?: string;
   powder: string;
   powderChargeGrains: number;
   primer: string;

@@ -5,7 +5,7 @@ import { membersOf, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { isOneBullet } from './bullet-names';
+import { type Bullet, isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
 import { isMisspelt, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
@@ -30,7 +30,7 @@ import {
   renamedParts,
 } from './part-names';
 import { bulletWeight } from './part-values';
-import type { ComponentRecord } from './record-types';
+import type { ComponentRecord, LoadProfile } from './record-types';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
@@ -171,6 +171,37 @@ export function formerNameDoubt(
     part && {
       message: `“${typed.trim()}” is what you called ${part.name} before. Is this another ${MEMBERS[kind]}?`,
       instead: part.name,
+    }
+  );
+}
+
+/**
+ * A bullet that the owner has under a longer or shorter name, mostly with its maker or without: of two records, each would know only what
+ * its own loads say.
+ */
+export function otherNameDoubt(
+  components: readonly ComponentRecord[],
+  load: Bullet & Partial<Pick<LoadProfile, 'componentAttachments' | 'catalogReferences'>>,
+): Doubt | undefined {
+  const { bullet, bulletWeightGrains: weight, componentAttachments = [], catalogReferences } = load;
+  if (!bullet.trim() || !weight || catalogReferences?.projectile) return undefined;
+  const alike = components.filter(
+    (part) =>
+      partKind(part.categoryCode) === 'projectile' &&
+      isPersonalItemVisible(part) &&
+      bulletWeight(part.values) === weight,
+  );
+  if (alike.some((part) => isAmong(namesOf(part), bullet))) return undefined;
+  const known = alike.find(
+    ({ id, name }) =>
+      isSurelyCalled('bullet', name, bullet, weight) &&
+      // Its own one gets another name.
+      !componentAttachments.some(({ componentId }) => componentId === id),
+  );
+  return (
+    known && {
+      message: `You have “${known.name}” with ${weight} gr, too. Is this another bullet?`,
+      instead: known.name,
     }
   );
 }

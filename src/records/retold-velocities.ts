@@ -12,7 +12,7 @@ type RetoldFps = number | null;
 export const createRetoldVelocities = () =>
   createStore<{ byLoad: ReadonlyMap<string, RetoldFps> }>(() => ({ byLoad: new Map() }));
 
-/** What load development measured last of each load, with the barrel that its rifle has now; whether or not the load has that velocity. */
+/** What load development measured last of each load, with the recipe and barrel of now; whether or not the load has that velocity. */
 export const createDevelopedVelocities = () =>
   createStore<{ byLoad: ReadonlyMap<string, number> }>(() => ({ byLoad: new Map() }));
 

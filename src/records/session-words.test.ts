@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { localDateOnly } from '../shared/times';
-import { shotOn } from './session-words';
+import { sessionTime, shotOn } from './session-words';
 
 const IMPORTED = new Date(2026, 11, 25, 12);
 const createdAt = IMPORTED.toISOString();
@@ -20,4 +20,12 @@ test.each([
   ['what stood there before', { createdAt, capturedAt: '2026-11-02' }, '2026-11-02'],
 ])('a session was shot when it tells: %s', (_, session, day) => {
   expect(shotOn(session)).toBe(day);
+});
+
+test.each([
+  ['May 01, 2026 10:12', 'fired 2026-05-01 10:12'],
+  ['01-05-2026', 'fired 2026-01-05 or 2026-05-01'],
+  ['in summer', 'fired in summer'],
+])('a list of sessions writes every day alike: %s', (firedOn, told) => {
+  expect(sessionTime({ createdAt, facts: { firedOn } })).toBe(told);
 });

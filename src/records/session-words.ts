@@ -2,7 +2,7 @@ import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/
 import { paperTime } from '../shared/times';
 import { type AllUnits, measuredVelocityText } from '../shared/units';
 import { counted } from '../shared/words';
-import { readTypedDate } from '../ui/form/typed-date';
+import { datesMeant, readTypedDate } from '../ui/form/typed-date';
 import type { ChronographSession } from './chronograph-session';
 
 /** The day that a file names; in its own words where they can mean several, and empty where it names none. */
@@ -20,10 +20,13 @@ export function shotOn(session: Stored | ChronographSession): string {
   return inFile || (paperTime(textOf(createdAt)).startsWith(entered) ? '' : entered);
 }
 
-/** "fired 2026-05-01 10:12"; where nobody has said that, when it was saved. */
+/** "fired 2026-05-01 10:12", or each day that the file can mean; where nobody has said that, when it was saved. */
 export function sessionTime(session: Stored | ChronographSession): string {
   const day = shotOn(session);
-  return day ? `fired ${day}` : `saved ${paperTime(textOf(session.createdAt))}`;
+  const meant = datesMeant(day);
+  return day
+    ? `fired ${meant.length > 1 ? meant.sort().join(' or ') : day}`
+    : `saved ${paperTime(textOf(session.createdAt))}`;
 }
 
 /** What was measured, which tells sessions apart whose files share a name: "7 of 8 rounds", "mean 829.3 m/s" */

@@ -4,6 +4,7 @@ import { RECIPE_PARTS, type RecipePart, recipeMark } from '../document/join/line
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import { mayBeSamePowder } from './charges/powder-names';
+import { joinedRecipes } from './former-recipes';
 import { formerG7Doubt, formerVelocityDoubt } from './former-values';
 import { asCalledNow, isOnePart } from './part-names';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from './record-fields';
@@ -120,11 +121,19 @@ const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
   return new Map([...choices, [BULLET_SIZE, { side: recipe.side, isContested: true }]]);
 };
 
+/** Each phone has kept what its own changes have replaced. */
+const withBothHistories: SettleChoices<LoadProfile> = (choices, local, remote) => {
+  const history = choices.get('formerRecipes');
+  if (!history) return choices;
+  const met = { formerRecipes: joinedRecipes(local, remote) };
+  return new Map([...choices, ['formerRecipes', { side: history.side, isContested: false, met }]]);
+};
+
 const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
 
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, changedBy) =>
-  [settleLoadNames, withOwnRound, withLowerCharge, withFoundOut, withOwnSize].reduce(
+  [settleLoadNames, withOwnRound, withLowerCharge, withFoundOut, withOwnSize, withBothHistories].reduce(
     (settled, settle) => settle(settled, local, remote, changedBy),
     choices,
   );

@@ -2,6 +2,7 @@ import type { DocumentChange } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
 import type { Barrelled } from './barrel';
+import type { RifleProfile } from './record-types';
 import { settleBarrel } from './settle-barrel';
 import { settleLoads } from './settle-loads';
 import { settleSight, type TypedSight } from './settle-sight';
@@ -10,7 +11,7 @@ import { settleSight, type TypedSight } from './settle-sight';
 export function settleRifle(
   dialogs: Dialogs,
   document: LocalData,
-  rifle: Barrelled & TypedSight,
+  rifle: Barrelled & TypedSight & Pick<RifleProfile, 'twistInches'>,
   save: (settled: DocumentChange) => void,
 ): void {
   settleLoads(dialogs, document, rifle, (loadsSettled) =>

@@ -3,8 +3,8 @@ import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { hadThisBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
-import { formerRecipesOf } from './former-recipes';
-import { velocityGap } from './provenance';
+import { historyOf } from './former-recipes';
+import { isOfBarrel, velocityGap } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 
 /** The edited loads, which know since when they have their velocity and recipe. Whoever changes one needn't think of it. */
@@ -15,11 +15,10 @@ export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadPro
       const old = load === before[i] ? load : (itemsById(before).get(load.id) as LoadProfile | undefined);
       if (!old || old === load) return load;
       const at = editedAtOf(load);
-      const formerRecipes = formerRecipesOf(old, load, at);
       return {
         ...load,
         ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && { velocityAt: at }),
-        ...(formerRecipes && { formerRecipes }),
+        ...historyOf(old, load, at),
       };
     }),
   );
@@ -34,6 +33,6 @@ export function isOfFormerBarrel(
   return (
     muzzleVelocityFps > 0 &&
     !hadThisBarrel(rifle, (until) => velocityAt < until) &&
-    velocityGap(load, sessions, rifle) !== undefined
+    isOfBarrel(velocityGap(load, sessions, rifle))
   );
 }

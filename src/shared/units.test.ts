@@ -9,6 +9,7 @@ import {
   displayWind,
   distanceFirst,
   measuredVelocityBeside,
+  onTargetInChosenUnits,
   storeDistance,
   storedText,
   storePressure,
@@ -111,4 +112,12 @@ test('a large figure is in the chosen unit, with the stored one as its note', ()
 
 test('tells a coefficient with three decimals, and with the fourth that was measured', () => {
   expect([0.3, 0.2613, 0.2599999].map(bcText)).toEqual(['0.300', '0.2613', '0.260']);
+});
+
+test.each([
+  ['The rule allows 25.4 mm.', 'The rule allows 1\u00a0in.'],
+  ['CBTO 57.2 mm had groups from 12.7 to 25.4 mm.', 'CBTO 57.2 mm had groups from 0.5 to 1\u00a0in.'],
+])('whoever shoots at yards reads of a target: %s', (text, told) => {
+  expect(onTargetInChosenUnits(text, CHANGED, ['CBTO 57.2 mm'])).toBe(told);
+  expect(onTargetInChosenUnits(text, { ...CHANGED, distanceUnit: 'm' }, ['CBTO 57.2 mm'])).toBe(text);
 });

@@ -231,7 +231,10 @@ export function chosenUnit(storedIn: string, units: AllUnits): ChosenUnit | unde
 const MM_ON_TARGET: Readonly<Record<string, number>> = { cm: 10, mm: 1 };
 
 /** The same of what is measured on a target, which has no setting of its own: whoever shoots at yards does so in inches. */
-export function unitOnTarget(storedIn: string, { distanceUnit }: AllUnits): ChosenUnit | undefined {
+export function unitOnTarget(
+  storedIn: string,
+  { distanceUnit }: Units<'distanceUnit'>,
+): ChosenUnit | undefined {
   const mm = MM_ON_TARGET[storedIn];
   if (!mm || distanceUnit !== 'yd') return undefined;
   return {
@@ -278,13 +281,18 @@ function inInches(cm: number): number {
 const otherImpact: Other = (impactsCm, { distanceUnit }, between = ', ') =>
   distanceUnit === 'yd' ? `${impactsCm.map(inInches).join(between)}\u00a0in` : '';
 
-/** The same of what was measured on a target in millimetres. All other lengths keep them. */
-export const onTargetFirst = (
-  told: string,
-  mm: number | null,
-  { distanceUnit }: Units<'distanceUnit'>,
-): string =>
-  leading(distanceUnit === 'yd' && mm !== null ? `${roundTo(mm / MM_PER_INCH, 2)}\u00a0in` : '', told);
+/** What was measured on a target in millimetres, in inches for whoever shoots at yards. All other lengths keep them. */
+function otherOnTarget(mm: number | null, units: Units<'distanceUnit'>): string {
+  const unit = unitOnTarget('mm', units);
+  return unit && mm !== null ? `${unit.show(mm)}\u00a0${unit.name}` : '';
+}
+
+export const onTargetText = (mm: number, units: Units<'distanceUnit'>): string =>
+  otherOnTarget(mm, units) || `${roundTo(mm, 1)}\u00a0mm`;
+export const onTargetFirst = (told: string, mm: number | null, units: Units<'distanceUnit'>): string =>
+  leading(otherOnTarget(mm, units), told);
+export const onTargetBeside = (mm: number | null, units: Units<'distanceUnit'>): string =>
+  following(otherOnTarget(mm, units));
 
 const OTHERS: Readonly<Record<string, Other>> = {
   m: otherOf(distance),
@@ -321,15 +329,22 @@ const withChosenLimits = (text: string, units: AllUnits): string =>
 
 type Told = (told: string, chosen: string) => string;
 
-function tellingValues(text: string, units: AllUnits, names: readonly string[], tell: Told): string {
-  const alike = names.filter((name) => new RegExp(TOLD_VALUE).test(name));
+/** Finds such values, but for those in somebody's own words, which have no groups then. */
+function besideNames(value: string, names: readonly string[]): RegExp {
+  const alike = names.filter((name) => new RegExp(value).test(name));
   const given = alike.map((name) => name.replace(/[^\w\s]/g, '\\$&'));
-  const pattern = new RegExp(['“[^”]{0,200}”', ...given, TOLD_VALUE].join('|'), 'g');
-  return text.replace(pattern, (told: string, numbers?: string, between?: string, unit = '') => {
-    if (numbers === undefined) return told;
-    const values = between ? numbers.split(between) : [numbers];
-    return tell(told, OTHERS[unit]!(values.map(Number), units, between));
-  });
+  return new RegExp(['“[^”]{0,200}”', ...given, value].join('|'), 'g');
+}
+
+function tellingValues(text: string, units: AllUnits, names: readonly string[], tell: Told): string {
+  return text.replace(
+    besideNames(TOLD_VALUE, names),
+    (told: string, numbers?: string, between?: string, unit = '') => {
+      if (numbers === undefined) return told;
+      const values = between ? numbers.split(between) : [numbers];
+      return tell(told, OTHERS[unit]!(values.map(Number), units, between));
+    },
+  );
 }
 
 /**
@@ -340,17 +355,22 @@ export const withChosenUnits = (text: string, units: AllUnits, names: readonly s
   tellingValues(withChosenLimits(text, units), units, names, (told, chosen) => leading(chosen, told));
 
 /** The same for whoever typed a value in the chosen unit: the stored one would say nothing to them. */
-export const inChosenUnits = (text: string, units: AllUnits): string =>
-  tellingValues(text, units, [], (told, chosen) => chosen || told);
+export const inChosenUnits = (text: string, units: AllUnits, names: readonly string[] = []): string =>
+  tellingValues(text, units, names, (told, chosen) => chosen || told);
+
+/** "12.5 mm", "from 12.5 to 15 mm" */
+const TOLD_SIZES = /(-?\d+(?:\.\d+)?(?: to -?\d+(?:\.\d+)?)?) ([cm]m)\b/.source;
 
 /** The same of what was measured on a target: no millimetres there are those of a cartridge. */
-export const onTargetInChosenUnits = (text: string, units: AllUnits): string =>
+export const onTargetInChosenUnits = (text: string, units: AllUnits, names: readonly string[] = []): string =>
   inChosenUnits(
-    text.replace(/(-?\d+(?:\.\d+)?) ([cm]m)\b/g, (told: string, size: string, storedIn: string) => {
-      const unit = unitOnTarget(storedIn, units);
-      return unit ? `${unit.show(Number(size))}\u00a0${unit.name}` : told;
+    text.replace(besideNames(TOLD_SIZES, names), (told: string, sizes?: string, storedIn = '') => {
+      const unit = sizes && unitOnTarget(storedIn, units);
+      const shown = unit && sizes.split(' to ').map((size) => unit.show(Number(size)));
+      return shown ? `${shown.join(' to ')}\u00a0${unit.name}` : told;
     }),
     units,
+    names,
   );
 
 /** A large figure in the chosen unit; the stored one, if it is another, is its note. What was rounded for that may be given in full. */

@@ -1,4 +1,4 @@
-import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles';
 import type {
   BallisticSolution,
   ElevationDirection,
@@ -260,6 +260,7 @@ export function spinDrift(
 ): Correction | null {
   const driftRad = againstSpinDriftRad(solution, twistDirection);
   const click = clickRadians(solution.inputs);
-  const adds = Math.round((solution.windageRadSigned + driftRad) / click) - solvedDial(solution).windClicks;
+  const adds =
+    wholeClicks(solution.windageRadSigned + driftRad, solution.inputs) - solvedDial(solution).windClicks;
   return adds === 0 ? null : { ...windOf(adds), why: 'spin drift', exactClicks: driftRad / click };
 }

@@ -1,4 +1,4 @@
-import { RADIANS_PER_MOA } from '../ballistics/angles';
+import { RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../calibration/ledger/profile-versions';
@@ -59,7 +59,7 @@ function signedWindMoa({ windDirection, windMoa }: BallisticSolution): number {
 }
 
 /** A signed angle in both units and in whole clicks of the turret; halves round toward positive infinity. */
-function dialled(moa: number, { clickUnit, clickValue }: RifleProfile) {
+function dialled(moa: number, rifle: RifleProfile) {
   const mil = moa * RADIANS_PER_MOA * 1000;
-  return { moa, mil, clicks: Math.round((clickUnit === 'moa' ? moa : mil) / clickValue) };
+  return { moa, mil, clicks: wholeClicks(moa * RADIANS_PER_MOA, rifle) };
 }

@@ -12,6 +12,12 @@ import type { DialTexts } from './dial-choices';
 
 // An old notebook has the clicks of the scope that was on the rifle by then.
 
+/** A dial in clicks of now. */
+export interface SettledDial extends DialTexts {
+  /** It was set in larger or smaller clicks, and may be a fraction of these. */
+  isConverted?: boolean;
+}
+
 type Click = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 
 const textOfClick = (click: Click): string => clickText(click.clickUnit, markedClick(click));
@@ -48,7 +54,7 @@ export function settleFormerClicks(
   dialogs: Pick<Dialogs, 'show'>,
   document: LocalData,
   { day, typed }: { day: string; typed: DialTexts },
-  goOn: (dial: DialTexts) => void,
+  goOn: (dial: SettledDial) => void,
 ): void {
   const { lastSolution: solution, rifles, calibration } = document;
   const rifle = rifles.find(({ id }) => id === solution?.rifleId);
@@ -74,7 +80,11 @@ export function settleFormerClicks(
     {
       label: before,
       onPress: () =>
-        goOn({ elevation: inClicksOfNow(dial.elevationClicks), wind: inClicksOfNow(dial.windClicks) }),
+        goOn({
+          elevation: inClicksOfNow(dial.elevationClicks),
+          wind: inClicksOfNow(dial.windClicks),
+          isConverted: true,
+        }),
     },
     { label: by, onPress: () => goOn(typed) },
   ];

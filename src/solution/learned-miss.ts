@@ -1,4 +1,4 @@
-import { clicksToCentre } from '../ballistics/missing-at-zero';
+import { clicksToCentre, isNearlyAt } from '../ballistics/missing-at-zero';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
 import { tellsOfFlight } from '../calibration/shots/flight-from-zero';
 import { flightLedger } from '../calibration/shots/flight-ledger';
@@ -9,6 +9,7 @@ import { velocityDoubt } from '../calibration/shots/velocity-doubt';
 import { missedZeroShot, zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { withZeroAdded } from './beside-clicks';
 import { besideSolution } from './beside-solution';
+import { ownZeroOf } from './own-zero';
 
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
 export const learnedMisses = besideSolution((document, solution): readonly RepeatedMiss[] => {
@@ -16,16 +17,24 @@ export const learnedMisses = besideSolution((document, solution): readonly Repea
   if (!load) return [];
   const zero = zeroOfLoad(document, solution);
   // Those clicks stand beside the solution's: only what they leave is still a miss.
-  const dialled =
-    zero?.state === 'misses' ? withZeroAdded(solution, clicksToCentre(zero.result.missingClicks)) : solution;
-  const shots = [flightLedger(document), dialled, load, zeroedAt(document, solution)] as const;
+  const missing = zero?.state === 'misses' ? clicksToCentre(zero.result.missingClicks) : HITS;
+  const ledger = flightLedger(document);
+  const since = zeroedAt(document, solution);
   const isZeroSure = zero?.state !== 'unknown';
   const zeroShot = missedZeroShot(document, solution);
-  const ofFlight = (shot: UsedSolutionShotEvent) => tellsOfFlight(document, shot);
-  return [repeatedMiss(...shots, isZeroSure, ofFlight), sidewaysMiss(...shots)].filter(
-    (miss) => miss !== null && miss.shot !== zeroShot,
-  ) as RepeatedMiss[];
+  // At the zero itself, nothing of a miss is the flight's.
+  const ofFlight = (shot: UsedSolutionShotEvent) =>
+    !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM) && tellsOfFlight(document, shot);
+  const ownZero = ownZeroOf(ledger, load.id, missing.elevation, since);
+  const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, ofFlight);
+  const misses = [
+    repeated && ownZero.onScales(repeated),
+    sidewaysMiss(ledger, withZeroAdded(solution, missing), load, since),
+  ];
+  return misses.filter((miss) => miss !== null && miss.shot !== zeroShot) as RepeatedMiss[];
 });
+
+const HITS = { elevation: 0, wind: 0 };
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = besideSolution((document, solution) => {

@@ -227,6 +227,8 @@ test.each([
     const isAsked = range.titles().includes('How large was one click that day?');
     expect(isAsked).toBe(answer !== '');
     if (isAsked) range.answer(answer);
+    // Nobody can dial a part of a click.
+    expect(range.message()).not.toMatch(/\d\.\d+ clicks/);
     range.answer('KEEP AS ENTERED');
     return range.latest().calibration.shotEvents.at(-1)?.actualInitialDial;
   };

@@ -33,7 +33,7 @@ import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clic
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { firingContext } from './firing-context';
-import { settleFormerClicks } from './former-clicks';
+import { type SettledDial, settleFormerClicks } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { learnedMisses } from './learned-miss';
 import { distanceQuestion, plannedRow } from './sheet-being-shot';
@@ -105,7 +105,7 @@ const textsOf = ({ elevationClicks, windClicks }: ActualDial): DialTexts => ({
 function settleDial(
   ports: UsedSolutionPorts,
   document: LocalData,
-  dial: DialTexts,
+  dial: SettledDial,
   goOn: (dial: DialTexts) => void,
 ): void {
   const doubt = doubtOf(document, dial);
@@ -238,13 +238,13 @@ function settleDistance(
   else goOn();
 }
 
-function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt | null {
+function doubtOf(document: LocalData, { elevation, wind, isConverted }: SettledDial): DialDoubt | null {
   const { lastSolution: solution } = document;
   const typed = parseActualDialClicks(elevation, wind);
   if (!solution?.inputs || !typed) return null;
   const corrections = correctionsOf(document, solution);
   const solved = askedDial(solvedDial(solution), typed, corrections, learnedMisses(document, solution));
-  return doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
+  return doubtDial(solution, solved, typed, dialsBeside(solution, corrections), isConverted);
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */

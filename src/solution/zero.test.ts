@@ -14,6 +14,7 @@ import { rifles } from '../records/document-parts';
 import { personalProfileCopy, personalProfileExport } from '../records/profile-file';
 import type { RifleProfile } from '../records/record-types';
 import { settleRifle } from '../records/settle-rifle';
+import { roundTo } from '../shared/numbers';
 import { nowIso } from '../shared/times';
 import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText, dialsBeside, largeClicks } from './beside-clicks';
@@ -174,7 +175,7 @@ test('the clicks that would have centred a shot are those to zero by, and what i
     const { observedCorrection } = sent().calibration.dopeObservations[0]!;
     const told = /turn it to .*? and set.*/.exec(text)![0].split(/(?<=\.) /);
     const sum = told.reduce((total, sentence) => total + signed(sentence), 0);
-    expect(sum, text).toBe(Math.round(observedCorrection!.wind.clicks));
+    expect(sum, text).toBe(Math.round(roundTo(observedCorrection!.wind.clicks, 2)));
     return text;
   });
   expect(texts.some((text) => /\d LEFT is too little to tell from the wind\./.test(text))).toBe(true);

@@ -706,6 +706,7 @@ test('a charge that one phone lowered stands while another one, without receptio
   await settle();
   for (const one of [a, b]) {
     expect(one.find('load', 'l')).toMatchObject({ powderChargeGrains: 36, primer: 'Magnum' });
+    expect(one.document().loads[0]?.formerRecipes).toHaveLength(3);
     expect(toldOn(one)).toEqual([]);
   }
 });

@@ -1,7 +1,9 @@
+import { Text } from 'react-native';
 import { useSettings } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
+import { textStyles } from '../../ui/styles/text';
 import { ToggleLine } from '../../ui/ToggleLine';
 
 type Choices = { [Key in keyof DocumentSettings]?: [DocumentSettings[Key], string][] };
@@ -61,6 +63,9 @@ export function UnitSettings() {
           value={settings[setting]}
         />
       ))}
+      <Text style={textStyles.smallMuted}>
+        “Angular output” is the unit for corrections. Clicks always go by your scope.
+      </Text>
       <ToggleLine
         label="Audible firing solution"
         note="Announce elevation and wind click counts after calculation."

@@ -245,19 +245,25 @@ test('both ways to correct a load ask what that makes of its rounds, and correct
   await press('Edit Match load');
   type('Primer, required', 'CR4');
   await press('Save item changes');
+  await press('Keep 2700 as Muzzle velocity (fps)');
   await answer('KEEP EDITING');
   expect(primers()).toEqual(['BR2', 'BR2']);
   await press('Save item changes');
   await answer('ONLY THE RECORD WAS WRONG');
   expect(primers()).toEqual(['CR4', 'CR4']);
+  // Its velocity was measured with what the record says by now.
+  const formerPrimers = () => core.documents.latest().loads[0]?.formerRecipes?.map(({ primer }) => primer);
+  expect(formerPrimers()).toBeUndefined();
 
   go({ recordTab: 'loads' });
   await follow('EDIT');
   type('Primer', 'FX2');
   await follow('SAVE CHANGES');
+  await press('Keep 2700 as Muzzle velocity');
   expect(shown.at(-1)?.title).toBe('Was this load changed?');
   await answer('IT WAS CHANGED');
   expect(primers()).toEqual(['FX2', 'CR4']);
+  expect(formerPrimers()).toEqual(['CR4']);
 });
 
 test('a half-filled form outlives a look at other records and tabs, but not its account', async () => {

@@ -7,6 +7,7 @@ import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
+import { createDevelopedVelocities } from '../../records/retold-velocities';
 import { RetoldVelocity } from '../../records/screens/RetoldVelocity';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
 import { settleRounds } from '../../reloading/book/settle-rounds';
@@ -38,6 +39,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
       <Screen
         calibratedBcG7={calibrated}
         catalogClient={catalogClient}
+        developed={useStore(useSubject(createDevelopedVelocities), ({ byLoad }) => byLoad)}
         dialogs={platform.dialogs}
         document={document}
         documents={documents}

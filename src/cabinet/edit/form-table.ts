@@ -43,8 +43,9 @@ import {
   weightDoubt,
 } from '../../records/plausible/plausible-load';
 import { stringDoubt } from '../../records/plausible/plausible-string';
+import type { LoadProfile } from '../../records/record-types';
 import { ABOUT } from '../../records/record-words';
-import { formerNameDoubt } from '../../records/renamed-part';
+import { formerNameDoubt, otherNameDoubt } from '../../records/renamed-part';
 import { shotOn } from '../../records/session-words';
 import { parseTwist, twistNote } from '../../records/twist';
 import { numberOnPaper } from '../../reloading/batch/batch-words';
@@ -214,6 +215,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           ...measure('twistInches', 'Twist (inches per turn)', 'Twist rate', { min: 0.1 }, (typed) =>
             parseTwist(typed, 'Twist rate'),
           ),
+          takesUnits: true,
           note: twistNote,
           doubtAmong: besideBullets,
         },
@@ -304,7 +306,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
         doubtAmong: (bullet, load, document) =>
           bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
-          besideParts('projectile', numberDoubt)(bullet, load, document),
+          besideParts('projectile', numberDoubt)(bullet, load, document) ??
+          otherNameDoubt(document.components, {
+            ...(load as unknown as LoadProfile),
+            bullet: textOf(bullet),
+          }),
       }),
       [
         {

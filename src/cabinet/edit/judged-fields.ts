@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import type { nameDoubt, numberDoubt } from '../../records/charges/words-doubts';
 import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
-import { formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
+import { asMeant, formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
 import { namesOf } from '../../records/part-names';
 import { clickDoubt, typedClick } from '../../records/plausible/plausible-click';
@@ -88,12 +88,13 @@ export const clickElsewhere: DoubtAmong = (_click, rifle, document) => {
 /** A value that may be left from what the load was until now. */
 export const besideFormerLoad =
   (judge: (value: number, load: LoadProfile, stored?: LoadProfile) => Doubt | undefined): DoubtAmong =>
-  (value, load, { loads }) =>
-    judge(
-      numberOr(value, 0),
-      load as unknown as LoadProfile,
-      loads.find(({ id }) => id === load.id),
-    );
+  (value, stored, document) => {
+    const load = stored as unknown as LoadProfile;
+    return judge(numberOr(value, 0), load, asMeant(formerOf(load, document), load, document));
+  };
+
+const formerOf = ({ id }: LoadProfile, { loads }: LocalData): LoadProfile | undefined =>
+  loads.find((load) => load.id === id);
 
 /** A scope, beside the click that was entered for the former one. */
 export const besideFormerScope: DoubtAmong = (scope, rifle, { rifles, components }) =>
@@ -116,8 +117,10 @@ export const besideBullets: DoubtAmong = (value, rifle, { loads }) =>
   twistDoubt(numberOr(value, 0), rifle as unknown as RifleProfile, loads);
 
 /** A bullet's weight, beside that of others of its name. */
-export const besideKnownBullets: DoubtAmong = (value, load, document) =>
-  knownWeightDoubt({ ...(load as unknown as LoadProfile), bulletWeightGrains: numberOr(value, 0) }, document);
+export const besideKnownBullets: DoubtAmong = (value, stored, document) => {
+  const load = { ...(stored as unknown as LoadProfile), bulletWeightGrains: numberOr(value, 0) };
+  return knownWeightDoubt(load, document, formerOf(load, document));
+};
 
 /** A bullet's length, beside the twist of its rifle. */
 export const besideTwist: DoubtAmong = (value, load, { rifles }) =>

@@ -1,4 +1,4 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import { turretText } from '../../ballistics/dial-text';
 import type { RifleProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
@@ -16,9 +16,7 @@ export const toldInClicks = remembered((rifle: RifleProfile) =>
     const directions = DIRECTIONS[field.key];
     if (!directions) return field;
     const inClicks = (typed: string) => {
-      const clicks = Math.round(
-        ((readTypedNumber(typed) ?? Number.NaN) * RADIANS_PER_MOA) / clickRadians(rifle),
-      );
+      const clicks = wholeClicks((readTypedNumber(typed) ?? Number.NaN) * RADIANS_PER_MOA, rifle);
       return Number.isFinite(clicks) ? `Clicks: ${turretText(clicks, ...directions)}` : [];
     };
     return { ...field, note: (typed) => [inClicks(typed), field.note?.(typed) ?? []].flat().join(' · ') };

@@ -5,7 +5,8 @@ import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kin
 import type { LocalData } from '../../document/local-data';
 import { asCompared } from '../../records/charges/load-notices';
 import type { Equipped } from '../../records/components';
-import { asPublished, equippedLoad } from '../../records/forms/load-saving';
+import { equippedLoad, withPartsLeft } from '../../records/forms/load-parts';
+import { asPublished } from '../../records/forms/load-saving';
 import { equippedRifle } from '../../records/forms/rifle-saving';
 import { withOwnScope } from '../../records/forms/rifle-scope';
 import { RECORD_FIELDS } from '../../records/record-fields';
@@ -53,7 +54,7 @@ export function updatePersonalItem(
 /** What other records say once the item says something else. */
 const FOLLOWED: Partial<Record<PersonalItemKind, (changed: LocalData, before: Stored) => LocalData>> = {
   component: (changed, before) => withNameFollowed(changed, before as unknown as ComponentRecord),
-  load: (changed, before) => withRoundsAsLoaded(changed, asLoad(before)),
+  load: (changed, before) => withPartsLeft(withRoundsAsLoaded(changed, asLoad(before)), asLoad(before)),
 };
 
 /** The record with the parts that it newly names: load development, for one, begins from them. */

@@ -71,11 +71,12 @@ export function proposalCards(
   ledger: CalibrationLedger,
   pair: Pair,
   sessions: readonly ChronographSession[],
+  developedFps?: number,
 ): ProposalCard[] {
   const { rifle, load } = pair;
   return ledger.calibrationProposals
     .filter(({ baseProfile }) => baseProfile.rifleId === rifle.id && baseProfile.loadId === load.id)
-    .map((proposal) => proposalCard(ledger, proposal, pair, sessions));
+    .map((proposal) => proposalCard(ledger, proposal, pair, sessions, developedFps));
 }
 
 function proposalCard(
@@ -83,6 +84,7 @@ function proposalCard(
   proposal: CalibrationProposal,
   pair: Pair,
   sessions: readonly ChronographSession[],
+  developedFps?: number,
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
   const evaluation = effectiveHoldoutEvaluation(ledger, proposal.id);
@@ -105,7 +107,7 @@ function proposalCard(
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided
-        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions, pair)]
+        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions, pair, developedFps)]
         : []),
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
@@ -210,9 +212,10 @@ function velocityLines(
   { baseProfile: { loadId, values } }: CalibrationProposal,
   sessions: readonly ChronographSession[],
   { rifle, load }: Pair,
+  developedFps: number | undefined,
 ): CardLine[] {
   const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, sessions, rifle);
+  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, sessions, rifle, developedFps);
   if (!gap) return [];
   return [
     {

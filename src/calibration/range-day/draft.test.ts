@@ -59,6 +59,13 @@ test.each([
   expect(defaultDraftRow(targetDistanceM, unit)).toMatchObject({ distanceText, evidenceRole: 'record_only' });
 });
 
+test.each([
+  ['m', ['300', '400', '500']],
+  ['yd', ['274.3', '365.8', '457.2']],
+])('the preset is round in %s', (unit, texts) => {
+  expect(standardRangeDayPreset(unit).map(({ distanceText }) => distanceText)).toEqual(texts);
+});
+
 test('a plan that leads to its blind row too early is warned of, with an order that works', () => {
   const [first, second, blind] = preset as [RangeDayDraftRow, RangeDayDraftRow, RangeDayDraftRow];
   const warningOf = (...rows: RangeDayDraftRow[]) => lockedRowWarning(validateRangeDayDraft(rows));

@@ -30,6 +30,15 @@ export const ROLE_CHOICES: readonly { value: EvidenceRole; label: string }[] = [
   { value: 'blind_holdout', label: 'BLIND HOLDOUT' },
 ];
 
+/** What such a shot is for, to whoever plans their first day. */
+export const ROLE_MEANINGS: Readonly<Record<EvidenceRole, string>> = {
+  record_only: 'it is kept as your DOPE',
+  calibration_fit: 'from it the app learns how your bullet drops',
+  blind_holdout: 'it checks what the app has learned',
+};
+
+export const ROLES_IN_WORDS = ROLE_CHOICES.map(({ value, label }) => `${label}: ${ROLE_MEANINGS[value]}.`);
+
 export const PURPOSE_CHOICES: readonly { value: TargetPurpose; label: string }[] = [
   { value: 'trajectory_validation', label: 'TRAJECTORY' },
   { value: 'zero_group', label: 'ZERO / GROUP' },
@@ -70,13 +79,17 @@ export function keptRangeDayDraft(kept: unknown): RangeDayDraftRow[] | null {
   return rows.length > 0 && rows.every(isRow) ? (rows as RangeDayDraftRow[]) : null;
 }
 
-export function standardRangeDayPreset(nextId: () => string = draftId): RangeDayDraftRow[] {
-  return [
-    createRangeDayDraftRow(nextId(), 300, 'calibration_fit'),
-    createRangeDayDraftRow(nextId(), 400, 'calibration_fit'),
-    createRangeDayDraftRow(nextId(), 500, 'blind_holdout'),
-  ];
-}
+const PRESET: readonly [distance: number, EvidenceRole][] = [
+  [300, 'calibration_fit'],
+  [400, 'calibration_fit'],
+  [500, 'blind_holdout'],
+];
+
+/** Its distances are round in the chosen unit. */
+export const standardRangeDayPreset = (distanceUnit = 'm', nextId = draftId): RangeDayDraftRow[] =>
+  PRESET.map(([distance, role]) =>
+    createRangeDayDraftRow(nextId(), heldDistanceM(storeDistance(distance, distanceUnit)), role),
+  );
 
 export function moveRangeDayDraftRow(
   rows: readonly RangeDayDraftRow[],

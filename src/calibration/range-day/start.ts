@@ -3,6 +3,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { localDateOnly } from '../../shared/times';
+import { distanceText } from '../../shared/units';
 import type { PrintableTarget, PrintableTargetMode } from '../../targets/calibration/printable-target';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import type { TargetLink } from '../../targets/photos/target-link';
@@ -49,7 +50,7 @@ export const MODE_OF_PURPOSE: Readonly<Record<RangeDayRow['purpose'], PrintableT
 /** Freezes the plan, with a new sheet of paper for every row, and starts the day. */
 export function startPlannedRangeDay(
   ledger: CalibrationLedger,
-  { rows, rifle, load, paperSize, distanceUnit }: PlannedOuting,
+  { rows, rifle, load, paperSize, distanceUnit = 'm' }: PlannedOuting,
   actor: Actor,
 ): Attempt<StartedStep> {
   if (rangeDayInUse(ledger)) {
@@ -70,9 +71,11 @@ export function startPlannedRangeDay(
         context: targetLabels(rifle, load, plannedDistanceLabel(distanceM, distanceUnit)),
       }),
     );
-    const distances = rows.map(({ distanceM }) => `${distanceM} m`).join(' / ');
+    const distances = rows.map(({ distanceM }) =>
+      distanceUnit === 'm' ? `${distanceM} m` : distanceText(distanceM, { distanceUnit }),
+    );
     const plan = {
-      name: `${distances} · ${localDateOnly(new Date(at))}`,
+      name: `${distances.join(' / ')} · ${localDateOnly(new Date(at))}`,
       profileVersionId: baseline.id,
       rifleId: rifle.id,
       loadId: load.id,

@@ -857,14 +857,15 @@ test('a day is told in the chosen units, too, from its plan to the verdict', () 
   act(() => core.documents.update((document) => ({ ...document, settings })));
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
   press('START + FREEZE RANGE DAY');
-  expect(lastDialog()?.message).toContain('Calculate 328.1\u00a0yd (300 m),');
+  expect(lastDialog()?.message).toContain('Calculate 300\u00a0yd (274.3 m),');
   expect(core.documents.latest().calibration.rangeDays[0]?.rows[0]?.printableTarget?.context).toMatchObject({
-    distanceLabel: '328.1 yd (300 m)',
+    distanceLabel: '300 yd (274.3 m)',
   });
+  screen.getByText(/^300 yd \/ 400 yd \/ 500 yd · [\d-]+ · ACTIVE$/);
   elsewhere(({ fire, enterResult, propose }) => {
-    for (const distanceM of [300, 400]) enterResult(fire(distanceM));
+    for (const distanceM of [274.3, 365.8]) enterResult(fire(distanceM));
     propose();
-    enterResult(fire(500));
+    enterResult(fire(457.2));
   });
   press('EVALUATE RECORDED BLIND RESULT');
   answer('EVALUATE IT');

@@ -8,6 +8,7 @@ import type { LocalData, StoredRecord } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { RifleProfile } from '../../records/record-types';
 import { ChoosePair } from '../../records/screens/ChoosePair';
+import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { distanceFirst } from '../../shared/units';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
@@ -50,9 +51,10 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     () => rifle && load && { rifle, load, paperSize, distanceUnit },
     [rifle, load, paperSize, distanceUnit],
   );
+  const developedFps = useDevelopedFps(load?.id ?? '');
   const cards = useMemo(
-    () => (outing ? proposalCards(calibration, outing, chronographSessions) : []),
-    [calibration, chronographSessions, outing],
+    () => (outing ? proposalCards(calibration, outing, chronographSessions, developedFps) : []),
+    [calibration, chronographSessions, outing, developedFps],
   );
   const result = useResultForm(calibration, shown);
   const photoResults = usePhotoResults(result);

@@ -39,6 +39,9 @@ const ResultSection = ({ place, children }: { place?: Ref<View>; children: React
     eyebrow="PENDING RESULTS"
     title="Link later DOPE to the historical solution"
   >
+    <Text style={textStyles.smallMuted}>
+      Enter here where a shot hit. Its result stays with the clicks that you fired it with.
+    </Text>
     {children}
   </Section>
 );

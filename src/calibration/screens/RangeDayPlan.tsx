@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
 import { useSubject } from '../../core/core-context';
-import type { LocalData } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { QuietLine } from '../../ui/QuietLine';
@@ -14,8 +14,8 @@ import type { Outing } from '../range-day/start';
 import { zeroText } from '../shots/zero-texts';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
 
-export const RANGE_DAY_POLICY = [
-  'Choose each distance, evidence role and target purpose before firing. The optional 300 / 400 / 500 m preset is only a shortcut; it is never forced. A calibration plan needs at least two FIT distances and one separate sealed BLIND HOLDOUT.',
+export const rangeDayPolicy = ({ distanceUnit }: DocumentSettings) => [
+  `Choose each distance, evidence role and target purpose before firing. The optional 300 / 400 / 500 ${distanceUnit} preset is only a shortcut; it is never forced. A calibration plan needs at least two FIT distances and one separate sealed BLIND HOLDOUT.`,
   'Fail-closed policy: this app never reuses an intact blind result as fitter training. A failed blind candidate must be rejected and validated with a new Range Day/blind set.',
 ];
 
@@ -55,7 +55,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
       title="Lock roles before firing"
     >
       <Text style={textStyles.cardBody}>{ROLES}</Text>
-      <QuietLine texts={RANGE_DAY_POLICY} />
+      <QuietLine texts={rangeDayPolicy(document.settings)} />
       {zero !== '' && (
         <Text style={recordStyles.warning}>
           {zero} Find out before you start: the calibration would take a miss there for another G7.

@@ -74,7 +74,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
       </Text>
       <Button
         label="LOAD OPTIONAL 300 / 400 / 500 PRESET"
-        onPress={() => setDraft(standardRangeDayPreset())}
+        onPress={() => setDraft(standardRangeDayPreset(distanceUnit))}
         variant="secondary"
       />
       {draft.map((row, index) => (

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
-import { distanceFirst, withChosenUnits } from '../../shared/units';
+import { distanceFirst, inChosenUnits, withChosenUnits } from '../../shared/units';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Pressable } from '../../ui/Pressable';
@@ -15,13 +15,14 @@ import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import { effectiveResult } from '../ledger/shot-results';
 import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
+import { ROLES_IN_WORDS } from '../range-day/draft';
 import { pairWarning } from '../range-day/pair-warning';
 import { isInspected } from '../range-day/results';
 import type { Outing } from '../range-day/start';
 import { isLeftOpen } from '../shots/before-it-counts';
 import { hitText } from '../shots/shot-texts';
 import { BegunCorrection } from './PendingResults';
-import { RANGE_DAY_POLICY } from './RangeDayPlan';
+import { rangeDayPolicy } from './RangeDayPlan';
 import { calibrationStyles as own } from './styles';
 
 interface RunningRangeDayProps {
@@ -51,7 +52,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
   return (
     <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">
       <Text accessibilityRole="header" style={cardStyles.accepted}>
-        {withChosenUnits(heading, document.settings)}
+        {inChosenUnits(heading, document.settings)}
       </Text>
       {waiting && <Text style={recordStyles.warning}>{waiting}</Text>}
       {isLeftOpen(document.calibration, day) && (
@@ -97,7 +98,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
           />
         )}
       </View>
-      <QuietLine texts={RANGE_DAY_POLICY} />
+      <QuietLine lines={3} texts={[...ROLES_IN_WORDS, ...rangeDayPolicy(document.settings)]} />
     </Section>
   );
 });
@@ -127,7 +128,7 @@ function PlannedRow(props: PlannedRowProps) {
   const { targetActionBusy } = useStore(useSubject(createCalibration).sheet);
   const isPrinting = useStore(useSubject(createTargets).inUse).targetId === row.targetId && targetActionBusy;
   const settings = useDocument((document) => document.settings);
-  const title = withChosenUnits(titleInMetres, settings);
+  const title = inChosenUnits(titleInMetres, settings);
   const distance = distanceFirst(`${row.distanceM} m`, row.distanceM, settings);
   // Beside the others, a slip shows while it can be corrected.
   const hit = useDocument(({ calibration, settings }) => {

@@ -24,11 +24,11 @@ import { dopeRecordId, isRecordOf, shotOfRecord } from './save-result';
 import {
   airOfShot,
   clicksFirst,
+  dialOnTurret,
   impactText,
   type ListCard,
   slopeText,
   type Turret,
-  wholeClicks,
   windOfShot,
 } from './shot-texts';
 import { knownZeroings } from './shown-zeroings';
@@ -137,7 +137,7 @@ export function recordFacts(record: Stored, document: Told): string[] {
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
-  const dial = rifle && wholeClicks(rifle, radians(record.elevationMoa), radians(record.windMoa));
+  const dial = rifle && dialOnTurret(rifle, radians(record.elevationMoa), radians(record.windMoa));
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, id);

@@ -1,4 +1,4 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
@@ -69,7 +69,9 @@ function missHere(
   const dialled = dialledRad(solution);
   const clickRad = clickRadians(solution.inputs);
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
-  const fromZero = isOfFormerZero ? Math.round(solution.elevationRadSigned / clickRad) * clickRad : dialled;
+  const fromZero = isOfFormerZero
+    ? wholeClicks(solution.elevationRadSigned, solution.inputs) * clickRad
+    : dialled;
   const missing = (missedRad: number) => missedRad + solution.elevationRadSigned - fromZero;
   // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
   const isExplained = Math.abs(readings[0]!.missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;

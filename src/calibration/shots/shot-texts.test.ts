@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from '../../ballistics/angles';
+import { dialText } from '../../ballistics/dial-text';
 import { createDefaultData } from '../../document/defaults';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import { sidedTextOf } from '../../ui/form/sides';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { dopeHistory, firedAtText, resultCard, shotLabels } from './shot-texts';
+import { dialOnTurret, dopeHistory, firedAtText, resultCard, shotLabels } from './shot-texts';
+import { resultsAtZero } from './zero-results';
 
 const { settings } = createDefaultData();
 
@@ -36,6 +40,22 @@ test('the history tells the results of one pair, the newest first', () => {
   expect(unseen?.lines.at(-1)).toBe('Too dark');
   expect(dopeHistory(shooter.ledger, rifle.id, 'another load')).toEqual([]);
 });
+
+test.each([-3.5, -2.5, 2.5, 3.5])(
+  'a miss of %d clicks at the zero is told alike beside it and in the history',
+  (low) => {
+    const shooter = createShooter();
+    const { rifle } = shooter;
+    const shot = shooter.fire(rifle.zeroDistanceM);
+    const highCm = -Math.tan(low * clickRadians(rifle)) * rifle.zeroDistanceM * 100;
+    shooter.enterResult(shot, { impactVertical: sidedTextOf(highCm.toFixed(9)), shotCount: '5' });
+    const [result] = resultsAtZero(shooter.ledger);
+    const { elevation, wind } = result!.observation.observedCorrection!;
+    expect(dialOnTurret(rifle, elevation.radians, wind.radians)).toBe(
+      dialText(result!.missingClicks.elevation, 0),
+    );
+  },
+);
 
 test('a result that another phone finished differently says so, until somebody corrects it', () => {
   const shooter = createShooter();

@@ -1,4 +1,4 @@
-import { clickRadians } from '../../ballistics/angles';
+import { clickRadians, wholeClicks } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { SuggestionField } from '../../ballistics/environment/provenance';
@@ -119,14 +119,13 @@ export type Turret = Pick<RifleProfile, 'clickUnit' | 'clickValue'> & Partial<Ri
 
 /** What to dial on the turret that is mounted now, which the shot may not have known. Empty where an angle is missing. */
 export function clicksFirst(turret: Turret, elevationRad: number, windRad: number): string {
-  const dial = wholeClicks(turret, elevationRad, windRad);
+  const dial = dialOnTurret(turret, elevationRad, windRad);
   return dial && `${dial} clicks · `;
 }
 
-/** Nobody can dial a part of one. */
-export function wholeClicks(turret: Turret, elevationRad: number, windRad: number): string {
-  const clicksOf = (angleRad: number) => Math.round(angleRad / clickRadians(turret));
-  const clicks = [clicksOf(elevationRad), clicksOf(windRad)] as const;
+/** On both turrets. */
+export function dialOnTurret(turret: Turret, elevationRad: number, windRad: number): string {
+  const clicks = [wholeClicks(elevationRad, turret), wholeClicks(windRad, turret)] as const;
   return clicks.every(Number.isFinite) ? dialText(...clicks) : '';
 }
 
@@ -186,7 +185,7 @@ export function resultReadback(
 ): string {
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const result = observedCorrection
-    ? `${wholeClicks(shot.actualInitialDial, ...centringRad(shot, observedCorrection))} would have centred it`
+    ? `${dialOnTurret(shot.actualInitialDial, ...centringRad(shot, observedCorrection))} would have centred it`
     : spaced(rawEvidence.method);
   const hit =
     rawEvidence.method === 'measured_impact'

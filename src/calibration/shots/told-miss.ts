@@ -1,4 +1,4 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
@@ -47,7 +47,7 @@ export function toldMiss(
   const isLarge = missedMoa >= LARGE_MISS_MOA;
   if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
-  const clicksOf = (rad: number) => Math.round((dialledRad + rad) / clickRadians(inputs));
+  const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);
   return {
     ...result,
     turret,

@@ -95,12 +95,6 @@ function heightSeenAt(zero: ZeroOfLoad | null): string {
   return result ? firedAt(result.shot) : '';
 }
 
-const GAP_TOLD: Readonly<Record<VelocityGap, string>> = {
-  'never measured': 'No chronograph session says so.',
-  'measured with another barrel': 'It was measured with another barrel.',
-  'measured with another recipe': 'It was measured before the recipe was changed.',
-};
-
 /** Beside a solution, where the clicks that would have hit stand already. */
 export function unmeasuredText({
   side,
@@ -112,7 +106,8 @@ export function unmeasuredText({
   openZero,
 }: VelocityDoubt): string {
   if (hasMoved(openZero)) return movedText(zeroDistanceM);
-  const why = developedFps ? `Load development measured ${storedText(developedFps, 'fps')}.` : GAP_TOLD[gap];
+  const known = gap === 'never measured' ? 'No chronograph session says so.' : `It was ${gap}.`;
+  const why = developedFps ? `Load development measured ${storedText(developedFps, 'fps')}.` : known;
   const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}`;
   return isClickOpen
     ? `${velocity} The scope may also track ${side === 'low' ? 'short' : 'long'}.`

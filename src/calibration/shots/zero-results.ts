@@ -1,6 +1,6 @@
 import { clickRadians } from '../../ballistics/angles';
 import { leastMissRad, type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
-import { elevationInWindOf } from '../../ballistics/slope-wind';
+import { elevationInWindOf, withoutZeroMiss } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
 import { isSameClick } from '../../records/sight';
 import { remembered } from '../../shared/remembered';
@@ -92,7 +92,7 @@ function doesStillMiss(
   const shotCount = result?.group.shotCount ?? 1;
   if (!result?.observedCorrection || shotCount < SHOTS_OF_GROUP || result.confidence.level === 'low')
     return null;
-  const askedRad = elevationInWindOf(later);
+  const askedRad = elevationInWindOf(withoutZeroMiss(later, missingClicks.elevation));
   const missedRad = result.observedCorrection.elevation.radians - askedRad;
   const missingRad = missingClicks.elevation * clickRadians(click);
   const scatterRad = Math.hypot(leastMissRad(observation.group.shotCount), leastMissRad(shotCount));

@@ -52,6 +52,8 @@ export interface ImportReview {
   apparentG7: StatusLine[];
   /** What the fit took, where the rounds may have flown in something else. */
   airToEnter: AirToEnter | null;
+  /** What the fit took, also where nothing has to be entered: a slip in it must not stay. */
+  fittedAir: ApparentG7Atmosphere | null;
   /** For the evidence panel. */
   report: LabradarReportModel | null;
 }
@@ -101,6 +103,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       : null,
     apparentG7: fit ? apparentG7Lines(fit, draft, load) : [],
     airToEnter: airToEnter(draft),
+    fittedAir: draft.apparentG7Atmosphere ?? null,
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }

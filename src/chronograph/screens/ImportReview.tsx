@@ -62,10 +62,10 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
       <StatusLines lines={review.velocities} />
       <CountedRounds rounds={review.rounds} />
       <StatusLines lines={review.lines} />
-      {review.apparentG7.length > 0 && (
+      {review.fittedAir && (
         <View ref={g7} style={styles.card}>
           <StatusLines lines={review.apparentG7} />
-          {review.airToEnter && <RoundAir air={review.airToEnter} />}
+          <RoundAir air={review.airToEnter ?? review.fittedAir} isDue={review.airToEnter !== null} />
         </View>
       )}
       <Decision {...review} />

@@ -19,13 +19,23 @@ const FIELDS: readonly (keyof ApparentG7Atmosphere)[] = [
   'shotAngleDeg',
 ];
 
+interface RoundAirProps {
+  air: AirToEnter;
+  /** The fit waits for it; otherwise it can still be corrected. */
+  isDue: boolean;
+}
+
 /** The conditions of rounds that may have been fired hours or months ago: those of the SOLUTION tab are of now. */
-export function RoundAir({ air }: { air: AirToEnter }) {
+export function RoundAir({ air, isDue }: RoundAirProps) {
   const { fitInAir, import: imports } = useSubject(createChronograph);
   const settings = useDocument((document) => document.settings);
   const done = useStore(imports, ({ reading }) => reading?.done);
   const [entries, setEntries] = useState(air);
+  const [isOpen, open] = useState(false);
   const isWhole = Object.values(entries).every((value) => value !== null);
+  if (!isDue && !isOpen) {
+    return <Button label="CORRECT THIS AIR" onPress={() => open(true)} variant="ghost" />;
+  }
   return (
     <>
       <Text style={textStyles.cardBody}>

@@ -67,6 +67,21 @@ test('a LabRadar file is reviewed, saved, applied and reverted', async () => {
   expect(isDisabled('APPLY REVIEWED MEAN V0')).toBe(false);
 });
 
+test('the air of a fit can be corrected as often as it takes', async () => {
+  const { pick } = openTab();
+  await pick('labradar-series.zip', LABRADAR);
+  const enter = (label: RegExp, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  enter(/temperature/i, '42');
+  enter(/pressure/i, '900');
+  press('FIT IN THIS AIR');
+  await screen.findByText(/^Fit atmosphere: 42 °C/);
+  press('CORRECT THIS AIR');
+  enter(/temperature/i, '24');
+  press('FIT IN THIS AIR');
+  await screen.findByText(/^Fit atmosphere: 24 °C/);
+});
+
 test('the report shows its tables and graphs, and long traces by the page', async () => {
   const { pick } = openTab();
   await pick('labradar-series.zip', LABRADAR);

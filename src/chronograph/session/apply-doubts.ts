@@ -3,7 +3,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { HOT, isAbove } from '../../records/charges/charge-words';
 import { knownCharge } from '../../records/charges/known-charge';
-import { formerRoundText, otherRecipeOf } from '../../records/former-recipes';
+import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
 import type { LoadProfile } from '../../records/record-types';
 import { numberOrNull } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
@@ -23,8 +23,8 @@ export interface Measured {
   facts: SessionFacts | undefined;
   /** The time of day of the first round, as the device writes it. */
   firedFrom?: string;
-  /** When they were saved to their load. */
-  createdAt?: string;
+  /** Since when they belong to their load. */
+  saved?: SavedRounds;
   /** Where the same rounds are in the record already. */
   savedBefore?: string;
   /** Of a fitted coefficient: the air that the fit took. */
@@ -107,24 +107,34 @@ interface RoundsDoubt {
 
 /** Why a measured value may not be this load's: too much powder is told first, and never left out for another doubt. */
 export const roundsDoubts = (
-  { facts, createdAt }: Partial<Measured>,
+  { facts, saved }: Partial<Measured>,
   load: LoadProfile,
   { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
 ): RoundsDoubt[] =>
   [
     writtenChargeDoubt(facts, load, publishedCharges),
     bulletDoubt(facts, load),
-    recipeDoubt(createdAt, load),
+    recipeDoubt(saved, load),
   ].filter((doubt) => doubt !== null);
 
-function recipeDoubt(createdAt: string | undefined, load: LoadProfile): RoundsDoubt | null {
-  const then = otherRecipeOf(load, { createdAt });
+function recipeDoubt(saved: SavedRounds = {}, load: LoadProfile): RoundsDoubt | null {
+  const then = otherRecipeOf(load, saved);
   if (!then) return null;
   const [had, has] = [formerRoundText(then, load), formerRoundText(load, then)];
   return {
-    title: 'Was this load changed since?',
+    title: 'This load was changed since',
     message: `When these rounds were saved, ${load.name} had ${had}. It has ${has} now.`,
   };
+}
+
+/** Asked only before a value goes into the load: of most old sessions that is all there is to say. */
+function forgottenRecipeDoubt({ saved = {} }: Measured, load: LoadProfile): RoundsDoubt | null {
+  return otherRecipeOf(load, saved) === null
+    ? {
+        title: 'Was this load changed since?',
+        message: `${load.name} was edited after these rounds were saved, and what it had then is not known.`,
+      }
+    : null;
 }
 
 function bulletDoubt(facts: Measured['facts'], load: LoadProfile): RoundsDoubt | null {
@@ -215,6 +225,7 @@ export function withTies(
     meanDoubt(measured, load),
     chargesDoubt(measured, load),
     ...roundsDoubts(measured, load, document),
+    forgottenRecipeDoubt(measured, load),
     savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,
   ].filter((doubt) => doubt !== null);
   const isOtherAir = measured.air?.origin.isOfRounds === false;

@@ -143,10 +143,10 @@ export function applyAction(
 
 /** Fits of older releases took the air that stood on the SOLUTION tab when they were made. */
 function measuredBy(session: EvidenceSession, metric: CalibrationMetric): Measured {
-  const { createdAt, facts, labradarImport, apparentG7FitEvidence: fit } = session;
+  const { facts, labradarImport, apparentG7FitEvidence: fit } = session;
   const firedOn = facts?.firedOn ?? labradarImport?.shots[0]?.date ?? '';
   const firedFrom = labradarImport?.shots[0]?.time;
-  const measured = { createdAt, facts: { bulletWeightGrains: null, ...facts, firedOn }, firedFrom };
+  const measured = { saved: session, facts: { bulletWeightGrains: null, ...facts, firedOn }, firedFrom };
   if (metric === 'mean_v0') return { ...measured, velocities: session };
   if (!fit) return measured;
   const { temperatureC, stationPressureHpa: pressureHpa } = fit.atmosphere;

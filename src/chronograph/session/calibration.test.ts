@@ -126,6 +126,14 @@ test('rounds whose load got another powder since say so, before their velocity g
   }));
   expect(status()).toContain(told);
   ask();
-  expect(tab.lastTitle()).toBe('Was this load changed since?');
+  expect(tab.lastTitle()).toBe('This load was changed since');
   expect(tab.shown.at(-1)?.message).toContain(told);
+
+  // From before recipes were kept.
+  const old = { ...tab.session(), createdAt: '2001-01-01T12:00:00.000Z' };
+  tab.documents.update((document) => ({ ...document, chronographSessions: [old] }));
+  expect(status()).not.toContain(told);
+  ask();
+  expect(tab.lastTitle()).toBe('Was this load changed since?');
+  expect(tab.shown.at(-1)?.message).toContain('what it had then is not known');
 });

@@ -40,7 +40,7 @@ test('a session tells its rifle, load and day, also when its load is put away', 
   const edited = { ...tab.sessions()[0]!, meanFps: 2671.2111111111108, extremeSpreadFps: 17.699999999999818 };
   expect(sessionCard(edited, tab.documents.latest())).toMatchObject({
     title: 'LABRADAR | 2671.2 fps',
-    setup: 'Range rifle / Match load · fired 01-05-2026',
+    setup: 'Range rifle / Match load · fired 2026-01-05 or 2026-05-01',
     figures: [{ text: expect.stringContaining('ES 17.7 fps') }, {}],
     linkCandidates: [],
     report: { rifleName: 'Range rifle', loadName: 'Match load' },

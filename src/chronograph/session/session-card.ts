@@ -72,7 +72,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const { source, garminShotViewImport: garmin } = session;
   const { load } = setupOf(session, document);
   const rifleName = linkedName(document, 'rifle', rifleIdOf(session, document));
-  const otherRounds = load ? roundsDoubts(session, load, document) : [];
+  const otherRounds = load ? roundsDoubts({ facts: session.facts, saved: session }, load, document) : [];
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const { mean, sd, es } = figureTexts(session, document.settings);

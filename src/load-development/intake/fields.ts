@@ -50,7 +50,7 @@ type Fields = {
 const size = (label: string) => ({ label, keyboard: 'decimal', read: readSize, note: readingNote }) as const;
 
 const fieldsIn = (unit: VelocityUnit): Fields => ({
-  groupSizeMm: size('Group size mm'),
+  groupSizeMm: { ...size('Group size mm'), unit: 'mm', isOnTarget: true },
   groupSizeMoa: size('Group size MOA'),
   velocitiesFps: {
     label: `Velocities ${unit === 'fps' ? 'fps' : 'm/s'}`,
@@ -139,7 +139,7 @@ export function rowSizeDoubt(
       // Both are asked at once: an answer counts for all that was said.
       message: [doubt?.message, question].filter(Boolean).join(' '),
       instead: doubt?.instead,
-      answer: { label: `NO, ${held} ${unit.toUpperCase()} STAYS`, enters: '' },
+      answer: { label: 'NO, IT STAYS', enters: '' },
       mayStand: true,
     };
   }

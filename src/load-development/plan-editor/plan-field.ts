@@ -17,7 +17,16 @@ export interface PlanField extends FormField {
 export type Look = Partial<
   Pick<
     PlanField,
-    'keyboard' | 'unit' | 'isStep' | 'multiline' | 'placeholder' | 'fullName' | 'problem' | 'doubt' | 'isNote'
+    | 'keyboard'
+    | 'unit'
+    | 'isOnTarget'
+    | 'isStep'
+    | 'multiline'
+    | 'placeholder'
+    | 'fullName'
+    | 'problem'
+    | 'doubt'
+    | 'isNote'
   >
 >;
 

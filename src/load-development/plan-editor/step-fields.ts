@@ -120,6 +120,8 @@ export const ruleField = (stepId: string, input: RuleInput): PlanField =>
           ? `Enter a whole number from ${input.bounds[0]} to ${input.bounds[1]}.`
           : `Enter a number ${input.isShare ? 'from 0 to 1' : 'above 0'}, or leave it empty for no limit.`,
       ),
+      // Groups are measured there, and so is what the rule allows of them.
+      isOnTarget: true,
       ...(input.field === 'minimumCompatibleRuns' && repeatDoubt(stepId)),
     },
   );

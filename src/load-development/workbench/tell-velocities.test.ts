@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
 import type { FormerBarrel } from '../../records/barrel';
+import type { LoadProfile } from '../../records/record-types';
 import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import { nowAfter } from '../../shared/times';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
@@ -58,7 +60,19 @@ test('a load says that the shots behind its velocity have changed, until it has 
   setTo(2690);
   expect(told()).toEqual([]);
   expect(measured()).toEqual([2705]);
-  const { rifleId } = documents.latest().loads[0]!;
+  const made = documents.latest().loads[0]!;
+  const { rifleId, powder, powderChargeGrains } = made;
+  const remake = (change: Partial<LoadProfile>) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, ...change, updatedAt: nowAfter(load.updatedAt) })),
+    }));
+  for (const change of [{ powderChargeGrains: powderChargeGrains + 1 }, { powder: `${powder}, lot 22` }]) {
+    remake(change);
+    expect(measured()).toEqual([]);
+    remake({ powder, powderChargeGrains });
+    expect(measured()).toEqual([2705]);
+  }
   const until = '2100-01-01T00:00:00.000Z';
   const former = { part: 'former', published: '', barrelLengthMm: 500, until };
   const withBarrels = (formerBarrels: FormerBarrel[]) =>

@@ -1,8 +1,9 @@
 import type { Core } from '../../core/core';
 import { hadThisBarrel } from '../../records/barrel';
+import { isOtherRound, recipeAt } from '../../records/former-recipes';
 import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
 import { isSameContent } from '../../shared/same-content';
-import { cabinetLoadOf } from '../model/accepted-load/cabinet-load';
+import { testedLoadOf } from '../model/accepted-load/cabinet-load';
 import { velocitySince } from '../model/accepted-load/velocity-since';
 import { measuredLoads } from '../workflow/measured-loads';
 import type { Workbench } from './workbench';
@@ -20,9 +21,13 @@ export function tellVelocities(
     const { loads, rifles } = documents.latest();
     const measured = new Map(
       measuredLoads(snapshot).flatMap(({ load: accepted, fps, since }) => {
-        const load = cabinetLoadOf(accepted, loads);
+        const load = testedLoadOf(accepted, loads);
         const rifle = rifles.find(({ id }) => id === load?.rifleId);
-        return load && hadThisBarrel(rifle, (until) => since < until) ? [[load.id, fps] as const] : [];
+        const isAsFired =
+          load &&
+          hadThisBarrel(rifle, (until) => since < until) &&
+          !isOtherRound(load, recipeAt(load, since));
+        return isAsFired ? [[load.id, fps] as const] : [];
       }),
     );
     if (!isSameContent([...measured], [...developed.getState().byLoad])) {
@@ -30,7 +35,7 @@ export function tellVelocities(
     }
     const byLoad = new Map(
       snapshot.acceptedLoads.flatMap((accepted) => {
-        const load = cabinetLoadOf(accepted, loads);
+        const load = testedLoadOf(accepted, loads);
         const fps = load?.muzzleVelocityFps && velocitySince(accepted, load.muzzleVelocityFps, snapshot);
         return load && fps !== undefined && fps !== 0 ? [[load.id, fps] as const] : [];
       }),

@@ -1,7 +1,10 @@
 import { describe, expect, test } from 'vitest';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { fieldsIn, judgeField, typedIn } from '../../ui/form/fields';
+import { withCalledRight } from '../called-right';
 import type { CatalogFact } from '../catalog/catalog-types';
+import { loads as loadsPart } from '../document-parts';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
@@ -144,6 +147,77 @@ test('a load that was begun like another one asks about all that is left of that
   expect(offered).toEqual(['not asked', '0.305']);
 });
 
+const askedOf = (entered: LoadForm, document: LocalData, recordId = '') => {
+  const beside = loadSaving.judgedBeside?.({ form: entered, recordId }, document);
+  return Object.fromEntries(
+    fieldsIn(LOAD_LINES).flatMap((field) => {
+      const doubt = judgeField(field, typedIn(entered, field.key), beside, false);
+      return doubt ? [[field.key, doubt]] : [];
+    }),
+  );
+};
+
+test.each<[string, first: Partial<LoadForm>, then: Partial<LoadForm>, back: Partial<LoadForm>]>([
+  ['name', { bullet: 'Fielding 190 Match' }, { weight: '190' }, { bullet: 'Fielding 175 Match' }],
+  ['weight', { weight: '190' }, { bullet: 'Fielding 190 Match' }, { weight: '175' }],
+])(
+  'whoever changes a bullet’s %s first is asked once about all that is left of the former one',
+  (_, first, then, back) => {
+    const bullet = { bullet: 'Fielding 175 Match', weight: '175', length: '1.24', bc: '0.243' };
+    const rifle = { ...rifles[1]!, caliber: '.308 Winchester' };
+    const documents = memoryDocuments({ rifles: [rifle], activeRifleId: 'r2' });
+    const begun = {
+      ...emptyLoadForm(rifle),
+      ...bullet,
+      name: 'Match',
+      velocity: '2650',
+      powder: 'N 150',
+      charge: '43',
+    };
+    documents.update(loadSaving.change(begun, 'l1', () => true));
+    const changed = { ...begun, ...first };
+    const asked = askedOf(changed, documents.latest(), 'l1');
+    expect(Object.keys(asked).sort()).toEqual(['bc', 'charge', 'length', 'velocity', 'weight']);
+
+    const before = documents.latest().loads;
+    documents.update(loadSaving.change(changed, 'l1', () => true));
+    const saved = documents.latest();
+    const unanswered = { ...saved, loads: loadsPart.edited!(before, saved.loads) };
+    expect(Object.keys(askedOf({ ...changed, ...then }, unanswered, 'l1'))).toContain('bc');
+    const answered = withCalledRight(
+      { kind: 'load', id: 'l1' },
+      Object.values(asked).map(({ message }) => message),
+    )(unanswered);
+    expect(askedOf({ ...changed, ...then }, answered, 'l1')).toEqual({});
+    // What was entered since may be of the new one.
+    expect(Object.keys(askedOf({ ...changed, ...back }, answered, 'l1'))).toContain('bc');
+  },
+);
+
+test('a weight that was left is asked about where the new bullet’s name doesn’t tell it', () => {
+  const like = { ...savedLoad({ bullet: 'Karoo', weight: '140' }), id: 'l1' };
+  const document = { rifles, loads: [like], components: [], publishedCharges: [] } as unknown as LocalData;
+  const weightOf = (bullet: string) =>
+    askedOf({ ...likeLoad(emptyLoadForm(rifles[0]), like), bullet }, document).weight?.message;
+  expect(weightOf('Fielding')).toBe('140 gr was the weight of Karoo. Is it right for this bullet?');
+  expect([weightOf('Fielding 140'), weightOf('Karo')]).toEqual([undefined, undefined]);
+});
+
+test('a bullet that is known with its maker, or without, is offered by that name', () => {
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const known = { ...form, name: 'A', bullet: 'Fielding 140 Match', weight: '140' };
+  documents.update(loadSaving.change(known, 'l1', () => true));
+  const asked = (texts: Partial<LoadForm>, id?: string) =>
+    askedOf({ ...known, ...texts }, documents.latest(), id).bullet;
+  expect(asked({ bullet: '140 Match' })).toMatchObject({
+    message: 'You have “Fielding 140 Match” with 140 gr, too. Is this another bullet?',
+    instead: 'Fielding 140 Match',
+  });
+  expect(asked({ bullet: '140 Match' }, 'l1')).toBeUndefined();
+  expect(asked({ bullet: 'Match', weight: '147' })).toBeUndefined();
+  expect(asked({ bullet: 'Karoo 140 Match' })).toBeUndefined();
+});
+
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {
   const recipe = { coal: { enteredText: '2.810', unit: 'in' } };
   const stored = {
@@ -200,7 +274,7 @@ test('a load fills in what its bullet’s record lacks, and corrects there only 
   const both = { ...first, 'Projectile length': 1.4 };
   expect(save('B', { length: '1.4' })).toEqual(both);
   expect(save('B', { bc: '0.305' })).toEqual(both);
-  expect(save('B', { bc: '', length: '' })).toEqual(both);
+  expect(save('B', { bc: '', length: '' })).toEqual(first);
 
   // What the owner has entered in the part's own form has a key of its own.
   const own = { ...documents.latest().components[0]!.values[1]!, fieldKey: 'working_g7_bc', value: 0.32 };
@@ -210,6 +284,48 @@ test('a load fills in what its bullet’s record lacks, and corrects there only 
     components: document.components.map((part) => ({ ...part, manufacturer: 'Fielding', values: [own] })),
   }));
   expect(save('C', {})).toEqual({ 'Working G7 BC': 0.32, 'Projectile weight': 140 });
+});
+
+test('a slip that was corrected in all its loads leaves no part behind, and none of its values in one that they share', () => {
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const save = (id: string, texts: Partial<LoadForm>) => {
+    const stored = documents.latest().loads.find((load) => load.id === id);
+    const entered = { ...(stored ? loadFormOf(stored) : form), name: id, ...texts };
+    documents.update(loadSaving.change(entered, id, () => true));
+    return documents
+      .latest()
+      .components.filter(isPersonalItemVisible)
+      .map(({ name, values }) => [name, ...values.map(({ value }) => value)].join(' '));
+  };
+  const slip = { bullet: 'Fielding 140', weight: '147', bc: '0.311', powder: 'Harrier 5' };
+  save('A', slip);
+  expect(save('B', slip)).toEqual(['Fielding 140 147 0.311', 'Harrier 5']);
+  expect(save('A', { weight: '140' })).toEqual([
+    'Fielding 140 147 0.311',
+    'Harrier 5',
+    'Fielding 140 140 0.311',
+  ]);
+  expect(save('B', { weight: '140' })).toEqual(['Harrier 5', 'Fielding 140 140 0.311']);
+  save('A', { bc: '0.305' });
+  expect(save('B', { bc: '0.305' })).toEqual(['Harrier 5', 'Fielding 140 140 0.305']);
+  // The same slip once more.
+  save('B', { weight: '147' });
+  expect(save('B', { weight: '140' })).toEqual(['Harrier 5', 'Fielding 140 140 0.305']);
+
+  // What its owner has written there is no load's to take away.
+  documents.update((document) => ({
+    ...document,
+    components: document.components.map((part) =>
+      part.name === 'Harrier 5' ? { ...part, notes: 'Lot 7' } : part,
+    ),
+  }));
+  save('A', { powder: 'Kestrel', bullet: 'Magpie', weight: '130', bc: '' });
+  expect(save('B', { powder: 'Kestrel', bullet: 'Magpie', weight: '130', bc: '' })).toEqual([
+    'Harrier 5',
+    'Magpie 130',
+    'Kestrel',
+  ]);
+  expect(save('B', { bullet: 'Fielding 140', weight: '140' })).toContain('Fielding 140 140 0.305');
 });
 
 describe('the published G7', () => {

@@ -19,12 +19,23 @@ export function provenValues(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
+  developedFps?: number,
 ): ProvenValue[] {
-  const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(load, sessions, rifle);
+  const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(
+    load,
+    sessions,
+    rifle,
+    developedFps,
+  );
   const isMeasured = sessions.some(({ loadId }) => loadId === load.id);
   const isPublished = !!load.catalogReferences?.projectile;
   const values: (ProvenValue & { value: number; hasSource: boolean })[] = [
-    { field: 'velocity', value: load.muzzleVelocityFps, provenance: muzzleVelocity, hasSource: isMeasured },
+    {
+      field: 'velocity',
+      value: load.muzzleVelocityFps,
+      provenance: muzzleVelocity,
+      hasSource: isMeasured || developedFps !== undefined,
+    },
     {
       field: 'bc',
       value: load.bcG7,

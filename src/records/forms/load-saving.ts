@@ -1,27 +1,17 @@
 import type { Notice } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { isSameContent } from '../../shared/same-content';
 import { nowIso } from '../../shared/times';
 import { velocityText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
-import { APP_NOTES } from '../app-notes';
 import { normalizeChambering } from '../chambering';
 import { asCompared } from '../charges/load-notices';
-import {
-  type ComponentSpec,
-  catalogComponentTexts,
-  componentValuesForLoad,
-  type Equipped,
-  type KnownParts,
-} from '../components';
-import { isMadeWith } from '../made-with';
+import { asMeant } from '../former-values';
 import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
-import { attachNamed } from '../renamed-part';
 import { withRoundsAsLoaded } from '../rounds-as-loaded';
 import {
   askForBarrel,
@@ -32,7 +22,15 @@ import {
   rifleInDoubt,
 } from './barrel-of-load';
 import { settleG7 } from './calibrated-g7';
-import { enterLoadText, LOAD_LINES, type LoadForm, loadFormOf, type SeenLoad } from './load-form';
+import {
+  enterLoadText,
+  LOAD_LINES,
+  type LoadForm,
+  loadFormOf,
+  type SeenLoad,
+  typedRecipe,
+} from './load-form';
+import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
 import type { RecordSaving } from './record-form';
 import { membersOfTexts } from './record-lines';
@@ -86,7 +84,8 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   judgedBeside({ form, recordId }, document): SeenLoad {
     const { loads, components, rifles, publishedCharges, confirmedChanges: answers } = document;
     const stored = loads.find(({ id }) => id === recordId);
-    const former = stored ?? loads.find(({ id }) => id === form.madeLike);
+    const former =
+      asMeant(stored, typedRecipe(form), document) ?? loads.find(({ id }) => id === form.madeLike);
     const cartridge = cartridgeOf(form, document);
     const twistInches = twistFor({ ...form, cartridge }, rifles);
     const known = { loads, components, rifles, publishedCharges, answers };
@@ -167,35 +166,11 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
     const load = asCompared(typed, stored, document.publishedCharges, document.rifles);
     const { components, record } = equippedLoad(document, load, stored);
     const changed = { ...document, components, loads: withRecord(document.loads, record) };
-    const saved = withRoundsAsLoaded(changed, stored);
+    const saved = withPartsLeft(withRoundsAsLoaded(changed, stored), stored);
     return isOfFormerBarrel(form, document)
       ? saved
       : { ...saved, activeRifleId: load.rifleId, activeLoadId: id };
   };
-}
-
-/** The load with the parts of which it says something new. A corrected charge doesn't touch the bullet's component. */
-export const equippedLoad = (
-  parts: KnownParts & Pick<LocalData, 'loads'>,
-  load: LoadProfile,
-  stored?: LoadProfile,
-): Equipped<LoadProfile> =>
-  attachNamed(
-    parts,
-    load,
-    newParts(load, stored).map((part) => ({ ...part, correctedId: ownPart(parts, load, part.role) })),
-  );
-
-/** The part in this role that no other load is made with. */
-function ownPart(
-  { components, loads }: Pick<LocalData, 'components' | 'loads'>,
-  load: LoadProfile,
-  role: string,
-): string | undefined {
-  const attached = load.componentAttachments.find((attachment) => attachment.role === role);
-  const part = components.find(({ id }) => id === attached?.componentId);
-  const isShared = part && loads.some((other) => other.id !== load.id && isMadeWith(part)(other));
-  return isShared ? undefined : part?.id;
 }
 
 /** The load without what the catalogue says of another bullet, value or cartridge than it names by now. */
@@ -235,39 +210,4 @@ function matchingReferences(references: CatalogReferences, cartridge: string): C
   const { cartridge: published, ...others } = references;
   const isSame = published && normalizeChambering(published.canonicalName) === normalizeChambering(cartridge);
   return isSame ? references : others;
-}
-
-type LoadPart = ComponentSpec & { role: string };
-
-function newParts(load: LoadProfile, stored?: LoadProfile): LoadPart[] {
-  const said = ({ values = [], ...part }: LoadPart) => ({
-    ...part,
-    values: values.map(({ updatedAt: _, ...value }) => value),
-  });
-  const before = stored ? loadParts(stored) : [];
-  return loadParts(load)
-    .filter((part) => !before.some((known) => isSameContent(said(known), said(part))))
-    .map((part) => ({ ...part, valuesBefore: before.find(({ role }) => role === part.role)?.values ?? [] }));
-}
-
-function loadParts(load: LoadProfile): LoadPart[] {
-  const projectile = load.catalogReferences?.projectile;
-  return [
-    {
-      role: 'projectile',
-      categoryCode: 'projectile',
-      name: load.bullet,
-      ...(projectile && catalogComponentTexts(projectile)),
-      remark: projectile && APP_NOTES.partOfLoad,
-      values: componentValuesForLoad('projectile', load),
-    },
-    {
-      role: 'powder',
-      categoryCode: 'powder',
-      name: load.powder,
-      values: componentValuesForLoad('powder', load),
-    },
-    { role: 'primer', categoryCode: 'primer', name: load.primer },
-    { role: 'brass', categoryCode: 'brass', name: load.brass },
-  ];
 }

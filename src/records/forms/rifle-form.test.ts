@@ -56,6 +56,7 @@ test.each([
   [{ ...named, manualClickValue: '10.5' }, 'Invalid manual click increment'],
   [{ ...named, manualClickValue: 'abc' }, 'Invalid manual click increment'],
   [{ ...named, manualClickValue: '0,25' }, undefined],
+  [{ ...named, manualClickValue: '1/8' }, undefined],
   [{ ...named, manualClickValue: '10' }, undefined],
   [named, undefined],
 ])('%#: a rifle that can’t be saved says %j', (form, title) => {
@@ -73,6 +74,7 @@ describe('the click setting', () => {
     const custom = chooseManualClickIncrement(mil, 'custom');
     expect(clickInForce(custom).clickValue).toBe('0.1');
     expect(clickInForce(enterCustomManualClickIncrement(custom, '0,07')).clickValue).toBe('0,07');
+    expect(clickInForce(enterCustomManualClickIncrement(custom, '1/8')).clickValue).toBe('0.125');
   });
 
   test('is the published one while there is a whole one', () => {

@@ -77,6 +77,7 @@ export const RIFLE_SETUP = [
             { id: stored?.id ?? '', caliber, barrelLengthMm: readTypedNumber(barrel) ?? 0 },
             loads,
           ),
+        takesUnits: true,
         note: twistNote,
         read: (typed) => parseTwist(typed, 'Twist'),
       },

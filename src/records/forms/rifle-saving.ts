@@ -125,13 +125,14 @@ function measuredOn(
 }
 
 /** What tells whether the rifle itself was changed. */
-function typedRifle({ barrel, sight, ...form }: RifleForm, id: string) {
-  const { clickUnit, clickValue } = clickInForce({ ...form, barrel, sight });
+function typedRifle(form: RifleForm, id: string) {
+  const { clickUnit, clickValue } = clickInForce(form);
   return {
     ...form,
     id,
-    barrelLengthMm: readTypedNumber(barrel) ?? 0,
-    sightHeightMm: readTypedNumber(sight) ?? 0,
+    barrelLengthMm: readTypedNumber(form.barrel) ?? 0,
+    twistInches: readTypedNumber(form.twist) ?? 0,
+    sightHeightMm: readTypedNumber(form.sight) ?? 0,
     clickUnit,
     clickValue: clickOf(clickValue),
   };

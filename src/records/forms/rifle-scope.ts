@@ -1,3 +1,4 @@
+import { inDecimals } from '../../ui/form/typed-number';
 import { typedClick } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment, clickText, matchingManualClickChoice } from '../scope-click';
@@ -46,7 +47,7 @@ export function enterCustomManualClickIncrement(form: RifleForm, manualClickValu
 export function clickInForce(form: RifleForm): { clickUnit: ClickUnit; clickValue: number | string } {
   const published =
     form.scopeAdjustmentSource === 'catalog' && catalogScopeAdjustment(form.catalogReferences);
-  return published || { clickUnit: form.manualClickUnit, clickValue: form.manualClickValue };
+  return published || { clickUnit: form.manualClickUnit, clickValue: inDecimals(form.manualClickValue) };
 }
 
 /** Dials with what the catalogue parts publish, or with the user's own setting when they publish nothing whole. */

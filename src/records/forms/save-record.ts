@@ -49,7 +49,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
     `${name} saved on this device. Server sync is tracked separately.`,
     saving.tiesOf?.(record, now),
     back,
-    ...partsBack(former, now, recordId),
+    ...partsMoved(former, now, recordId),
     newUse?.said,
   ];
   return {
@@ -71,12 +71,15 @@ function backFrom(before: PersonalRecord | undefined): string {
   return place ? `It was ${place} and is back.` : '';
 }
 
-/** A record that was just made may need parts that were put away. */
-const partsBack = (before: LocalData, { components }: LocalData, recordId: string): string[] =>
+/** A record that was just saved may need parts that were put away, or be the last one that had a part. */
+const partsMoved = (before: LocalData, { components }: LocalData, recordId: string): string[] =>
   before.components.flatMap((part) => {
-    const place = part.id === recordId ? '' : PUT_AWAY[lifecycleOf(part).state];
-    const isBack = place && components.some((other) => other.id === part.id && isPersonalItemVisible(other));
-    return isBack ? `${part.name} was ${place} and is back.` : [];
+    const now = components.find(({ id }) => id === part.id);
+    const [was, is] = [part, now ?? part].map((each) => PUT_AWAY[lifecycleOf(each).state]);
+    if (part.id === recordId || was === is) return [];
+    return is
+      ? `Nothing is made with ${part.name} any more: that part is ${is}.`
+      : `${part.name} was ${was} and is back.`;
   });
 
 /** What a save said of the rifle and load in use ends with the next choice of them. */

@@ -1,6 +1,6 @@
 import { readNumber, roundTo } from '../../shared/numbers';
 import type { Doubt } from '../../ui/form/fields';
-import { inDecimals } from '../../ui/form/typed-unit';
+import { inDecimals } from '../../ui/form/typed-number';
 import type { ClickUnit } from '../record-types';
 import { clickText, isCommonClick, readClickUnit } from '../scope-click';
 import { doubtOf } from './plausible';

@@ -1,6 +1,13 @@
 import type { LocalData } from '../../document/local-data';
 import type { Doubt } from '../../ui/form/fields';
-import { type Bullet, isOtherWeight, isWeightSwapped, mayBothWeigh, weightsInName } from '../bullet-names';
+import {
+  type Bullet,
+  isOtherBullet,
+  isOtherWeight,
+  isWeightSwapped,
+  mayBothWeigh,
+  weightsInName,
+} from '../bullet-names';
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { partKind } from '../catalog/categories';
 import { catalogFactNumber } from '../catalog/facts';
@@ -53,7 +60,7 @@ function otherWeightInName(load: OfLoad): number | undefined {
  * Why a bullet's weight looks mistyped beside what is known of a bullet of its name: a maximum that is published for 143 gr would be
  * looked for in vain with 134. Makers give one name to several weights, so each is asked about only until it is known.
  */
-export function knownWeightDoubt(load: OfLoad, known: KnownBullets): Doubt | undefined {
+export function knownWeightDoubt(load: OfLoad, known: KnownBullets, former?: Bullet): Doubt | undefined {
   const { bullet, bulletWeightGrains } = load;
   if (!bullet.trim() || !bulletWeightGrains) return undefined;
   const weighing = (weight: number): Bullet => ({ bullet, bulletWeightGrains: weight });
@@ -82,5 +89,18 @@ export function knownWeightDoubt(load: OfLoad, known: KnownBullets): Doubt | und
   const named = otherWeightInName(load);
   if (named) return askedBeside('Its name says', named);
   const meant = others.find((other) => isWeightSwapped(load, other)) ?? ofParts[0];
-  return meant && askedBeside(`You have “${meant.bullet.trim()}” with`, meant.bulletWeightGrains);
+  return meant
+    ? askedBeside(`You have “${meant.bullet.trim()}” with`, meant.bulletWeightGrains)
+    : formerWeightDoubt(load, former);
 }
+
+/** A weight that stayed when the bullet was changed for another one, whose name doesn't tell it. */
+const formerWeightDoubt = (load: Bullet, former: Bullet | undefined): Doubt | undefined =>
+  former?.bulletWeightGrains === load.bulletWeightGrains &&
+  isOtherBullet(load, former) &&
+  !weightsInName(load.bullet).includes(load.bulletWeightGrains)
+    ? {
+        message: `${load.bulletWeightGrains} gr was the weight of ${former.bullet.trim()}. Is it right for this bullet?`,
+        isPossible: true,
+      }
+    : undefined;

@@ -12,6 +12,7 @@ interface LoadProvenanceSummaryProps {
   rifle: RifleProfile | undefined;
   sessions: readonly ChronographSession[];
   settings: DocumentSettings;
+  developedFps: number | undefined;
   /** What solutions use in place of the load's own coefficient. */
   calibratedBcG7: number | null;
 }
@@ -22,6 +23,7 @@ export function LoadProvenanceSummary({
   rifle,
   sessions,
   settings,
+  developedFps,
   calibratedBcG7,
 }: LoadProvenanceSummaryProps) {
   const texts = {
@@ -31,7 +33,7 @@ export function LoadProvenanceSummary({
   };
   return (
     <View style={recordStyles.provenanceStack}>
-      {provenValues(load, sessions, rifle).map(({ field, provenance }) => (
+      {provenValues(load, sessions, rifle, developedFps).map(({ field, provenance }) => (
         <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
       {calibratedBcG7 !== null && (

@@ -21,6 +21,7 @@ import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
 import { isAtMaximum, isToCompare, namedAtLoad, withCompared } from '../charges/load-notices';
+import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -103,6 +104,7 @@ export function LoadRecords(screen: RecordScreenProps) {
     <LoadCards
       activeLoadId={activeLoad(document)?.id}
       calibratedBcG7={screen.calibratedBcG7}
+      developed={screen.developed}
       noticeOfLoad={screen.noticeOfLoad}
       loads={own}
       onEdit={edit}
@@ -151,10 +153,12 @@ export function LoadRecords(screen: RecordScreenProps) {
   const fitting = own.filter((load) => (load.bullet || load.powder) && rifle && !misfitNotice(rifle, load));
   const like = fitting.find(({ id }) => id === document.activeLoadId) ?? fitting.at(-1);
   const values = valuedLoadOf(draft, document.loads);
-  const proven = provenValues(values, document.chronographSessions, rifle);
   const references = Object.entries(form.catalogReferences);
   const cartridge = cartridgeOf(form, document);
   const typed = typedRecipe({ ...form, cartridge });
+  const stored = document.loads.find(({ id }) => id === values.id);
+  const developedFps = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
+  const proven = provenValues(values, document.chronographSessions, rifle, developedFps);
   return (
     <View style={recordStyles.page}>
       {cards}
@@ -256,7 +260,8 @@ function cartridgeNote(form: LoadForm, document: LocalData): string {
   return isOfFormerBarrel(form, document) ? 'For a former barrel' : `Inherited from ${owner.name}`;
 }
 
-interface LoadCardsProps extends Pick<RecordScreenProps, 'calibratedBcG7' | 'noticeOfLoad' | 'documents'> {
+interface LoadCardsProps
+  extends Pick<RecordScreenProps, 'calibratedBcG7' | 'developed' | 'noticeOfLoad' | 'documents'> {
   loads: readonly LoadProfile[];
   document: LocalData;
   activeLoadId: string | undefined;
@@ -315,6 +320,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
+            developedFps={props.developed?.get(load.id)}
             load={load}
             rifle={document.rifles.find(({ id }) => id === load.rifleId)}
             sessions={chronographSessions}

@@ -118,7 +118,7 @@ const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
 test('a rifle isn’t saved while one of its numbers can’t be read, and 1:8 is a twist of 8', async () => {
   const { latest } = openRecords(RifleRecords, { rifles: [{ ...tikka, barrelLengthMm: 610 }] });
   press('EDIT');
-  type('Twist', '1:8');
+  type('Twist', '1/8');
   type('Barrel length', '66O');
   press('SAVE CHANGES');
   screen.getByText('Barrel length must be a valid number.');

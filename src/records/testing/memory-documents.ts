@@ -12,7 +12,7 @@ export function memoryDocuments(changes: Partial<LocalData> = {}) {
   const listeners = new Set<Listener>();
   const update = (change: DocumentChange) => {
     const before = { document };
-    document = normalizePersonalItemData(change(document));
+    document = normalizePersonalItemData(change(document), { before: document });
     for (const listen of listeners) listen({ document }, before);
   };
   return {

@@ -8,6 +8,7 @@ import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { otherParts, type PartsOfLoad } from '../../records/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
+import { nowIso } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { chargeOfAll, greatestCharge, loadedChargeText } from '../batch/charge';
@@ -31,7 +32,15 @@ export function settleRounds(
   const before = document.loads.find(({ id }) => id === now.id);
   const correct = before && correction(before, now);
   const wasWrong: DocumentChange = (current) =>
-    correct ? { ...current, reloadBatches: batchRows(current).map(correct) } : current;
+    correct
+      ? {
+          ...current,
+          reloadBatches: batchRows(current).map(correct),
+          loads: current.loads.map((load) =>
+            load.id === now.id ? { ...load, recipeCorrectedAt: nowIso() } : load,
+          ),
+        }
+      : current;
   const inDoubt = correct
     ? batchRows(document).filter((row) => isPersonalItemVisible(row) && correct(row) !== row)
     : [];

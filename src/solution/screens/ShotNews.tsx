@@ -1,5 +1,4 @@
 import { useMemo } from 'react';
-import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/result-requests';
@@ -7,7 +6,7 @@ import { learnedText } from '../../calibration/shots/shot-texts';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { createDevelopedVelocities } from '../../records/retold-velocities';
+import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { withChosenUnits } from '../../shared/units';
 import { doubtOfMiss, learnedMisses } from '../learned-miss';
@@ -26,9 +25,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const misses = useDocument((document) => learnedMisses(document, solution));
   const open = useDocument((document) => doubtOfMiss(document, solution));
-  const developedFps = useStore(useSubject(createDevelopedVelocities), ({ byLoad }) =>
-    byLoad.get(solution.loadId),
-  );
+  const developedFps = useDevelopedFps(solution.loadId);
   const doubt = besideDeveloped(open, developedFps);
   const noted = useDocument((document) => notedResult(document, solution));
   return (

@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
 import { elevationsRad, levelWindClicks } from '../../ballistics/slope-wind';
 import { useDocument } from '../../core/core-context';
@@ -19,7 +19,7 @@ import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
-import { correctionsOf } from '../beside-clicks';
+import { correctionsOf, holdsOf, largeClicks } from '../beside-clicks';
 import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
 
@@ -80,6 +80,9 @@ function Figures({ solution, settings }: SolutionProps) {
   const inLevelWind =
     levelWindClicks(solution) !== null &&
     `${levelAngle.replace('\n', ' / ')}${levelRad < 0 ? ' down' : ''} in level wind`;
+  const corrections = useDocument((document) => correctionsOf(document, solution));
+  const [windHold] = holdsOf('wind', solution, corrections, true);
+  const windRad = (windHold?.clicks ?? 0) * clickRadians(inputs);
   // Nearer than the zero distance, the bullet still flies above the line of sight.
   const isDown = solution.elevationDirection === 'DOWN';
   const isHigh = solution.elevationRadSigned < 0;
@@ -99,8 +102,8 @@ function Figures({ solution, settings }: SolutionProps) {
         />
         <Stat
           label="WIND HOLD"
-          note={solution.windDirection.toLowerCase()}
-          value={angle(solution.windMoa, solution.windMil)}
+          note={largeClicks('wind', solution, corrections).direction.toLowerCase()}
+          value={angle(windRad / RADIANS_PER_MOA, windRad / RADIANS_PER_MIL)}
         />
         <Stat
           label="IMPACT SPEED"
@@ -140,7 +143,7 @@ function Provenance({ solution, settings }: SolutionProps) {
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
     `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
-    `Spin drift: ${applied(contributions.spinDrift)}${isDriftIncluded ? ' by the solver, and included in the clicks' : ''} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
+    `Spin drift: ${applied(contributions.spinDrift)}${isDriftIncluded ? ' by the solver, and included in the clicks and the wind hold' : ''} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
     <Text key={line} selectable style={textStyles.smallMutedOnDark}>

@@ -111,6 +111,7 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   type('Temperature', '-4');
   screen.getByText(/environment inputs changed\. Recalculate before using these clicks/);
   expect(button('RECALCULATE TO ANNOUNCE')).toHaveProperty('ariaDisabled', 'true');
+  expect(screen.getByLabelText('Actual wind dial')).toHaveProperty('value', wind);
   type('Temperature', '24');
   await press('ANNOUNCE CLICKS AGAIN');
   expect(said[1]).toBe(said[0]);
@@ -172,6 +173,11 @@ test('what moves these clicks unseen stands beside them, and is said with them',
   expect(Number(onSlope)).toBe(core.documents.latest().lastSolution?.elevationClicks);
   expect(Number(onSlope)).toBeGreaterThan(Number(level));
   screen.getByText(/^\d.LEFT for spin drift included$/);
+  await press('Show saved solution inputs, solver and provenance');
+  const told = (label: string) => screen.getByText(label).parentElement?.textContent ?? '';
+  const [, clicksLeft] = /(\d+)LEFT/.exec(told('WIND CLICKS')) ?? [];
+  const [, holdMoa] = /([\d.]+)\sMOA.*left/.exec(told('WIND HOLD')) ?? [];
+  expect(Math.round(Number(holdMoa) / exampleRifle.clickValue)).toBe(Number(clicksLeft));
   expect(said[0]).toMatch(
     /^780 metres, 35 degrees down\. .* clicks up where the wind follows the slope, \d+ clicks up in level wind\. .*: \d clicks left, spin drift included\.$/,
   );

@@ -7,6 +7,7 @@ import { createCalibration } from '../../calibration/calibration';
 import { isSameDistance } from '../../calibration/ledger/distances';
 import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-types';
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
+import { ROLE_MEANINGS } from '../../calibration/range-day/draft';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { firedAtText } from '../../calibration/shots/shot-texts';
@@ -27,7 +28,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
-import { type Correction, correctionsOf } from '../beside-clicks';
+import { correctionsOf } from '../beside-clicks';
 import { DIAL_FIELDS, dialChoices, dialProblem, untypedDial } from '../dial-choices';
 import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
@@ -51,12 +52,10 @@ export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
   );
 }
 
-const NONE: readonly Correction[] = [];
-
 /** Asks for the dial that was really set. */
 function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const { enterDial, enterShotOn, recordUsedSolution } = useSubject(createSolution);
-  const corrections = useDocument((document) => (canBeUsed ? correctionsOf(document, solution) : NONE));
+  const corrections = useDocument((document) => correctionsOf(document, solution));
   const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
   const dial = typedDial ?? untyped;
@@ -181,7 +180,7 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
     return (
       <Text style={textStyles.smallMutedOnDark}>
         Sheet being shot: {targetId}, as planned for this distance.
-        {!isSealed && ` The shot counts as ${inWords(evidenceRole)}.`}
+        {!isSealed && ` The shot counts as ${inWords(evidenceRole)}: ${ROLE_MEANINGS[evidenceRole]}.`}
       </Text>
     );
   }

@@ -16,7 +16,10 @@ export interface ProfileDetailValues {
 const UNKNOWN = 'Not recorded';
 
 /** What the solution is calculated with, as the profile card shows it; undefined without a complete pair. */
-export function profileDetailValues(document: LocalData): ProfileDetailValues | undefined {
+export function profileDetailValues(
+  document: LocalData,
+  developed?: ReadonlyMap<string, number>,
+): ProfileDetailValues | undefined {
   const { settings: units, chronographSessions } = document;
   const context = firingContext(document);
   const { activeRifle, activeLoad } = context;
@@ -26,6 +29,7 @@ export function profileDetailValues(document: LocalData): ProfileDetailValues | 
     activeLoad,
     chronographSessions,
     activeRifle,
+    developed?.get(activeLoad.id),
   );
   const told = (value: number, text: string) => (value > 0 ? text : UNKNOWN);
   const velocity = ({ muzzleVelocityFps: fps }: LoadProfile) => told(fps, velocityText(fps, units));

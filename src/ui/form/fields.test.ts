@@ -8,10 +8,13 @@ test.each([
   ['2 700', 2700],
   ['-1 234 567,5', -1234567.5],
   ['1e-7', 1e-7],
+  ['1/8', 0.125],
+  ['-1 ⅜', -1.375],
   ['12 5', null], // a lost point, not 125
   ['2 7000', null],
   ['1,000.5', null],
   ['1:8', null],
+  ['41/42/43', null],
   ['66O', null],
   ['', null],
 ])('reads the typed %j as %j', (typed, value) => {
@@ -21,6 +24,7 @@ test.each([
 test.each([
   ['2,700', 'Counts as 2.7. Leave the comma out of thousands.'],
   ['0,315', undefined],
+  ['1/8', 'Counts as 0.125.'],
   ['2700', undefined],
 ])('says of %j: %j', (typed, note) => {
   expect(readingNote(typed)).toBe(note);

@@ -61,7 +61,7 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   isOnTarget?: boolean;
   /** How far away that target was: angles convert, too. The form tells it. */
   targetDistanceM?: number;
-  /** Another unit behind the number says more than how much it is: `enter` hears of it. */
+  /** A unit or fraction says more there than how much it is: the text stays as typed, for `enter` and `read`. */
   takesUnits?: boolean;
   /** Any text when absent. */
   keyboard?: 'decimal' | 'digits';

@@ -1,3 +1,4 @@
+import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
 
 /** Blanks between the thousands. Any other blank may stand where a point was meant. */
@@ -6,9 +7,28 @@ const GROUPED = /^([+-]?\d{1,3})((?:\s\d{3})+)(?!\d)/;
 /** Weather pages and phones' keyboards have a longer minus than "-". */
 export const withPlainMinus = (typed: string): string => typed.replace(/^(\s*)[−–‒](?=\s*[\d.,])/, '$1-');
 
-/** The number that a person typed into a form, with a decimal point or comma; null when the text is none. */
+/** "½" as " 1/2" */
+const withFractionWritten = (typed: string): string =>
+  typed.replace(/\s*([¼-¾⅐-⅞])/, (_, sign: string) => ` ${sign.normalize('NFKC').replace('⁄', '/')}`);
+
+const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d)/;
+
+/** "42 1/2" as "42.5", and "3/4" as "0.75": so scales and rulers are read. */
+export const inDecimals = (typed: string): string =>
+  withFractionWritten(withPlainMinus(typed)).replace(
+    FRACTION,
+    (written, side: string, whole = '0', part: string, parts: string) => {
+      const share = Number(part) / Number(parts);
+      return share > 0 && share < 1 ? side + whole + String(roundTo(share, 4)).slice(1) : written;
+    },
+  );
+
+const isFraction = (typed: string): boolean =>
+  readTypedNumber(typed) !== null && inDecimals(typed) !== withPlainMinus(typed);
+
+/** The number that a person typed into a form, as a fraction, or with a decimal point or comma; null when the text is none. */
 export function readTypedNumber(typed: string): number | null {
-  const plain = withPlainMinus(typed)
+  const plain = inDecimals(typed)
     .trim()
     .replace(GROUPED, (grouped) => grouped.replace(/\s/g, ''));
   return numberOrNull(plain.replace(',', '.'));
@@ -53,6 +73,7 @@ export const readPlainNumber = (typed: string): number | null =>
 
 /** How a text counts that people may mean otherwise. */
 export function readingNote(typed: string, read = readTypedNumber): string | undefined {
+  if (isFraction(typed)) return `Counts as ${read(typed)}.`;
   if (!LOOKS_LIKE_THOUSANDS.test(typed.trim())) return undefined;
   const value = read(typed);
   return `${value === null ? '' : `Counts as ${value}. `}Leave the comma out of thousands.`;

@@ -9,7 +9,13 @@ import {
   MIL_PER_MOA,
   MM_PER_INCH,
 } from '../../shared/units';
-import { readPlainNumber, readTypedNumber, withoutThousandsComma, withPlainMinus } from './typed-number';
+import {
+  inDecimals,
+  readPlainNumber,
+  readTypedNumber,
+  withoutThousandsComma,
+  withPlainMinus,
+} from './typed-number';
 
 /** What people write for a unit, beside its name. */
 const WRITTEN: Readonly<Record<string, readonly string[]>> = {
@@ -73,18 +79,6 @@ const isWritten = (unit: string, written: string): boolean =>
 export const unitCalled = (written: string): string | undefined =>
   Object.keys(WRITTEN).find((unit) => isWritten(unit, written));
 
-const SIGNS: Readonly<Record<string, string>> = { '¼': ' 1/4', '½': ' 1/2', '¾': ' 3/4', '⅛': ' 1/8' };
-const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d)/;
-
-/** "42 1/2" as "42.5", and "3/4" as "0.75": so scales and rulers are read. */
-export const inDecimals = (typed: string): string =>
-  withPlainMinus(typed)
-    .replace(/\s*[¼½¾⅛]/, (sign) => SIGNS[sign.trim()]!)
-    .replace(FRACTION, (written, side: string, whole = '0', part: string, parts: string) => {
-      const share = Number(part) / Number(parts);
-      return share > 0 && share < 1 ? side + whole + String(roundTo(share, 4)).slice(1) : written;
-    });
-
 function split(typed: string) {
   const [, number = '', rest = ''] = WITH_UNIT.exec(inDecimals(typed).trim()) ?? [];
   const written = rest.replace(/\s|\.$/g, '');
@@ -140,6 +134,7 @@ export function listNote(typed: string, unit = ''): string | undefined {
 
 /** Whoever typed another unit or a fraction sees what they have entered. */
 export function unitNote(typed: string, unit = '', isStep?: boolean): string | undefined {
+  if (!unit) return undefined;
   const value =
     inOther(typed, unit, isStep)?.value ??
     (inDecimals(typed) === withPlainMinus(typed) ? undefined : inUnit(typed, unit));

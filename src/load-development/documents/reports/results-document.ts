@@ -5,7 +5,13 @@ import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
 import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
 import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
-import { angleBeside, measuredVelocityBeside, withChosenUnits } from '../../../shared/units';
+import {
+  angleBeside,
+  measuredVelocityBeside,
+  onTargetBeside,
+  onTargetInChosenUnits,
+  withChosenUnits,
+} from '../../../shared/units';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
@@ -189,7 +195,9 @@ const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow
   {
     header: 'Group mm / MOA',
     text: ({ capture: { groupSizeMm, groupSizeMoa } }) =>
-      pair(groupSizeMm, groupSizeMoa) + angleBeside(groupSizeMoa ?? [], units),
+      pair(groupSizeMm, groupSizeMoa) +
+      onTargetBeside(groupSizeMm, units) +
+      angleBeside(groupSizeMoa ?? [], units),
   },
   { header: 'Mean radius', share: 0.8, text: ({ capture }) => shown(capture.meanRadiusMm) },
   { header: 'Centroid X / Y', text: ({ capture }) => pair(capture.centroidXmm, capture.centroidYmm) },
@@ -243,7 +251,8 @@ export function captureHistoryPages(
 const historyPages = (model: DevelopmentReportModel, units: DocumentSettings): ReportPage[] =>
   numbered('APPEND-ONLY SUMMARY HISTORY', captureHistoryPages(model, units));
 
-const average = ({ n, mean }: DevelopmentNumericSummary): string => `${n} / ${shown(mean)}`;
+const averageGroup = ({ n, mean }: DevelopmentNumericSummary, units: DocumentSettings): string =>
+  `${n} / ${shown(mean)}${onTargetBeside(mean, units)}`;
 const averageVelocity = ({ n, mean }: ToldVelocities, units: DocumentSettings): string =>
   `${n ?? '-'} / ${velocities([mean], units)}`;
 const spread = (
@@ -260,10 +269,10 @@ const pointColumns = (names: PointNames, units: DocumentSettings): readonly Text
       point.quantity || point.value !== null ? (names.get(point.testPointId) ?? variedText(point)) : '',
   },
   { header: 'Runs', text: ({ runCount }) => runCount },
-  { header: 'Raw group n / mean mm', text: ({ rawGroupSizeMm }) => average(rawGroupSizeMm) },
+  { header: 'Raw group n / mean mm', text: ({ rawGroupSizeMm }) => averageGroup(rawGroupSizeMm, units) },
   {
     header: 'Current/curated group n / mean mm',
-    text: ({ curatedGroupSizeMm }) => average(curatedGroupSizeMm),
+    text: ({ curatedGroupSizeMm }) => averageGroup(curatedGroupSizeMm, units),
   },
   { header: 'Raw velocity n / avg', text: ({ rawVelocity }) => averageVelocity(rawVelocity, units) },
   { header: 'Raw SD / ES', text: ({ rawVelocity }) => spread(rawVelocity, units) },
@@ -307,7 +316,9 @@ function analysisPages(
           }),
           note(FORMULAS, 'FORMULAS AND PROVENANCE'),
           listPart(
-            analysis.warnings.map((text) => ({ text })),
+            analysis.warnings.map((text) => ({
+              text: onTargetInChosenUnits(text, units, ownWords(analysis.pointAnalyses)),
+            })),
             { title: 'WARNINGS / LIMITATIONS', none: 'No additional analysis warnings.' },
           ),
         ],

@@ -1,3 +1,4 @@
+import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import type { LoadProfile } from '../../../records/record-types';
 import type { AcceptedLoad } from '../records/outcome-types';
 import type { RifleProjectileProfile } from '../records/plan-types';
@@ -35,6 +36,12 @@ export function cabinetLoadOf(
   return (
     same.find(({ id }) => id === accepted.loadId) ?? same.find(({ rifleId }) => rifleId === accepted.rifleId)
   );
+}
+
+/** The same while it is still what was tested: no velocity from there is that of another recipe. */
+export function testedLoadOf(accepted: AcceptedLoad, loads: readonly LoadProfile[]): LoadProfile | undefined {
+  const load = cabinetLoadOf(accepted, loads);
+  return load && changedSinceAccepted(load) === '' ? load : undefined;
 }
 
 /** The load as the personal cabinet keeps it. What wasn't tested, such as its velocity, is left to the owner. */

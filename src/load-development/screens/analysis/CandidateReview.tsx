@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { withChosenUnits } from '../../../shared/units';
+import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';
@@ -47,6 +47,8 @@ export function CandidateReview({
   onDecision,
 }: CandidateReviewProps) {
   const { status, candidates, warnings } = analysis;
+  const units = useChosenUnits();
+  const names = ownWords(charges.map(({ point }) => point));
   return (
     <LdSection eyebrow={inWords(status)} title="Candidate review">
       {notice}
@@ -77,7 +79,7 @@ export function CandidateReview({
       />
       {warnings.map((warning) => (
         <Text key={warning} style={common.warning}>
-          • {warning}
+          • {onTargetInChosenUnits(warning, units, names)}
         </Text>
       ))}
     </LdSection>

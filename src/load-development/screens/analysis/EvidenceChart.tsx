@@ -1,11 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
 import type { DocumentSettings } from '../../../document/local-data';
-import { measuredVelocityText } from '../../../shared/units';
+import { measuredVelocityText, onTargetText } from '../../../shared/units';
 import { chartColors } from '../../../ui/chart-colors';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { outdoorColors as colors } from '../../../ui/theme';
-import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { alongLadder } from '../../model/analysis/point-order';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { ladderWarning, type RoundCharge } from '../../model/plans/round-charge';
@@ -16,13 +15,11 @@ type Measured = 'curatedVelocity' | 'curatedGroupSizeMm' | 'curatedImpactYmm' | 
 
 type Tell = (value: number, units: DocumentSettings) => string;
 
-const inMm: Tell = (value) => `${roundDevelopmentMetric(value, 1)}\u00a0mm`;
-
 const CHARTS: readonly [measure: Measured, title: string, tell: Tell, color: string][] = [
   ['curatedVelocity', 'VELOCITY', measuredVelocityText, chartColors.seriesBlue],
-  ['curatedGroupSizeMm', 'GROUP SIZE', inMm, chartColors.seriesTeal],
-  ['curatedImpactYmm', 'HEIGHT OF IMPACTS', inMm, chartColors.seriesCopper],
-  ['curatedCentroidYmm', 'HEIGHT OF GROUPS', inMm, chartColors.seriesCopper],
+  ['curatedGroupSizeMm', 'GROUP SIZE', onTargetText, chartColors.seriesTeal],
+  ['curatedImpactYmm', 'HEIGHT OF IMPACTS', onTargetText, chartColors.seriesCopper],
+  ['curatedCentroidYmm', 'HEIGHT OF GROUPS', onTargetText, chartColors.seriesCopper],
 ];
 
 /** More labels than that don't fit under one another's columns. */

@@ -89,7 +89,7 @@ test('shows what was found, what it rests on, and what was decided', () => {
     `NO CANDIDATE SELECTEDNo candidate selected${localTimeText('2026-08-20T10:00:00Z')}`,
     '2 runs · 2 groups · excluded velocity 0 · excluded impact 0',
     '2705.5 fps · N 2 · SD 7.78 · ES 11',
-    '12.35 mm curated / 11.67 mm raw',
+    '12.3\u00a0mm curated / 11.7\u00a0mm raw',
     '- fps · N 0 · SD - · ES -',
   ];
   const places = inOrder.map((text) => page.indexOf(text));

@@ -1,8 +1,9 @@
 import { Text, View } from 'react-native';
+import type { DocumentSettings } from '../../../document/local-data';
+import { onTargetText } from '../../../shared/units';
 import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { labelText, variedAt } from '../../model/plans/point-words';
 import { type RoundCharge, roundName } from '../../model/plans/round-charge';
@@ -58,7 +59,7 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
                 color={chartColors.seriesTeal}
                 label="GROUP"
                 share={(group.mean ?? 0) / groupScale}
-                text={`${shown(group.mean)} mm curated / ${shown(rawGroup.mean)} mm raw`}
+                text={`${sizeText(group.mean, units)} curated / ${sizeText(rawGroup.mean, units)} raw`}
               />
             </LdCard>
           );
@@ -68,7 +69,8 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
   );
 }
 
-const shown = (value: number | null): string => String(roundDevelopmentMetric(value, 2) ?? '-');
+const sizeText = (mm: number | null, units: DocumentSettings): string =>
+  mm === null ? '-' : onTargetText(mm, units);
 
 interface MeasureProps {
   label: string;

@@ -3,7 +3,6 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useCore } from '../../../core/core-context';
 import type { ShownOutcome } from '../../../core/use-outcome';
 import { MovablePhoto } from '../../../reloading/screens/MovablePhoto';
-import { withChosenUnits } from '../../../shared/units';
 import { useShownPhoto } from '../../../targets/photos/screens/use-shown-photo';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { Form, type FormTextsAccess, useFormState, useStoredForm } from '../../../ui/form/Form';
@@ -91,21 +90,21 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       problemOf: (field) => fieldProblem(field, textOf(field)),
       judge(field) {
         const { intake: current } = intakeDesk.getState();
-        const problem =
+        return (
           judgeField(field, textOf(field), undefined, false) ??
           (current
             ? (rowSizeDoubt(current, field.key, run) ?? rowNotesDoubt(current, field.key, powder))
-            : undefined);
-        return problem && { ...problem, message: withChosenUnits(problem.message, units) };
+            : undefined)
+        );
       },
       order: () =>
         (intakeDesk.getState().intake?.rows ?? []).flatMap((row) =>
           intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk, unit, units, powder, run]);
+  }, [intakeDesk, unit, powder, run]);
   const form = useStoredForm(
-    { name: FORM, onStrong: true, readOnly: isBusy, onStoodBy: useWorkbench().standBy },
+    { name: FORM, onStrong: true, readOnly: isBusy, onStoodBy: useWorkbench().standBy, units },
     access,
   );
 
@@ -113,7 +112,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   function check(toCheck: readonly IntakeRow[]): boolean {
     const problems = toCheck.flatMap((row) =>
       intakeFields(row, 1, unit).flatMap((field) => {
-        const problem = form.guide.unanswered(access.textOf(field), access.judge?.(field));
+        const problem = form.guide.unanswered(form.textOf(field), form.judge?.(field));
         return problem ? [{ row, problem }] : [];
       }),
     );

@@ -5,7 +5,6 @@ import { useCore, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { useOutcome } from '../../../core/use-outcome';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
-import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { createFormRequests } from '../../../records/form-requests';
 import { ROUND_LENGTHS, toldLengths } from '../../../records/round-lengths';
 import { isAsWritten } from '../../../shared/numbers';
@@ -17,7 +16,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
+import { testedLoadOf } from '../../model/accepted-load/cabinet-load';
 import { twinOf } from '../../model/accepted-load/same-rounds';
 import type { SelectedRecipeValues } from '../../model/accepted-load/tested-recipe';
 import { velocityAt } from '../../model/analysis/told-velocities';
@@ -106,8 +105,8 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
   function isAnother(load: AcceptedLoad): Promise<boolean> {
     const twin = twinOf(load, snapshot);
     if (!twin) return Promise.resolve(true);
-    const known = cabinetLoadOf(twin, documents.latest().loads);
-    const isSame = known && isPersonalItemVisible(known) && changedSinceAccepted(known) === '';
+    const known = testedLoadOf(twin, documents.latest().loads);
+    const isSame = known && isPersonalItemVisible(known);
     const { fps } = velocityAt(load.provenance.testPointId, analysis, place.snapshot);
     return new Promise((answer) => {
       function take() {

@@ -79,7 +79,7 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   );
 }
 
-function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; measured: MeasuredVelocity }) {
+function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVelocity }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
   const isActive = useDocument((document) => activeLoad(document)?.id === load.id);
@@ -89,6 +89,8 @@ function InCabinet({ load, measured: { fps, shots } }: { load: LoadProfile; meas
   const missing = LOAD_FACTS.filter(({ isRecorded }) => !isRecorded(load)).map(({ fact }) => fact);
   const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
   const changed = changedSinceAccepted(load);
+  // Another recipe has another velocity.
+  const { fps, shots } = changed ? { fps: null, shots: null } : measured;
   const now = `In your cabinet it has ${weighed(load.powderChargeGrains)} ${load.powder} by now. ${changed}`;
   const [firstMissing] = missing;
   return (

@@ -6,7 +6,7 @@ import { roundTo } from '../../../shared/numbers';
 import { withChosenUnits } from '../../../shared/units';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
-import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
+import { testedLoadOf } from '../../model/accepted-load/cabinet-load';
 import { confirmedLoads } from '../../model/accepted-load/same-rounds';
 import { velocityAt } from '../../model/analysis/told-velocities';
 import type { Places } from '../../workbench/place';
@@ -20,16 +20,18 @@ export function ConfirmedVelocities({ place }: { place: Places['step'] }) {
   const { open } = useSubject(createFormRequests);
   if (!analysis) return null;
   return confirmedLoads(revision, step, snapshot).map(({ testPointId, load: accepted }) => {
-    const load = cabinetLoadOf(accepted, loads);
+    const load = testedLoadOf(accepted, loads);
     const { fps } = velocityAt(testPointId, analysis, snapshot);
     if (!fps || !load || !isPersonalItemVisible(load)) return null;
     const known = roundTo(load.muzzleVelocityFps, 1);
     if (known === fps) return null;
-    const before = known ? `is known by ${known} fps` : 'has no velocity yet';
+    const before = known ? `has ${known} fps until now` : 'has no velocity yet';
     const entries = { velocity: String(fps) };
     return (
       <View key={testPointId} style={{ gap: 8 }}>
-        <LdNotice>{withChosenUnits(`“${load.name}” ${before}. Here it had ${fps} fps.`, units)}</LdNotice>
+        <LdNotice>
+          {withChosenUnits(`“${load.name}” ${before}. These shots gave ${fps} fps.`, units)}
+        </LdNotice>
         <LdButton
           label="TAKE THE NEW VELOCITY"
           onPress={() => open({ kind: 'load', id: load.id, entries })}

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDraft } from '../../../core/core-context';
+import type { DocumentSettings } from '../../../document/local-data';
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
-import { withChosenUnits } from '../../../shared/units';
+import { onTargetText, withChosenUnits } from '../../../shared/units';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -13,13 +14,12 @@ import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels'
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { pointsOf } from '../../model/analysis/decisions';
-import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import { ownWords } from '../../model/plans/point-words';
 import { roundCharges, roundName } from '../../model/plans/round-charge';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { type ChosenVelocityUnit, summaryText } from '../../run-editor/velocities';
+import { summaryText } from '../../run-editor/velocities';
 import { ANALYSIS_NOTE } from '../../workbench/operations/outcomes';
 import { isAnalysisStale, type Places, revisionAbove } from '../../workbench/place';
 import { analysisRoute, planRoute } from '../../workbench/route/route';
@@ -229,12 +229,12 @@ function OtherPoints({ place, points, isOnly, isOff }: OtherPointsProps) {
 }
 
 const pointFigures = (
-  { curatedVelocity, curatedGroupSizeMm: { n, mean } }: ToldPoint,
-  units: ChosenVelocityUnit,
+  { curatedVelocity, curatedGroupSizeMm: { mean } }: ToldPoint,
+  units: DocumentSettings,
 ): string =>
   [
     curatedVelocity.mean !== null && summaryText(curatedVelocity, units),
-    n > 0 && `Groups ${roundDevelopmentMetric(mean, 1)} mm on average`,
+    mean !== null && `Groups ${onTargetText(mean, units)} on average`,
   ]
     .filter(Boolean)
     .join(' · ') || 'Nothing of it counts at the moment.';

@@ -25,6 +25,7 @@ import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/r
 import { noticeOfCharges } from '../../workflow/limits';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 import type { PlaceProps } from '../place-props';
 import { EarlierResults } from '../runs/EarlierResults';
 import { BranchSection } from './BranchSection';
@@ -85,8 +86,9 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   const isUnclear = useWorkbenchState(({ readback }) => readback !== null);
   const isReadOnly = useStore(editor, () => editor.isReadOnly());
   const { standBy } = useWorkbench();
+  const units = useChosenUnits();
   const form = useStoredForm(
-    { name: 'plan', onStrong: true, readOnly: isReadOnly || isUnclear, onStoodBy: standBy },
+    { name: 'plan', onStrong: true, readOnly: isReadOnly || isUnclear, onStoodBy: standBy, units },
     access,
   );
 

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { clickRadians } from '../ballistics/angles';
+import { calculateBallistics } from '../ballistics/firing-solution';
+import { levelWindClicks } from '../ballistics/slope-wind';
+import { fireSolution } from '../calibration/shots/fire';
+import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { createShooter } from '../calibration/testing/outing';
+import { createDefaultData } from '../document/defaults';
+import { learnedMisses } from './learned-miss';
+
+/** A load that goes this much low at the zero, and so at every distance. */
+function withMissAtZero(lowMoa: number, given: Parameters<typeof createShooter>[0]) {
+  const shooter = createShooter(given);
+  shooter.enterResult(shooter.fire(100), {}, lowMoa);
+  return {
+    shooter,
+    missesAt(distanceM: number, isZeroedSince = false) {
+      const { solution } = shooter.calculate(distanceM);
+      const document = {
+        ...createDefaultData(),
+        ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+      };
+      const now = isZeroedSince ? withWordOnZero(document, solution, true) : document;
+      return { document, solution, misses: learnedMisses(now, solution) };
+    },
+  };
+}
+
+test.each([-4, 4])(
+  'of a load that goes %i MOA low at the zero and slows down more than it should, only its flight is worse farther away',
+  (lowMoa) => {
+    const conditions = { windSpeedKmh: 0 };
+    const { shooter, missesAt } = withMissAtZero(lowMoa, { trueBcG7: 0.26, conditions });
+    shooter.enterResult(shooter.fire(600), {}, lowMoa);
+    expect(missesAt(300).misses).toEqual([]);
+
+    const { solution, misses } = missesAt(800);
+    const slower = createShooter({ load: { ...shooter.load, bcG7: 0.26 }, conditions }).calculate(800);
+    const lowClicks = (lowMoa * Math.PI) / 10800 / clickRadians(solution.inputs);
+    const needed = slower.solution.elevationClicks + lowClicks;
+    const [least, most] = misses[0]!.neededClicks!;
+    expect(misses[0]).toMatchObject({ shot: shooter.ledger.shotEvents[1], side: 'low' });
+    expect(misses[0]!.observation).toBe(shooter.ledger.dopeObservations[1]);
+    expect(least - 1).toBeLessThanOrEqual(needed);
+    expect(most + 1).toBeGreaterThanOrEqual(needed);
+  },
+);
+
+test('whoever adds what the load misses at the zero to the clicks for a level wind, and hits, has missed nothing', () => {
+  const conditions = { windSpeedKmh: 60, windFromClock: 12, shotAngleDeg: -40 };
+  const level = createShooter({ conditions }).calculate(700).solution;
+  // As much the other way as the wind: together they look like the clicks for a wind that follows the slope.
+  const lowClicks = Math.round(-level.levelWindRad! / clickRadians(level.inputs));
+  const { shooter, missesAt } = withMissAtZero(lowClicks / 4, { conditions: { windSpeedKmh: 0 } });
+  const { solution: _, ...pair } = shooter.calculate(700);
+  const solution = calculateBallistics(pair.rifle, pair.load, level.inputs.environment);
+  const elevationDial = `${levelWindClicks(solution)! + lowClicks}`;
+  const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
+  shooter.take(
+    fireSolution(shooter.ledger, { ...fired, elevationDial, windDial: '0', usedAt: shooter.now() }),
+  );
+  shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical: '0' });
+  const { document, misses } = missesAt(700);
+  expect(misses).toEqual([]);
+  // It needs these clicks as much as before.
+  expect(zeroOfLoad(document, shooter.calculate(100).solution)?.state).toBe('misses');
+});
+
+test('once a scope that was knocked is zeroed again, what it missed by at the zero asks for no clicks there', () => {
+  const { shooter, missesAt } = withMissAtZero(0, { conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(100), {}, 4);
+  expect(missesAt(100, true).misses).toEqual([]);
+});

@@ -1,0 +1,57 @@
+import { withoutZeroMiss } from '../ballistics/slope-wind';
+import { findShot } from '../calibration/ledger/ledger-lookup';
+import type {
+  CalibrationLedger,
+  DopeObservation,
+  UsedSolutionShotEvent,
+} from '../calibration/ledger/ledger-types';
+import type { RepeatedMiss } from '../calibration/shots/told-miss';
+
+interface OwnZero {
+  ledger: CalibrationLedger;
+  /** What these results say, as the turret reads it. */
+  onScales(miss: RepeatedMiss): RepeatedMiss;
+}
+
+/**
+ * A load's results as if the scales read 0 where it hits at the zero. What it misses by there is the same angle at every distance;
+ * only the rest is its flight's, and grows.
+ */
+export function ownZeroOf(
+  ledger: CalibrationLedger,
+  loadId: string,
+  missingClicks: number,
+  zeroedAt: string,
+): OwnZero {
+  if (missingClicks === 0) return { ledger, onScales: (miss) => miss };
+  const isMoved = ({ snapshot, usedAt }: UsedSolutionShotEvent) =>
+    snapshot.load.id === loadId && usedAt > zeroedAt;
+  const movedResult = (result: DopeObservation): DopeObservation => {
+    const { observedCorrection: centred } = result;
+    if (!centred) return result;
+    const elevation = { ...centred.elevation, clicks: centred.elevation.clicks - missingClicks };
+    return { ...result, observedCorrection: { ...centred, elevation } };
+  };
+  const moved = new Set(ledger.shotEvents.filter(isMoved).map(({ id }) => id));
+  return {
+    ledger: {
+      ...ledger,
+      shotEvents: ledger.shotEvents.map((shot) =>
+        moved.has(shot.id) ? withoutZeroMiss(shot, missingClicks) : shot,
+      ),
+      dopeObservations: ledger.dopeObservations.map((result) =>
+        moved.has(result.shotEventId) ? movedResult(result) : result,
+      ),
+    },
+    onScales(miss) {
+      const [least, most] = miss.neededClicks ?? [];
+      const isKnown = least !== undefined && most !== undefined;
+      return {
+        ...miss,
+        shot: findShot(ledger, miss.shot.id) ?? miss.shot,
+        observation: ledger.dopeObservations.find(({ id }) => id === miss.observation.id) ?? miss.observation,
+        neededClicks: isKnown ? [least + missingClicks, most + missingClicks] : null,
+      };
+    },
+  };
+}
