@@ -71,10 +71,17 @@ const SLOW_FPS = 1200;
 const FASTEST_RIMFIRE_FPS = 2400;
 const LEAST_RIMFIRE_INCHES = 0.2;
 
+/**
+ * Whether a charge is so small that the same number of grams would fit into the case. It vouches for no velocity: in grams and metres per
+ * second, the two look like a load that is slower than sound.
+ */
+const mayBeGrams = ({ cartridge, chargeGrains }: Partial<LoadValues>): boolean =>
+  !!chargeGrains && chargeGrains * GRAINS_PER_GRAM <= (caseCapacityOf(cartridge ?? '') ?? 0);
+
 export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | undefined {
   const doubt = doubtOf('muzzleVelocityFps', velocityFps);
   if (doubt || !velocityFps) return doubt;
-  const joules = joulesPerGrain({ ...load, velocityFps });
+  const joules = mayBeGrams(load) ? undefined : joulesPerGrain({ ...load, velocityFps });
   const inches = inchesOf(load);
   const isOfRimfire = isRimfire(load.cartridge);
   if (isOfRimfire && inches && inches > LEAST_RIMFIRE_INCHES && velocityFps > FASTEST_RIMFIRE_FPS) {
@@ -124,17 +131,22 @@ export function tooLittleDoubt(
   // A velocity in another unit is asked about itself.
   if (doubtOf('muzzleVelocityFps', load.velocityFps)) return undefined;
   const joules = joulesPerGrain({ ...load, chargeGrains });
+  const isTooFast = joules !== undefined && joules > MOST_JOULES;
   const isLittle =
-    joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER;
-  if (!isLittle && (joules === undefined || joules <= MOST_JOULES)) return undefined;
-  const beside = isLittle ? `behind ${load.weightGrains} gr` : `for ${storedText(load.velocityFps, 'fps')}`;
+    !isTooFast &&
+    (mayBeGrams({ ...load, chargeGrains }) ||
+      (joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER));
+  if (!isTooFast && !isLittle) return undefined;
+  const bullet = load.weightGrains ? `behind ${load.weightGrains} gr` : `for a ${load.cartridge}`;
+  const beside = isLittle ? bullet : `for ${storedText(load.velocityFps, 'fps')}`;
   const what = `${weighed(chargeGrains)} of powder is too little ${beside}.`;
   const inGrams = chargeGrains * GRAINS_PER_GRAM;
-  const joulesInGrams = joulesPerGrain({ ...load, chargeGrains: inGrams });
+  const joulesInGrams = isLittle ? undefined : joulesPerGrain({ ...load, chargeGrains: inGrams });
   const mayBeBlack =
     (inchesOf(load) ?? 0) >= BLACK_POWDER_INCHES && load.velocityFps < FASTEST_BLACK_POWDER_FPS;
   const leastJoules = mayBeBlack ? LEAST_JOULES : LEAST_SMOKELESS_JOULES;
-  const isCharge = joulesInGrams === undefined ? inGrams < load.weightGrains : joulesInGrams >= leastJoules;
+  const isCharge =
+    joulesInGrams === undefined ? inGrams < (load.weightGrains || Infinity) : joulesInGrams >= leastJoules;
   // Nobody is offered a charge that no case for this bullet holds.
   return isCharge
     ? { message: `${what} Grams?`, instead: String(roundDown(inGrams, 2)) }

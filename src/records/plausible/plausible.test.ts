@@ -360,6 +360,12 @@ test('values that can’t belong together are asked about, though each could sta
     // 41.667: as a maximum, 41.67 would be too much.
     instead: '41.66',
   });
+  // Each would vouch for the other: 2.8 g at 930 m/s.
+  const metric = { ...CREEDMOOR, velocityFps: 930, chargeGrains: 2.8 };
+  expect(velocityDoubt(930, metric)?.instead).toBe('3051');
+  expect(chargeDoubt(2.8, metric)?.instead).toBe('43.21');
+  const subsonic = { ...CREEDMOOR, velocityFps: 1050, chargeGrains: 9.5 };
+  expect([velocityDoubt(1050, subsonic), chargeDoubt(9.5, subsonic)]).toEqual([undefined, undefined]);
   const blackPowder = { ...CREEDMOOR, cartridge: '.451 Gibbs', weightGrains: 536, diameterInches: 0.451 };
   expect(chargeDoubt(5.2, { ...blackPowder, velocityFps: 1312 })?.instead).toBe('80.24');
   // No black powder is that fast, and no case holds so much of another one.
