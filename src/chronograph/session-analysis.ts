@@ -1,6 +1,7 @@
 import { roundCalculated } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import type { LabradarImport } from './labradar/labradar-types';
+import { figuresLine } from './report-lines';
 import { GARMIN_G7_AVAILABILITY } from './shotview/parse-shotview';
 import { statisticsOf } from './shotview/shotview-rounds';
 import type { GarminShotViewImport } from './shotview/shotview-types';
@@ -23,9 +24,6 @@ export interface ChronographAnalysis {
 
 const tenths = (fps: number | null): number => roundCalculated(fps ?? 0, 1);
 
-/** One round alone has no spread: its record keeps 0, and its report says none. */
-const spreadText = (fps: number | null, rounds: number): string => (rounds > 1 ? `${tenths(fps)} fps` : '-');
-
 /** By their places among the raw velocities, what the owner leaves out. */
 function reviewed(raw: readonly number[], leftOut: readonly number[]): FilteredVelocities {
   return {
@@ -41,21 +39,21 @@ export function labradarAnalysis(imported: LabradarImport, leftOut?: readonly nu
   const { accepted, rejected } = leftOut ? reviewed(raw, leftOut) : robustVelocityFilter(raw);
   const summary = summaryOf(accepted);
   if (!summary) throw new Error('No plausible LabRadar V0 readings remained after review.');
-  const meanFps = tenths(summary.mean);
-  const standardDeviationFps = tenths(summary.sampleStandardDeviation);
-  const extremeSpreadFps = tenths(summary.extremeSpread);
+  const figures = {
+    acceptedVelocitiesFps: accepted,
+    meanFps: tenths(summary.mean),
+    standardDeviationFps: tenths(summary.sampleStandardDeviation),
+    extremeSpreadFps: tenths(summary.extremeSpread),
+  };
   return {
     rawVelocitiesFps: raw,
-    acceptedVelocitiesFps: accepted,
     rejectedVelocitiesFps: rejected,
-    meanFps,
-    standardDeviationFps,
-    extremeSpreadFps,
+    ...figures,
     estimatedBcG7: null,
     report: [
       `Read ${imported.reportShotCount} physical round(s) from ${imported.reportFileCount} LabRadar Report file(s).`,
       `Joined ${imported.joinedTrackCount} of ${imported.trackFileCount} downrange Track file(s).`,
-      `V0 mean ${meanFps} fps, sample SD ${spreadText(standardDeviationFps, accepted.length)}, ES ${spreadText(extremeSpreadFps, accepted.length)}.`,
+      figuresLine('labradar', figures),
       ...imported.warnings,
     ],
   };
@@ -86,25 +84,24 @@ export function garminShotViewAnalysis(
   }
   const impossible = impossiblePlaces(imported).filter((place) => leftOut.includes(place));
   const statistics = statisticsOf(rounds.filter((_, place) => !leftOut.includes(place)));
-  const meanFps = tenths(statistics.meanFps);
-  const standardDeviationFps = tenths(statistics.sampleStandardDeviationFps);
-  const extremeSpreadFps = tenths(statistics.extremeSpreadFps);
-  const spread = (fps: number | null) => spreadText(fps, accepted.length);
+  const figures = {
+    acceptedVelocitiesFps: accepted,
+    meanFps: tenths(statistics.meanFps),
+    standardDeviationFps: tenths(statistics.sampleStandardDeviationFps),
+    extremeSpreadFps: tenths(statistics.extremeSpreadFps),
+  };
   const flagged = rounds.filter(
     ({ isStatisticalOutlier }, place) => isStatisticalOutlier && !impossible.includes(place),
   ).length;
   const other = impossible.length > 0 ? 'other ' : '';
   return {
     rawVelocitiesFps: velocities,
-    acceptedVelocitiesFps: accepted,
     rejectedVelocitiesFps: rejected,
-    meanFps,
-    standardDeviationFps,
-    extremeSpreadFps,
+    ...figures,
     estimatedBcG7: null,
     report: [
       `Read ${rounds.length} numbered physical round(s) from Garmin ShotView.`,
-      `Mean ${meanFps} fps · sample SD ${spread(standardDeviationFps)} · population SD ${spread(statistics.populationStandardDeviationFps)} · ES ${spread(extremeSpreadFps)}.`,
+      figuresLine('garmin', figures),
       ...impossible.map(
         (place) =>
           `#${rounds[place]!.shotNumber} is left out: ${tenths(velocities[place]!)} fps can’t be a muzzle velocity. It stays in the record.`,

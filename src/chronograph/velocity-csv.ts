@@ -4,6 +4,7 @@ import { summaryOf } from '../shared/summary';
 import { METRES_PER_FOOT } from '../shared/units';
 import { besideVelocities } from './beside-velocities';
 import { metresPerUnit, namedVelocityUnit, toFps, type VelocityUnit } from './export-units';
+import { figuresLine } from './report-lines';
 import type { ChronographAnalysis } from './session-analysis';
 import { robustVelocityFilter, withoutStrays } from './velocity-filter';
 
@@ -36,24 +37,24 @@ export function analyseChronographCsv(text: string): ChronographAnalysis {
   const rejected = [...strays, ...told];
   const summary = summaryOf(accepted);
   if (!summary) throw new Error('No plausible shot velocities remained after validation.');
-  const meanFps = roundCalculated(summary.mean, 0);
-  const standardDeviationFps = roundTo(summary.sampleStandardDeviation ?? 0, 1);
-  const extremeSpreadFps = roundTo(summary.extremeSpread, 1);
   const estimatedBcG7 = estimateBcG7(muzzle, unit, candidates);
   const whole = (velocities: number[]) => velocities.map((velocity) => roundTo(velocity, 0));
+  const figures = {
+    acceptedVelocitiesFps: whole(accepted),
+    meanFps: roundCalculated(summary.mean, 0),
+    standardDeviationFps: roundTo(summary.sampleStandardDeviation ?? 0, 1),
+    extremeSpreadFps: roundTo(summary.extremeSpread, 1),
+  };
   return {
     rawVelocitiesFps: whole(raw),
-    acceptedVelocitiesFps: whole(accepted),
     rejectedVelocitiesFps: whole(rejected),
-    meanFps,
-    standardDeviationFps,
-    extremeSpreadFps,
+    ...figures,
     estimatedBcG7,
     report: [
       `Read ${raw.length} shot velocities.`,
       `Accepted ${accepted.length} and ignored ${strays.length} statistical outlier(s).`,
       ...(told.length > 0 ? [`The file says that ${told.length} more shot(s) don’t count.`] : []),
-      `Mean ${meanFps} fps, ${accepted.length > 1 ? `SD ${standardDeviationFps} fps, ES ${extremeSpreadFps} fps` : 'SD -, ES -'}.`,
+      figuresLine('csv', figures),
       estimatedBcG7 === null
         ? 'No reliable downrange velocity columns were found; retain the published G7 BC until field DOPE supports truing.'
         : `Estimated G7 BC ${estimatedBcG7.toFixed(3)} from downrange velocity decay.`,

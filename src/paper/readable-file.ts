@@ -4,7 +4,7 @@ import type { Files } from '../platform/files';
 export const isLocalFile = (uri: unknown): uri is string =>
   typeof uri === 'string' && /^file:\/\/\/(?!android_res\/)/i.test(uri);
 
-export async function holdsContent(files: Files, uri: string): Promise<boolean> {
+export async function holdsContent(files: Pick<Files, 'info'>, uri: string): Promise<boolean> {
   const { exists, size } = await files.info(uri);
   return exists && size > 0;
 }

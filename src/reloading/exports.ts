@@ -3,6 +3,7 @@ import type { HearFirst } from '../core/other-phones';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { A4_LANDSCAPE_POINTS } from '../paper/a4-landscape';
+import { holdsContent } from '../paper/readable-file';
 import type { KeptDocument, WaysOut } from '../paper/ways-out';
 import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
@@ -12,8 +13,9 @@ import { linkedName, rifleOfLoad } from '../records/former-records';
 import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';
 import { makeId } from '../shared/ids';
-import { nowIso } from '../shared/times';
+import { nowIso, paperTime } from '../shared/times';
 import { listed } from '../shared/words';
+import { savedReportOf } from './batch/artifact';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
 import { greatestCharge, loadedChargeText } from './batch/charge';
 import { knownForBatch, knownForRounds } from './batch/known-rounds';
@@ -36,7 +38,7 @@ export interface ExportPorts {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
   paper: WaysOut;
   hearFirst: HearFirst;
-  files: Pick<Files, 'cache'>;
+  files: Pick<Files, 'cache' | 'info'>;
   dialogs: Dialogs;
 }
 
@@ -91,7 +93,8 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
     else dialogs.show({ title: savedTitle, message: kept.uri });
   }
 
-  function offerCopy(pdf: KeptDocument): void {
+  /** `since`: what has to be known of one that was saved earlier. */
+  function offerCopy(pdf: KeptDocument, since = ''): void {
     const share = () =>
       paper.share(pdf, 'Save or share TallowVane PDF').catch((error) =>
         dialogs.show({
@@ -101,7 +104,7 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
       );
     const question = {
       title: 'PDF saved in TallowVane',
-      message: `${pdf.fileName}\nUse SHARE / SAVE A COPY to send it to Files, Downloads or a PDF viewer.`,
+      message: `${pdf.fileName}\nUse SHARE / SAVE A COPY to send it to Files, Downloads or a PDF viewer.${since}`,
       confirm: 'SHARE / SAVE A COPY',
       cancel: 'CLOSE',
     };
@@ -136,6 +139,20 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
         caption: 'Generated batch report PDF',
       });
       if (!share) offerCopy(pdf);
+    },
+
+    /** Also where no new one can be made. */
+    async openSavedReport(batchId: string): Promise<void> {
+      await hearFirst();
+      const saved = savedReportOf(requireBatch(batchId));
+      if (!saved || !(await holdsContent(files, saved.uri))) {
+        throw new Error('This PDF was saved on another phone, or is gone. Save a new one here.');
+      }
+      const row = findBatchRow(documents.latest(), batchId);
+      const notice = row && chargeNotice(row, documents.latest());
+      const since = `It tells the batch as it was on ${paperTime(saved.createdAt)}.`;
+      const fileName = saved.uri.slice(saved.uri.lastIndexOf('/') + 1);
+      offerCopy({ uri: saved.uri, fileName }, `\n\n${[since, notice].filter(Boolean).join('\n\n')}`);
     },
 
     async exportBatchSpreadsheet(batchId: string): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { classifySpeed, median, numberValue, readNumber, roundTo } from './numbers';
+import { classifySpeed, isAsWritten, median, numberValue, readNumber, roundTo } from './numbers';
 
 test.each([
   ['600', 600],
@@ -48,4 +48,15 @@ test('counts a threshold as the faster class', () => {
     'Supersonic',
     'Hypersonic',
   ]);
+});
+
+test.each([
+  [55.2, 55.1996, true],
+  [55.2, 55.14, false],
+  [55.1996, 55.1996, true],
+  [55.199, 55.1996, false],
+  [55, 55.1996, true],
+  [56, 55.1996, false],
+])('whoever wrote %d may mean %d: %j', (written, exact, isIt) => {
+  expect(isAsWritten(written, exact)).toBe(isIt);
 });

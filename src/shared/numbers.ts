@@ -8,6 +8,12 @@ export function roundTo(value: number, decimals: number): number {
 export const roundCalculated = (value: number, decimals: number): number =>
   roundTo(roundTo(value, 6), decimals);
 
+/** Whether a number is the one that somebody wrote, as finely as they did: 55.1996 is their 55.2. */
+export function isAsWritten(written: number, exact: number): boolean {
+  const decimals = /\.(\d+)$/.exec(String(written))?.[1]?.length ?? 0;
+  return roundCalculated(exact, decimals) === written;
+}
+
 /** What is converted from another unit, where more would be too much. */
 export function roundDown(value: number, decimals: number): number {
   const scale = 10 ** decimals;

@@ -373,10 +373,10 @@ export const onTargetInChosenUnits = (text: string, units: AllUnits, names: read
     names,
   );
 
-/** A large figure in the chosen unit; the stored one, if it is another, is its note. */
-export function chosenFigure(told: string, units: AllUnits): { value: string; note?: string } {
-  const value = inChosenUnits(told, units);
-  return value === told ? { value } : { value, note: told };
+/** A large figure in the chosen unit; the stored one, if it is another, is its note. What was rounded for that may be given in full. */
+export function chosenFigure(told: string, units: AllUnits, inFull = told): { value: string; note?: string } {
+  const value = inChosenUnits(inFull, units);
+  return value === inFull ? { value: told } : { value, note: told };
 }
 
 const GRAINS_PER_UNIT: Readonly<Record<string, number>> = {

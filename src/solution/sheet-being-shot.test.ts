@@ -16,6 +16,11 @@ const longAgo = sheet('F');
 const ofOther = sheet('H');
 const printedForOther = { ...sheet('I'), printedForLoadId: 'l2' };
 const { id: loadId } = shot('', 100).snapshot.load;
+const printedFor = (letter: string, printedForM: number) => ({
+  ...sheet(letter),
+  printedForM,
+  printedForLoadId: loadId,
+});
 
 const document = {
   calibration: {
@@ -40,7 +45,18 @@ const document = {
     ],
   },
   targetPhotoWorkspace: {
-    printedTargets: [printedForOther, ofOther, longAgo, done, planned, free, at300, at600],
+    printedTargets: [
+      printedFor('J', 200),
+      printedFor('K', 250),
+      printedForOther,
+      ofOther,
+      longAgo,
+      done,
+      planned,
+      free,
+      at300,
+      at600,
+    ],
   },
 } as unknown as LocalData;
 
@@ -52,6 +68,8 @@ test('a shot may go at the sheets that hang where it goes, that are carried on, 
     { sheet: planned, distanceM: 500, wasShot: false, forLoadId: loadId },
     { sheet: ofOther, distanceM: 450, wasShot: false, forLoadId: 'l2' },
     { sheet: sheet('I'), distanceM: undefined, wasShot: false, forLoadId: 'l2' },
+    { sheet: sheet('K'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 250 },
+    { sheet: sheet('J'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 200 },
   ]);
 });
 
@@ -63,6 +81,9 @@ test.each([
   ['one that is planned for this load', 500, planned, planned],
   ['one that is planned for another load', 450, ofOther, null],
   ['one that was printed for another load', 400, sheet('I'), null],
+  ['one that was printed for another load', 200, sheet('I'), sheet('J')],
+  ['one that was printed for another distance', 200, sheet('K'), sheet('J')],
+  ['the only one that was printed for a load, at another distance', 400, sheet('K'), sheet('K')],
   ['one whose planned shot was fired', 400, done, null],
   ['one that wasn’t printed', 400, sheet('G'), sheet('G')],
 ])('with %s in use, the likely sheet at %i m', (_, distanceM, inUse, likely) => {

@@ -123,7 +123,12 @@ export function likelySheet(
       (hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM)) &&
       (hung.forLoadId ?? loadId) === loadId,
   );
+  const isPrintedForIt = ({ printedForM }: HungSheet) =>
+    printedForM !== undefined && isNearlyAt(distanceM, printedForM);
+  const lastUsed = here.find(({ sheet }) => sheet.targetId === inUse.targetId);
   const likely =
-    here.find(({ sheet }) => sheet.targetId === inUse.targetId) ?? here.find(({ wasShot }) => wasShot);
+    lastUsed?.printedForM === undefined
+      ? (lastUsed ?? here.find((hung) => hung.wasShot || isPrintedForIt(hung)))
+      : (here.find(isPrintedForIt) ?? lastUsed);
   return likely?.sheet ?? null;
 }

@@ -140,7 +140,7 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   shoot(HUNTING, 100, '-4');
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
-    expect(caution).toMatch(/^On 1 May.*, 0 hit 4 cm low at 100 m\. Zeroed since\?$/);
+    expect(caution).toMatch(/^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
     expect(correction).toMatch(/^\+ [56]\sUP, unless zeroed since this load hit low$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
@@ -281,13 +281,13 @@ test('a load that hits beside at the zero needs the same clicks at every distanc
   shoot(MATCH, 100, '0', '10');
   for (const distanceM of [100, 300]) {
     expect(besideClicks(MATCH, distanceM)).toEqual([
-      expect.stringMatching(/, 0 hit 10 cm right at 100 m\. Zeroed since\?$/),
+      expect.stringMatching(/, 0 clicks hit 10 cm right at 100 m\. Zeroed since\?$/),
       expect.stringMatching(/^\+ 1[34]\sLEFT, unless zeroed since this load hit right$/),
     ]);
   }
   shoot(MATCH, 100, '-4', '-10');
   expect(besideClicks(MATCH)).toEqual([
-    expect.stringContaining(', 0 hit 4 cm low and 10 cm left at 100 m.'),
+    expect.stringContaining(', 0 clicks hit 4 cm low and 10 cm left at 100 m.'),
     expect.stringContaining('UP, unless zeroed since this load hit low'),
     expect.stringContaining('RIGHT, unless zeroed since this load hit left'),
   ]);
@@ -326,7 +326,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '0'],
     ],
     MATCH,
-    /^Match load hit at 100 m on 1 May\. With Hunting load, 0 hit 4 cm low at 100 m, then 0 hit dead centre at 100 m on 1 May\. Zeroed since\?$/,
+    /^Match load hit at 100 m on 1 May\. With Hunting load, 0 clicks hit 4 cm low at 100 m, then 0 clicks hit dead centre at 100 m on 1 May\. Zeroed since\?$/,
   ],
   [
     'a miss that went to the other side',
@@ -336,7 +336,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '4'],
     ],
     MATCH,
-    /^Match load hit at 100 m on 1 May\. .* low at 100 m, then 0 hit 4 cm high at 100 m on 1 May\. Zeroed since\?$/,
+    /^Match load hit at 100 m on 1 May\. .* low at 100 m, then 0 clicks hit 4 cm high at 100 m on 1 May\. Zeroed since\?$/,
   ],
   [
     'a load that only missed',
@@ -394,7 +394,7 @@ test('a hit at the zero stands with what speaks for a turned scope since, until 
   // Only farther away did it go as if the scope had been zeroed with it.
   shoot(HUNTING, 400, '0', '0', group);
   expect(besideClicks(MATCH)).toEqual([
-    'Match load hit at 100 m on 1 May. With Hunting load, 0 hit 4 cm low at 100 m, then 31 UP hit dead centre at 400 m on 1 May. Zeroed since?',
+    'Match load hit at 100 m on 1 May. With Hunting load, 0 clicks hit 4 cm low at 100 m, then 31 UP hit dead centre at 400 m on 1 May. Zeroed since?',
   ]);
   answer(MATCH, 'NOT ZEROED SINCE');
   expect(besideClicks(MATCH)).toEqual(['']);
@@ -727,7 +727,7 @@ test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
     const { besideClicks, shoot, correct } = withTwoLoads();
     shoot(MATCH, 100, '-4');
     shoot(HUNTING, 100, '0');
-    const miss = expect.stringMatching(/, 0 hit 4 cm low at 100 m\. Zeroed since\?$/);
+    const miss = expect.stringMatching(/, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
     correct(change, 'ONLY THE RECORD WAS WRONG');
     expect(besideClicks(MATCH)).toEqual([miss, expect.stringMatching(clicks)]);
     expect(besideClicks(HUNTING)).toEqual(['']);
@@ -818,7 +818,7 @@ test('whoever gets a rifle and load in a file hears of its miss at the zero, and
   expect(copied().summary).not.toContain('zero');
   shoot(MATCH, 100, '-4');
   expect(copied().summary).toMatch(
-    /misses at the zero\. On 1 May.*, 0 hit 4 cm low at 100 m\. Zero your scope/,
+    /misses at the zero\. On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zero your scope/,
   );
   const document = copied().addTo(createDefaultData());
   const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);

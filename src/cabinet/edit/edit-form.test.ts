@@ -109,11 +109,12 @@ test('a length that the measured rounds of a batch don’t have is asked about, 
     fieldsIn(editForm(document, own('reloadBatch'), {})!.lines).find(({ key }) => key === 'coalMm')!;
   const measured = workspace({ reloadBatches: [storedBatchFromRecord(batch)] });
   const field = fieldOf(measured);
-  const doubts = ['78.3', '78.2464', ''].map((typed) =>
+  const doubts = ['78.3', '78.2', '78.2464', ''].map((typed) =>
     field.doubt?.(field.read(typed), editedItem(measured, own('reloadBatch'), { coalMm: typed })),
   );
   const message = 'Measured: 78.2464 mm. Cards and reports say that, not 78.3 mm.';
-  expect(doubts).toEqual([{ message, instead: '78.2464', isBeside: true }, undefined, undefined]);
+  const others = [undefined, undefined, undefined];
+  expect(doubts).toEqual([{ message, instead: '78.2464', isBeside: true }, ...others]);
   const spoken = storedBatchFromRecord(setManualReloadBatchValue(batch, 'coal', '78.3'));
   expect([field, fieldOf(workspace({ reloadBatches: [spoken] }))].map(({ hint }) => hint)).toEqual([
     undefined,
@@ -265,6 +266,19 @@ test('a round that counts again is typed as it is shown, and stays the one that 
   expect(read('chronographSession', { acceptedVelocitiesFps: '2716, 2713.9' }, document)).toMatchObject({
     acceptedVelocitiesFps: [2716, 2713.9107611548557],
   });
+});
+
+test('a session’s report is shown by the rounds that count, and isn’t changed by that', () => {
+  const [session] = workspace().chronographSessions;
+  const report = ['V0 mean 2650 fps, sample SD 6.4 fps, ES 12 fps.', 'Windy'];
+  const figures = { meanFps: 2716, standardDeviationFps: 0, extremeSpreadFps: 0 };
+  const edited = { ...session!, ...figures, acceptedVelocitiesFps: [2716], report };
+  const document = workspace({ chronographSessions: [edited] });
+  const shown = 'V0 mean 2716 fps, sample SD -, ES -.\nWindy';
+  expect(baselineOf(document, own('chronographSession')).report).toBe(shown);
+  expect(read('chronographSession', {}, document).report).toEqual(report);
+  const typed = { report: `${shown} day` };
+  expect(read('chronographSession', typed, document).report).toEqual(typed.report.split('\n'));
 });
 
 test('a value is typed in the chosen unit', () => {

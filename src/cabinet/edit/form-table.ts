@@ -2,6 +2,7 @@ import { whyNotCounting } from '../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
 import { shotOfRecord } from '../../calibration/shots/save-result';
 import { asMeasured } from '../../chronograph/left-out';
+import { reportByNow } from '../../chronograph/report-lines';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
@@ -54,6 +55,7 @@ import { roundsOf, roundsText } from '../../reloading/batch/round-count';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
+import { isSameContent } from '../../shared/same-content';
 import { listOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
 import { knownOfBatch, knownOfLoad } from '../charge-limits';
@@ -574,7 +576,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         label: 'Session report',
         hint: 'One report line per row.',
         multiline: true,
-        load: ({ report }) => (Array.isArray(report) ? report.join('\n') : ''),
+        load: (session) => reportByNow(session).join('\n'),
         read: (typed) =>
           typed
             .split('\n')
@@ -588,7 +590,14 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       const fpsOf = (session: Stored, key: string) => listOf(session[key]) as number[];
       const raw = fpsOf(item, 'rawVelocitiesFps');
       const measured = (key: string) => ({ [key]: asMeasured(fpsOf(read, key), fpsOf(item, key), raw) });
-      return { ...read, ...measured('acceptedVelocitiesFps'), ...measured('rejectedVelocitiesFps') };
+      // Only its figures follow the rounds: nobody has changed it.
+      const isUntouched = isSameContent(read.report, reportByNow(item));
+      return {
+        ...read,
+        ...measured('acceptedVelocitiesFps'),
+        ...measured('rejectedVelocitiesFps'),
+        report: isUntouched ? listOf(item.report) : read.report,
+      };
     },
   },
 };

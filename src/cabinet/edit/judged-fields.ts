@@ -17,6 +17,7 @@ import { knownForBatch } from '../../reloading/batch/known-rounds';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { besideUsualDoubt, fieldDoubt, valueDoubt } from '../../reloading/editor/value-doubts';
 import { builtInField } from '../../reloading/worksheet/fields';
+import { isAsWritten } from '../../shared/numbers';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
 import type { DoubtAmong, Draft, EditField } from './fields';
@@ -57,7 +58,7 @@ export function ofRounds(
   const measured = builtInField(fieldKey)!;
   const batch = normalizeReloadRecordBatch(stored.recordV2);
   const mean = batch && measuredMean(batch, fieldKey);
-  const isOther = (value: unknown) => typeof value === 'number' && mean !== null && value !== mean;
+  const isOther = (value: unknown) => typeof value === 'number' && mean !== null && !isAsWritten(value, mean);
   const told = `Measured: ${mean} mm. Cards and reports say that`;
   return {
     ...field,

@@ -146,7 +146,7 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
   expect(lastDialog()).toMatchObject({
     title: 'Match load misses at the zero',
     message: expect.stringMatching(
-      /^To zero the scope .* turn it to [56] UP .*\n\n.*0 hit 4 cm low at 100 m\./,
+      /^To zero the scope .* turn it to [56] UP .*\n\n.*0 clicks hit 4 cm low at 100 m\./,
     ),
   });
   answer('NOT YET');

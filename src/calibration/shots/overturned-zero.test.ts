@@ -31,7 +31,7 @@ test('a shot that is entered late leaves the zero confirmed, if it was fired bef
   ms += 24 * 3_600_000;
   const { shot, question } = enter('+4');
   expect(question?.message).toMatch(
-    /0 hit 4 cm high at 100 m\. By that, the load misses at the zero, which was confirmed on 1 May/,
+    /0 clicks hit 4 cm high at 100 m\. By that, the load misses at the zero, which was confirmed on 1 May/,
   );
   const stateIn = (now: ReturnType<typeof document>) => zeroOfLoad(now, shot.snapshot.calculation)?.state;
   expect([document(), question!.withYes(document())].map(stateIn)).toEqual(['misses', 'hits']);

@@ -217,14 +217,15 @@ const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
 const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: boolean): string =>
   toldDial(isOfBoth, dial.elevationClicks, dial.windClicks);
 
-/** "32 UP hit 19.4 cm high". Of both turrets: "0 hit 10 cm right". */
+/** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
   const { centre } = result.observation.group;
   const { elevation, wind } = result.observation.observedCorrection ?? {};
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
   const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, elevation?.clicks, wind?.clicks)];
   const seen = fired === right ? 'was right' : `missed, ${right} was right`;
-  return `${fired} ${hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen}`;
+  // “0 hit” would tell of shots, and that none did.
+  return `${fired === '0' ? '0 clicks' : fired} ${hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen}`;
 }
 
 const onItsDay = ({ shot }: ShotResult, told: string): string =>

@@ -73,3 +73,18 @@ test('a Garmin import shows every round', async () => {
   });
   expect(textsOf(shown.source)[1]).toBe('GARMIN-PROVIDED SUMMARY: AVG 829.3 · SD 2.2 · ES 5.6 m/s');
 });
+
+test('a spread in metres per second is that of the rounds, and not rounded in feet before', async () => {
+  const tab = importTab();
+  const speeds = [824.6, 820.3, 820.6, 820.6].map((speed, i) => `${i + 1},${speed}`);
+  await tab.choose('session.csv', ['#,Speed (MPS)', ...speeds].join('\n'));
+  await tab.importChronograph('garmin');
+  tab.documents.update(({ settings, ...document }) => ({
+    ...document,
+    settings: { ...settings, velocityUnit: 'mps' },
+  }));
+  const { figures, lines, source } = importReview(tab.documents.latest(), tab.draft()!);
+  expect(figures[1]).toEqual({ label: 'RECOMPUTED SAMPLE SD', value: '2.1\u00a0m/s', note: '6.7 fps' });
+  expect(lines[1]!.text).toContain('sample SD 2.1\u00a0m/s (6.7 fps)');
+  expect(source[2]!.text).toContain('sample SD 2.1 ');
+});

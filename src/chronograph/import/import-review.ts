@@ -3,16 +3,18 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
+import { roundCalculated } from '../../shared/numbers';
 import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import { fitAlsoHolds, listedFps, otherFiguresLines, spreadFps } from '../left-out';
+import { fitAlsoHolds, listedFps, otherFiguresLines } from '../left-out';
 import {
   createLabradarReportModel,
   type LabradarReportContext,
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
+import { figuresInFull, reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
 import { savedBeforeText } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
@@ -44,6 +46,8 @@ export interface ImportReview {
   /** The velocities that count, and those that don't. */
   velocities: StatusLine[];
   rounds: ReviewedRound[];
+  /** What was read and left out, in sentences. */
+  lines: StatusLine[];
   garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
   apparentG7: StatusLine[];
   /** What the fit took, where the rounds may have flown in something else. */
@@ -90,6 +94,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
     rounds: reviewedRounds(draft, document.settings),
+    lines: reportByNow(draft.analysis, document.settings).map(body),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
@@ -141,11 +146,8 @@ function figuresOf(
   const labels = garmin
     ? [leftOut.length > 0 ? 'MEAN' : 'ALL-ROUND MEAN', 'RECOMPUTED SAMPLE SD', 'RECOMPUTED ES']
     : ['CLEAN MEAN', 'SD', 'ES'];
-  const values = [
-    analysis.meanFps,
-    spreadFps(analysis.standardDeviationFps, analysis),
-    spreadFps(analysis.extremeSpreadFps, analysis),
-  ];
+  const { mean, sd, es } = figuresInFull(analysis);
+  const values = [mean, sd, es];
   const fitted = Number.isFinite(fit?.fittedBcG7)
     ? `${fit!.fittedBcG7!.toFixed(4)} · ${airOrigin?.isOfRounds === false ? 'IN OTHER AIR' : fit!.status.toUpperCase()}`
     : fit
@@ -155,7 +157,8 @@ function figuresOf(
     ...labels.map((label, i) => {
       const fps = values[i] ?? null;
       if (fps === null) return { label, value: '—' };
-      return { label, ...chosenFigure(`${fps} fps`, settings) };
+      const told = `${roundCalculated(fps, 1)} fps`;
+      return { label, ...chosenFigure(told, settings, `${fps} fps`) };
     }),
     garmin
       ? { label: 'APPARENT G7', value: '—', note: GARMIN_G7_AVAILABILITY }

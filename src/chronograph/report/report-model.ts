@@ -9,6 +9,7 @@ import type { CompleteLabradarImport, LabradarImport } from '../labradar/labrada
 import { isCompleteLabradarImport } from '../labradar/parse-labradar';
 import { withTraceRows } from '../labradar/trace-rows';
 import { spreadFps } from '../left-out';
+import { reportByNow } from '../report-lines';
 import { activeChronographEvidenceLinks } from '../session/evidence-links';
 import type {
   ChronographCalibrationEvent,
@@ -181,7 +182,7 @@ export function labradarReportModelFromSession(
       meanFps: session.meanFps ?? null,
       standardDeviationFps: session.standardDeviationFps ?? null,
       extremeSpreadFps: session.extremeSpreadFps ?? null,
-      reportNotes: session.report,
+      reportNotes: reportByNow(session),
       fitEvidence: session.apparentG7FitEvidence,
       calibrationEvents: session.calibrationEvents,
       evidenceLinkEvents: session.evidenceLinkEvents,

@@ -11,7 +11,6 @@ import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
-import { body } from '../status-line';
 import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { RoundAir } from './RoundAir';
@@ -62,7 +61,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
       </Stats>
       <StatusLines lines={review.velocities} />
       <CountedRounds rounds={review.rounds} />
-      <StatusLines lines={draft.analysis.report.map(body)} />
+      <StatusLines lines={review.lines} />
       {review.fittedAir && (
         <View ref={g7} style={styles.card}>
           <StatusLines lines={review.apparentG7} />

@@ -5,10 +5,11 @@ import { isSameNumber } from '../../records/applied-values';
 import { linkedName } from '../../records/former-records';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
-import { listOf, numberOrNull, textOf } from '../../shared/stored-values';
-import { storedText, withChosenUnits } from '../../shared/units';
-import { otherFiguresLines, spreadFps } from '../left-out';
+import { listOf, textOf } from '../../shared/stored-values';
+import { storedText } from '../../shared/units';
+import { otherFiguresLines } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
+import { figureTexts } from '../report-lines';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
 import { muted, quiet, type StatusLine, success, warning } from '../status-line';
@@ -74,23 +75,16 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const otherRounds = load ? roundsDoubts({ facts: session.facts, saved: session }, load, document) : [];
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
-  const fps = (member: keyof EvidenceSession) => {
-    const velocityFps = numberOrNull(session[member]);
-    return velocityFps === null ? '-' : storedText(velocityFps, 'fps');
-  };
-  const spread = (member: 'standardDeviationFps' | 'extremeSpreadFps') =>
-    spreadFps(session[member], session) === null ? '-' : fps(member);
+  const { mean, sd, es } = figureTexts(session, document.settings);
   const linkCandidates = linkCandidatesOf(session, document);
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
-    title: withChosenUnits(`${said('source').toUpperCase()} | ${fps('meanFps')}`, document.settings),
+    title: `${said('source').toUpperCase()} | ${mean}`,
     loadId: session.loadId,
     setup: setupText(session, document),
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: [
-      muted(
-        `SD ${spread('standardDeviationFps')} | ES ${spread('extremeSpreadFps')} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`,
-      ),
+      muted(`SD ${sd} | ES ${es} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`),
       ...otherFiguresLines(session, document.settings),
     ],
     status: [

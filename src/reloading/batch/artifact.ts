@@ -21,6 +21,10 @@ export const normalizeArtifactReferences = (stored: unknown): ReloadArtifactRefe
 export const photoOf = ({ artifactRefs }: ReloadRecordBatch): ReloadArtifactReference | undefined =>
   artifactRefs.find(({ kind }) => kind === 'photo');
 
+/** The report that was saved last. */
+export const savedReportOf = ({ artifactRefs }: ReloadRecordBatch): ReloadArtifactReference | undefined =>
+  artifactRefs.findLast(({ kind }) => kind === 'pdf');
+
 /** The reference that ties a batch to the photo of a form. */
 export const photoReference = (
   { id, localImageUri, createdAt }: { id: string; localImageUri: string; createdAt: string },

@@ -8,7 +8,7 @@ import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { storedBatchFromRecord } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import type { ReloadReview } from './cell';
-import { greatestCharge } from './charge';
+import { greatestCharge, unlikeRounds } from './charge';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from './manual-entry';
 import { updateReloadBatchCell, updateReloadRecordCell } from './update-cells';
 
@@ -139,4 +139,12 @@ test('the charge that a batch was begun with counts only for rounds that nobody 
   const weighedTwo = typed(begun(), '40.5', '40.6');
   expect(greatestCharge({ ...weighedTwo, intendedRoundCount: 2 })).toBe(40.6);
   expect(greatestCharge({ ...weighedTwo, intendedRoundCount: 50 })).toBe(41.5);
+});
+
+test('rounds within what a scale shows have the charge of their batch', () => {
+  const batch = { ...begun(), intendedRoundCount: 2 };
+  expect(unlikeRounds(typed(batch, '41.48', '41.52'))).toBe('');
+  expect(unlikeRounds(typed(batch, '41.7', '41.8'))).toBe(
+    'Measured: 41.7 to 41.8 gr. Cards and reports say that, not the 41.5 gr above.',
+  );
 });

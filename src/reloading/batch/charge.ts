@@ -1,4 +1,4 @@
-import { chargeNear } from '../../records/charges/charge-words';
+import { chargeNear, isSameCharge } from '../../records/charges/charge-words';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';
@@ -66,7 +66,9 @@ export function unreviewedText(batch: ReloadRecordBatch): string {
 export function unlikeRounds(batch: ReloadRecordBatch): string {
   const { measured, ofBatch } = loadedCharges(batch);
   const own = roundTo(batch.powderChargeGrains ?? 0, 3);
-  return own === 0 || measured.length === 0 || [...measured, ...ofBatch].includes(own)
+  return own === 0 ||
+    measured.length === 0 ||
+    [...measured, ...ofBatch].some((charge) => isSameCharge(charge, own))
     ? ''
     : `Measured: ${loadedChargeText(batch)} gr. Cards and reports say that, not the ${own} gr above.`;
 }

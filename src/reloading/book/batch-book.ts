@@ -238,6 +238,15 @@ export function createBatchBook(ports: BatchBookPorts) {
         () => exports.exportBatchReport(batchId, share),
       ),
 
+    openSavedReport: (batchId: string): Promise<void> =>
+      desk.perform(
+        {
+          doing: 'Opening the report…',
+          failure: { title: 'PDF not opened', message: 'The saved report could not be opened.' },
+        },
+        () => exports.openSavedReport(batchId),
+      ),
+
     exportBatchSpreadsheet: (batchId: string): Promise<void> =>
       desk.perform(
         {

@@ -32,16 +32,17 @@ test('what is confirmed stands in the first sheets, everything with its evidence
   expect(rounds!.rows).toHaveLength(1 + 24);
   expect(rounds!.rows.slice(0, 3)).toEqual([
     ['Sheet', 'Row', 'Round reference', 'Confirmed COAL (mm)', 'Confirmed Remark'],
-    [1, 1, null, { value: 71.5, decimals: 1 }, null],
-    [1, 2, null, null, null],
+    [1, 1, 1, { value: 71.5, decimals: 1 }, null],
+    [1, 2, 2, null, null],
   ]);
+  expect(rounds!.rows[13]!.slice(0, 3)).toEqual([2, 1, 13]);
   expect(statistics!.rows[1]).toEqual(['COAL', 'mm', 1, 71.5, null, 0, 71.5, 71.5]);
   expect(audit!.rows).toHaveLength(1 + 2 + 48);
   expect(audit!.rows[1]).toEqual(['Batch', '', '', 'COAL', '70', 70, 0.6, 'rejected', '']);
   expect(audit!.rows[5]).toEqual([
     1,
     2,
-    null,
+    2,
     'COAL',
     '7l',
     null,

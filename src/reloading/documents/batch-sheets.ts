@@ -4,6 +4,7 @@ import { isCounted, type ReloadCell, toldReview, writtenDecimals } from '../batc
 import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
+import { roundOnPaper } from '../editor/inputs';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { chargeRemarks, type ReloadBatchReportContext } from './batch-report';
@@ -84,11 +85,11 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
   ];
 }
 
-/** How a sheet names a round: its page, its line there, and its own number. */
+/** How a sheet names a round: its page, its line there, and its number. */
 const placeOf = (page: ReloadWorksheetPage, row: ReloadRoundRow): Row => [
   page.handwrittenPageNumber ?? page.pageIndex,
   row.rowIndex + 1,
-  row.handwrittenRoundNumber,
+  roundOnPaper(row),
 ];
 
 function rounds({ template: { fields }, pages }: ReloadRecordBatch): Row[] {

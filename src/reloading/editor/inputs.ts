@@ -173,6 +173,10 @@ export type CellPlace = RoundPlace | null;
 export const roundNumber = ({ pageIndex, rowIndex }: RoundPlace): number =>
   (pageIndex - 1) * RELOAD_WORKSHEET_ROWS_PER_PAGE + rowIndex + 1;
 
+/** What a round is called on paper: as somebody has numbered it, or else by its count. */
+export const roundOnPaper = (row: ReloadRoundRow): string | number =>
+  row.handwrittenRoundNumber?.trim() || roundNumber(row);
+
 export const placeKey = (place: CellPlace, fieldKey: string): string =>
   place ? `${place.pageIndex}.${place.rowIndex} ${fieldKey}` : `batch ${fieldKey}`;
 

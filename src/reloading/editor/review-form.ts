@@ -20,6 +20,7 @@ import {
   pageReferenceInput,
   placeKey,
   type ReferenceInputs,
+  roundNumber,
   roundReferenceInput,
   textInput,
   valuesBefore,
@@ -74,7 +75,7 @@ export function reviewValueInputs(
   place: CellPlace,
 ): { raw: BatchInput; value: BatchInput } {
   const { key: fieldKey, label, kind, unit } = field;
-  const round = place ? `, round ${place.rowIndex + 1}` : '';
+  const round = place ? `, round ${roundNumber(place)}` : '';
   const key = placeKey(place, fieldKey);
   return {
     raw: {

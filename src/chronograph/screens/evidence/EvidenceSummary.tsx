@@ -5,6 +5,7 @@ import { chosenFigure } from '../../../shared/units';
 import { onceDrawn } from '../../../ui/once-drawn';
 import { Stat, Stats } from '../../../ui/Stat';
 import type { LabradarReportModel } from '../../report/report-model';
+import { figuresInFull } from '../../report-lines';
 import { muted, type StatusLine, success, warning } from '../../status-line';
 import { StatusLines } from '../StatusLines';
 import { decimals, shortHash } from './panel-texts';
@@ -15,12 +16,16 @@ export function EvidenceSummary({ model }: { model: LabradarReportModel }) {
   const { importData, meanFps, standardDeviationFps, extremeSpreadFps } = model;
   const settings = useDocument((document) => document.settings);
   const spread = `${decimals(standardDeviationFps, 1)} / ${decimals(extremeSpreadFps, 1)}`;
-  const chosenSpread = chosenFigure(`${spread} fps`, settings);
+  const { mean, sd, es } = figuresInFull(model);
+  const chosenSpread = chosenFigure(`${spread} fps`, settings, `${sd} / ${es} fps`);
   return (
     <>
       <Stats>
         <Stat label="PHYSICAL ROUNDS" value={String(importData.reportShotCount)} />
-        <Stat label="REVIEWED MEAN" {...chosenFigure(`${decimals(meanFps, 1)} fps`, settings)} />
+        <Stat
+          label="REVIEWED MEAN"
+          {...chosenFigure(`${decimals(meanFps, 1)} fps`, settings, `${mean} fps`)}
+        />
         <Stat label="SD / ES" {...(chosenSpread.note ? chosenSpread : { value: spread })} />
       </Stats>
       <Integrity model={model} />

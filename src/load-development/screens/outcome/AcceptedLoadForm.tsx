@@ -7,6 +7,7 @@ import { useOutcome } from '../../../core/use-outcome';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { createFormRequests } from '../../../records/form-requests';
 import { ROUND_LENGTHS, toldLengths } from '../../../records/round-lengths';
+import { isAsWritten } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
 import { withChosenUnits } from '../../../shared/units';
 import { Form, useForm } from '../../../ui/form/Form';
@@ -112,7 +113,7 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
         answer(false);
         openForm({ kind: 'load', id: known!.id, entries: { velocity: String(fps) } });
       }
-      const isNew = isSame && fps !== null && fps !== known.muzzleVelocityFps;
+      const isNew = isSame && fps !== null && !isAsWritten(known.muzzleVelocityFps, fps);
       const question = twinQuestion(
         twin,
         isNew ? { knownFps: known.muzzleVelocityFps, measuredFps: fps, take } : undefined,

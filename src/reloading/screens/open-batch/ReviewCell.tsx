@@ -5,7 +5,7 @@ import { Button, type ButtonVariant, buttonStyles } from '../../../ui/Button';
 import { useFormState } from '../../../ui/form/Form';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, isValueGiven, type ReloadCellPatch } from '../../batch/cell';
-import { type CellPlace, cellAt } from '../../editor/inputs';
+import { type CellPlace, cellAt, roundNumber } from '../../editor/inputs';
 import { confidenceText, patchCellAt, reviewBadge, reviewValueInputs } from '../../editor/review-form';
 import { slipDoubt } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
@@ -37,7 +37,7 @@ const OF_BATCH: readonly Judgement[] = [
 
 export function valueTitle({ field, place }: Pick<ReviewCellProps, 'field' | 'place'>): string {
   const sheet = place && place.pageIndex > 1 ? `Sheet ${place.pageIndex} · ` : '';
-  return `${sheet}${place ? `Round ${place.rowIndex + 1} · ` : ''}${labelWithUnit(field)}`;
+  return `${sheet}${place ? `Round ${roundNumber(place)} · ` : ''}${labelWithUnit(field)}`;
 }
 
 interface ReviewCellProps {
@@ -97,7 +97,7 @@ export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
       <View style={buttonStyles.buttonRow}>
         {(place ? OF_ROUND : OF_BATCH).map((judgement) => (
           <Button
-            accessibilityLabel={`${judgement.label}, ${field.label}${place ? `, round ${place.rowIndex + 1}` : ''}`}
+            accessibilityLabel={`${judgement.label}, ${field.label}${place ? `, round ${roundNumber(place)}` : ''}`}
             disabled={isLocked || (judgement.needsValue && !isValueGiven(cell.proposed))}
             key={judgement.label}
             label={judgement.label}

@@ -9,7 +9,7 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { Pressable } from '../../../ui/Pressable';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, isRead, type ReloadCell } from '../../batch/cell';
-import { type CellPlace, cellAt, placeKey, type RoundPlace } from '../../editor/inputs';
+import { type CellPlace, cellAt, placeKey, type RoundPlace, roundNumber } from '../../editor/inputs';
 import { REVIEW_REFERENCES, reviewBadge, reviewValueInputs } from '../../editor/review-form';
 import { approveValues, clearValues } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
@@ -123,12 +123,12 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
         lead={
           place && (
             <Pressable
-              accessibilityLabel={`Handwritten number of round ${place.rowIndex + 1}`}
+              accessibilityLabel={`Handwritten number of round ${roundNumber(place)}`}
               accessibilityRole="button"
               onPress={() => setOpen(open === NUMBER ? null : NUMBER)}
               style={[styles.readCell, styles.readLead]}
             >
-              <Text style={styles.readRound}>{number || place.rowIndex + 1}</Text>
+              <Text style={styles.readRound}>{number || roundNumber(place)}</Text>
             </Pressable>
           )
         }
@@ -176,7 +176,7 @@ function ReadValue({ field, place, isDoubtful, isOpen, onTouch }: ReadValueProps
   if (!cell) return null;
   const text = textAsWritten(cell);
   const { look, mark } = isAsked ? DOUBTFUL : lookOf(cell, isDoubtful);
-  const round = place ? `, round ${place.rowIndex + 1}` : '';
+  const round = place ? `, round ${roundNumber(place)}` : '';
   return (
     <Pressable
       accessibilityLabel={`${field.label}${round}: ${text || 'nothing'}, ${reviewBadge(cell)}`}

@@ -1,0 +1,103 @@
+import type { DocumentSettings } from '../document/local-data';
+import { roundCalculated } from '../shared/numbers';
+import { listOf, textOf } from '../shared/stored-values';
+import { summaryOf } from '../shared/summary';
+import { measuredVelocityFirst } from '../shared/units';
+import { placesLeftOut, spreadFps, type Velocities } from './left-out';
+
+// A session keeps the lines of its report. Which rounds count may change later, and what the lines say of that changes with it.
+
+interface Told extends Velocities {
+  meanFps?: number | null;
+  standardDeviationFps?: number | null;
+  extremeSpreadFps?: number | null;
+}
+
+type FigureTexts = Readonly<Record<'mean' | 'sd' | 'populationSd' | 'es', string>>;
+type FiguresText = (figures: FigureTexts) => string;
+
+/** How the report of each chronograph tells them. */
+const FIGURES = {
+  labradar: ({ mean, sd, es }) => `V0 mean ${mean}, sample SD ${sd}, ES ${es}.`,
+  garmin: ({ mean, sd, populationSd, es }) =>
+    `Mean ${mean} · sample SD ${sd} · population SD ${populationSd} · ES ${es}.`,
+  csv: ({ mean, sd, es }) => `Mean ${mean}, SD ${sd}, ES ${es}.`,
+} satisfies Record<string, FiguresText>;
+
+/** Records keep tenths of feet per second, which may make another tenth of metres than what was measured. */
+function inFull(kept: number | null | undefined, measured: number | null = null): number | null {
+  const isKept = measured !== null && roundCalculated(measured, 1) === kept;
+  return isKept ? measured : (kept ?? null);
+}
+
+/** What the rounds that count amount to. */
+export function figuresInFull(told: Told) {
+  const {
+    n = 0,
+    mean,
+    sampleStandardDeviation,
+    extremeSpread,
+  } = summaryOf(told.acceptedVelocitiesFps ?? []) ?? {};
+  const sd = inFull(spreadFps(told.standardDeviationFps, told), sampleStandardDeviation);
+  return {
+    mean: inFull(told.meanFps, mean),
+    sd,
+    populationSd: sd === null ? null : sd * Math.sqrt((n - 1) / n),
+    es: inFull(spreadFps(told.extremeSpreadFps, told), extremeSpread),
+  };
+}
+
+/** In feet per second, with the chosen unit before them where one is given. */
+export function figureTexts(told: Told, units?: Pick<DocumentSettings, 'velocityUnit'>): FigureTexts {
+  const { mean, sd, populationSd, es } = figuresInFull(told);
+  const text = (fps: number | null) => {
+    if (fps === null) return '-';
+    const inFps = `${roundCalculated(fps, 1)} fps`;
+    return units ? measuredVelocityFirst(inFps, fps, units) : inFps;
+  };
+  return { mean: text(mean), sd: text(sd), populationSd: text(populationSd), es: text(es) };
+}
+
+export const figuresLine = (source: keyof typeof FIGURES, told: Told): string =>
+  FIGURES[source](figureTexts(told));
+
+const ANY = String.raw`(?:-|\d[\d.]* fps)`;
+
+/** What a line says of the rounds that count, and what is to be said of them by now: nothing where it holds no more. */
+const FOLLOWING: readonly [
+  said: RegExp,
+  now: (told: Told, line: string, value: string, units?: DocumentSettings) => string,
+][] = [
+  ...Object.values<FiguresText>(FIGURES).map((text): (typeof FOLLOWING)[number] => [
+    new RegExp(text({ mean: ANY, sd: ANY, populationSd: ANY, es: ANY }).replace(/\.$/, '\\.')),
+    (told, _line, _value, units) => text(figureTexts(told, units)),
+  ]),
+  [
+    /every physical round remains included/,
+    (told, line) => (placesLeftOut(told).length > 0 ? 'no round was automatically excluded' : line),
+  ],
+  [
+    /Accepted (\d+) and ignored \d+ statistical outlier\(s\)\./,
+    ({ acceptedVelocitiesFps = [] }, line, accepted) =>
+      acceptedVelocitiesFps.length === Number(accepted) ? line : '',
+  ],
+  [
+    /#\d+ is left out: ([\d.]+) fps can’t be a muzzle velocity\. It stays in the record\./,
+    ({ acceptedVelocitiesFps = [] }, line, fps) =>
+      acceptedVelocitiesFps.some((accepted) => roundCalculated(accepted, 1) === Number(fps)) ? '' : line,
+  ],
+];
+
+/** The report of a saved session by the rounds that count now. What its owner wrote there stands. */
+export function reportByNow(
+  session: Told & { report?: readonly string[] },
+  units?: DocumentSettings,
+): string[] {
+  const lines = listOf(session.report).map((line) =>
+    FOLLOWING.reduce(
+      (text, [said, now]) => text.replace(said, (found, value) => now(session, found, value, units)),
+      textOf(line),
+    ).trim(),
+  );
+  return [...new Set(lines)].filter(Boolean);
+}
