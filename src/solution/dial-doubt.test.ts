@@ -56,6 +56,8 @@ test.each([
   ['87/24 or 87/22', '87/0', '87/24 or 87/22'],
   ['34/0 or 51/0', '0/0', '34/0 or 51/0'],
   ['34/0 or 51/0', '40/0', '51/0'],
+  // A turret left at 0 reads nothing else.
+  ['-11/0 or 1/0', '0/0', '-11/0'],
   ['34/9 or 51/9', '34/0', '34/9'],
 ])('asked for %s, typed %s: with a hold %s', (asked, typed, held) => {
   const inputs = { clickUnit: 'mil', clickValue: 0.1 } as SolutionInputs;

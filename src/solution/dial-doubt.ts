@@ -81,8 +81,8 @@ export function doubtDial(
 
   const allDoubtful = TURRETS.filter(isDoubtful);
   if (allDoubtful.length === 0) return null;
-  // A wind turret left at zero is no reading: it is asked about once the other one is in clicks.
-  const set = allDoubtful.filter(({ key }) => key !== 'windClicks' || typed[key] !== 0);
+  // A turret left at zero is no reading: it is asked about once the other one is in clicks.
+  const set = allDoubtful.filter(({ key }) => typed[key] !== 0);
   const isMisread = set.length > 0 && set.every(isReading);
   const doubtful = isMisread ? set : allDoubtful;
   const withClicks = (turrets: readonly Turret[], clicksOf: (key: Turret['key']) => number): ActualDial => ({
