@@ -10,7 +10,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
-import { dopeHistory, firedAtText, shotCard } from '../calibration/shots/shot-texts';
+import { dopeHistory, firedAtText, resultCard, shotCard } from '../calibration/shots/shot-texts';
 import { velocityDoubt } from '../calibration/shots/velocity-doubt';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
 import { zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
@@ -316,6 +316,23 @@ test.each<['barrel' | 'recipe', (snapshot: UsedSolutionSnapshot) => boolean]>([
   range.fire(600, undefined, '12 June 2020');
   const { shotEvents } = range.latest().calibration;
   expect(shotEvents.map(({ snapshot }) => isFormer(snapshot))).toEqual([true, false, false, true]);
+});
+
+test('that a scope is zeroed, said today, tells nothing of when it was turned', () => {
+  const range = atTheRange();
+  range.fire(300);
+  range.enterResult('-6');
+  range.sayZeroed();
+  range.fire(450, undefined, '12 October 2011');
+  range.enterResult('0');
+  const { calibration, rifles, loads, settings, zeroings } = range.latest();
+  const told = dopeHistory(calibration, rifles[0]!.id, loads[0]!.id).map((result) =>
+    resultCard(result, settings, rifles[0]!, [], zeroings).lines.find((line) => line.startsWith('Observed')),
+  );
+  expect(told).toEqual([
+    expect.stringMatching(/, before the scope was zeroed on /),
+    expect.stringMatching(/, and the scope may have been turned since$/),
+  ]);
 });
 
 test('an old shot that is entered last stands behind those fired since', () => {
