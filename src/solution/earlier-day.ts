@@ -11,13 +11,14 @@ import { mountedAt } from '../records/mounted';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { withChosenUnits } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
+import { clickChoices, clickThatDay } from './former-clicks';
 
 // A shot of an earlier day was fired with the barrel, the rounds and the air of that day.
 
 type Pair = Pick<UsedSolutionSnapshot, 'rifle' | 'load'>;
 
 /** What may have been another one on that day. */
-export type DayFact = 'barrel' | 'recipe' | 'weather';
+export type DayFact = 'click' | 'barrel' | 'recipe' | 'weather';
 
 /** What the shooter has chosen of it. */
 export type SaidOfDay = Partial<Record<DayFact, string>>;
@@ -123,7 +124,18 @@ export function factsOfDay(
     conditionsText({ ...inputs.environment, shotAngleDeg: 0 }),
     windOfShot({ ...inputs.environment }),
   ];
+  const click = clickThatDay(document, day);
   return [
+    ...(click
+      ? [
+          {
+            key: 'click' as const,
+            label: 'One click that day',
+            value: said.click ?? click.said ?? '',
+            choices: clickChoices(click),
+          },
+        ]
+      : []),
     ...changed('barrel', 'Barrel that day', barrelTexts(rifle, components)),
     ...changed('recipe', 'Rounds that day', recipeTexts(load)),
     {

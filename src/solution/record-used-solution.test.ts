@@ -237,18 +237,19 @@ test.each([
   ['on the scope of now', '2026-04-01', 0.125, '', 18],
 ])('18 clicks that were dialled on an earlier day %s', (_, remountedOn, zeroedWith, answer, clicks) => {
   const range = atTheRange({ remountedAt: `${remountedOn}T10:00:00.000Z`, zeroedWith });
-  const dialled = () => {
+  const dialled = (isFirst: boolean) => {
     range.fire(300, () => ({ elevation: '18', wind: '0' }), '28 April 2026');
     const isAsked = range.titles().includes('How large was one click that day?');
-    expect(isAsked).toBe(answer !== '');
+    // A notebook has many pages.
+    expect(isAsked).toBe(isFirst && answer !== '');
     if (isAsked) range.answer(answer);
     // Nobody can dial a part of a click.
     expect(range.message()).not.toMatch(/\d\.\d+ clicks/);
     range.answer('KEEP AS ENTERED');
     return range.latest().calibration.shotEvents.at(-1)?.actualInitialDial;
   };
-  // The first one is kept in clicks of now, and says nothing of the next.
-  for (const _ of [1, 2]) expect(dialled()).toMatchObject({ clickUnit: 'moa', elevationClicks: clicks });
+  for (const isFirst of [true, false])
+    expect(dialled(isFirst)).toMatchObject({ clickUnit: 'moa', elevationClicks: clicks });
 });
 
 test('the weather that stands there is of an earlier day only where its shooter says so, or enters each day’s', () => {

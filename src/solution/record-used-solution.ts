@@ -29,7 +29,7 @@ import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, type SaidOfDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { type SettledDial, settleFormerClicks } from './former-clicks';
+import { type SettledDial, settleFormerClicks, withClickSaid } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { learnedMisses } from './learned-miss';
 import { distanceQuestion, plannedRow } from './sheet-being-shot';
@@ -87,10 +87,14 @@ export function recordUsedSolution(
       (document) => replacedSince(dialled, document) ?? firedSolution(document, given, dial, settled),
     );
   if (day && day !== localDateOnly()) {
-    settleFormerClicks(ports.dialogs, document, { day, typed }, (dialled) =>
+    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, (dialled) =>
       settleDial(ports, document, dialled, (dial) =>
         // Neither the plan nor the sheet of today has anything to do with it.
-        record(dial, { earlier: { day, said }, isBesidePlan: true }, { ...ports, targetInUse: () => null }),
+        record(
+          dial,
+          { earlier: { day, said: { ...said, click: dialled.click } }, isBesidePlan: true },
+          { ...ports, targetInUse: () => null },
+        ),
       ),
     );
     return;
@@ -311,7 +315,9 @@ function firedSolution(
     usedAt,
   });
   if (fired.refusal) return fired;
-  const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };
+  const { day, said } = earlier ?? {};
+  const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
+  const next = { ...told, calibration: fired.ledger, environmentProvenance };
   const shotEventId = fired.ledger.shotEvents.at(-1)?.id ?? '';
   return {
     document:
