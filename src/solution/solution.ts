@@ -113,7 +113,8 @@ export function createSolution({ documents, session, platform, navigation, subje
     const document = documents.latest();
     const now = cardNow(document);
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
-    card.setState(next);
+    // Whole: what was said of the shot before must not come back.
+    card.setState(next, true);
     const { dial, shotOn, saidOfDay, solutionAt } = next;
     const isTyped = dial !== null || shotOn !== undefined;
     unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, saidOfDay, solutionAt } : null);
