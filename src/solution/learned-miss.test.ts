@@ -67,6 +67,19 @@ test('whoever adds what the load misses at the zero to the clicks for a level wi
   expect(zeroOfLoad(document, shooter.calculate(100).solution)?.state).toBe('misses');
 });
 
+test('what a load missed far away is known at another zero distance, too, once it hits there', () => {
+  const { shooter, missesAt } = withMissAtZero(0, { trueBcG7: 0.26, conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(800));
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
+  const { solution, misses } = missesAt(800, true);
+  const { load, rifle } = shooter;
+  const slower = calculateBallistics(rifle, { ...load, bcG7: 0.26 }, solution.inputs.environment);
+  const [least, most] = misses[0]!.neededClicks!;
+  expect(least - 1).toBeLessThanOrEqual(slower.elevationClicks);
+  expect(most + 1).toBeGreaterThanOrEqual(slower.elevationClicks);
+  expect(slower.elevationClicks - solution.elevationClicks).toBeGreaterThan(4);
+});
+
 test('once a scope that was knocked is zeroed again, what it missed by at the zero asks for no clicks there', () => {
   const { shooter, missesAt } = withMissAtZero(0, { conditions: { windSpeedKmh: 0 } });
   shooter.enterResult(shooter.fire(100), {}, 4);

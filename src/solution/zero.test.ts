@@ -379,6 +379,16 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
     HUNTING,
     /^$/,
   ],
+  [
+    'another load had hit, and misses',
+    [
+      [MATCH, '0'],
+      [HUNTING, '0'],
+      [HUNTING, '-9'],
+    ],
+    MATCH,
+    /^Match load hit at 100 m on 1 May\. Since then Hunting load, which had hit there, too, misses: .*9 cm low.* Was the scope moved\?$/,
+  ],
 ])('what shots say of a scope that nobody says was turned: %s', (_, shots, of, told) => {
   const { besideClicks, shoot } = withTwoLoads();
   for (const [load, high] of shots) shoot(load, 100, high);

@@ -16,6 +16,8 @@ import { listed } from '../../shared/words';
 /** Whether the side that deleted something has never met this mark. */
 type IsUnseen = (mark: string) => boolean;
 
+const keyOf = ({ kind, id }: PersonalItemRef): string => `${kind} ${id}`;
+
 /**
  * The deletions of one side that stand. Each holds for the record as its owner saw it: one that was changed or restored
  * elsewhere, or that something new was made for, lives on.
@@ -39,10 +41,16 @@ export function standingDeletions(
       (logged !== undefined && loggedIds(item).some((id) => !logged.includes(id)))
     );
   };
-  const hasNewLinks = (target: PersonalItemRef) =>
-    linkedRecords(other, target).some(
-      ({ item: ref, record }) => isInUse(record) && !findItem(deleting, ref) && isNews(ref, record),
+  const hasNewLinks = (target: PersonalItemRef) => {
+    const known = new Set(linkedRecords(deleting, target).map(({ item }) => keyOf(item)));
+    return linkedRecords(other, target).some(
+      ({ item, record, relation }) =>
+        isInUse(record) &&
+        // A batch names its parts, and those of a deleted part can't be told any more.
+        (relation === 'component-reload-batch' ? !findItem(deleting, item) : !known.has(keyOf(item))) &&
+        isNews(item, record),
     );
+  };
 
   /** An emptied Trash deletes hundreds among thousands. */
   const byHash = new Map<string, ReadonlyMap<string, PersonalRecord>>();

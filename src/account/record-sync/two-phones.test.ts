@@ -163,6 +163,25 @@ test.each([
   },
 );
 
+test.each([
+  ['that was put on it meanwhile stays', false],
+  ['whose owner knew that goes', true],
+])('a deletion and a scope that is on another phone’s rifle: one %s', async (_, isKnown) => {
+  const { world, a, b, settle } = await pair('component', 'd', { name: 'Lynx', categoryCode: 'scope' });
+  const componentAttachments = [{ role: 'scope', componentId: 'd' }];
+  a.put('rifle', 'r', { name: 'R', ...(isKnown && { componentAttachments }) });
+  await settle();
+  b.phone.weather = OFFLINE;
+  b.put('rifle', 'r', { notes: 'new', componentAttachments });
+  await world.pass(MINUTE);
+  trashForGood(a, 'component', world);
+  await settle();
+  for (const one of [a, b]) {
+    expect(one.find('component', 'd') === undefined).toBe(isKnown);
+    expect(toldOn(one)).toEqual(isKnown ? [] : [expect.stringContaining(OUTLIVED)]);
+  }
+});
+
 test.each(['before', 'after'])(
   'what was restored from Trash %s a phone that hasn’t heard of it empties its own lives on, with its links',
   async (when) => {

@@ -8,7 +8,7 @@ import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { LARGE_MISS_MOA, leastOf, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { hasSameZero, LARGE_MISS_MOA, leastOf, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /** What a result says of rifle and load as they are now, with one of the velocities that its bullets may have had. */
 interface Reading {
@@ -43,7 +43,7 @@ export function repeatedMiss(
     const isHere = isNearlyAt(distanceM, solution.distanceM);
     const isOvertaken = later.some((other) => isNearlyAt(distanceM, other.distanceM));
     if (!isHere && (isOvertaken || !isBeyond(solution.inputs.zeroDistanceM, distanceM))) continue;
-    const isOfFormerZero = result.shot.usedAt <= zeroedAt;
+    const isOfFormerZero = result.shot.usedAt <= zeroedAt || !hasSameZero(result.shot, solution);
     if (isOfFormerZero && !tellsOfFlight(result.shot)) continue;
     const read = readResult(solution, result);
     if (!read) continue;

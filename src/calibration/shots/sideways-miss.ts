@@ -7,7 +7,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { hasSameZero, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /** The last result at about this distance that went beside by more than its wind can have done. */
 export function sidewaysMiss(
@@ -17,6 +17,7 @@ export function sidewaysMiss(
   zeroedAt = '',
 ): RepeatedMiss | null {
   for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
+    if (!hasSameZero(result.shot, solution)) continue;
     const { target, snapshot } = result.shot;
     const missedRad = missedSidewaysRad(result);
     if (missedRad === null || !isNearlyAt(target.distanceM, solution.distanceM)) continue;

@@ -2,7 +2,7 @@ import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
-import type { CalibrationLedger } from '../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameRound } from './same-round';
 
@@ -64,7 +64,11 @@ export function leastOf(missingRads: readonly number[]): number {
   return low > 0 ? low : Math.min(high, 0);
 }
 
-/** The results of this ammunition whose clicks count from the same zero as a solution's, the latest first. */
+/** Whether the clicks of a shot count from the distance at which the rifle is zeroed by now. */
+export const hasSameZero = ({ snapshot }: UsedSolutionShotEvent, { inputs }: BallisticSolution): boolean =>
+  snapshot.calculation.inputs.zeroDistanceM === inputs.zeroDistanceM;
+
+/** The results of this ammunition in a solution's clicks, the latest first. */
 export const resultsFor = (
   ledger: CalibrationLedger,
   { rifleId, inputs }: BallisticSolution,
@@ -73,13 +77,12 @@ export const resultsFor = (
 ): ShotResult[] =>
   ledger.shotEvents
     .filter(({ snapshot, usedAt }) => {
-      const { zeroDistanceM, clickUnit, clickValue } = snapshot.calculation.inputs;
+      const { clickUnit, clickValue } = snapshot.calculation.inputs;
       return (
         usedAt > zeroedAt &&
         snapshot.rifle.id === rifleId &&
         snapshot.load.id === load.id &&
         isSameRound(snapshot.load, load) &&
-        zeroDistanceM === inputs.zeroDistanceM &&
         clickUnit === inputs.clickUnit &&
         clickValue === inputs.clickValue
       );

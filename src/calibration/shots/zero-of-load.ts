@@ -317,7 +317,38 @@ function turnSince(
     const result = isOfThisZero && disprovedBy(flightLedger(document), missed);
     if (result && result.shot.usedAt > at) return { missed, result };
   }
-  return undefined;
+  const knocked = [...lastOfLoads.values()].find(
+    (miss) =>
+      miss.shot.usedAt > at && doesSurelyMiss(miss) && hadHit(document, results, miss, last?.at ?? ''),
+  );
+  return knocked && { result: knocked, isKnocked: true };
+}
+
+const doesSurelyMiss = ({ missingClicks: { elevation, wind, isWindOpen } }: ZeroResult): boolean =>
+  elevation !== 0 || (wind !== 0 && !isWindOpen);
+
+/** Whether a load that misses was known to hit there before, and since the scope was last turned. */
+function hadHit(
+  { zeroings }: LocalData,
+  results: readonly ZeroResult[],
+  { shot: { usedAt, snapshot } }: ZeroResult,
+  since: string,
+): boolean {
+  const isBefore = (at: string) => at >= since && at < usedAt;
+  const { rifle, load } = snapshot;
+  return (
+    zeroings.some(
+      (said) =>
+        said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses && isBefore(said.at),
+    ) ||
+    results.some(
+      ({ shot, missingClicks }) =>
+        shot.snapshot.load.id === load.id &&
+        isSameRound(shot.snapshot.load, load) &&
+        isBefore(shot.usedAt) &&
+        isHitAtZero(missingClicks),
+    )
+  );
 }
 
 /** What was last found out of the load at any zero of its rifle, if that was a hit. */

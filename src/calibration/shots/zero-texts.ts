@@ -76,19 +76,23 @@ function changeSinceZeroed({
 const shotOn = (name: string, at: string): string => `the scope was shot on ${name} on ${dayText(at)}`;
 
 /** What was shot since, from which only the shooter knows whether the scope was turned. */
-function turnText({ rifles, loads }: LocalData, { missed, result }: SeenTurn): string {
+function turnText({ rifles, loads }: LocalData, { missed, result, isKnocked }: SeenTurn): string {
   const { rifle, load } = result.shot.snapshot;
+  const now = loads.find(({ id }) => id === load.id);
+  const loadName = now ? nameAmong(loads, now) : load.name;
+  if (isKnocked) {
+    return `Since then ${loadName}, which had hit there, too, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. Was the scope moved?`;
+  }
   if (!missed) {
     const { name } = rifles.find(({ id }) => id === rifle.id) ?? rifle;
     return `Since then, ${shotOn(name, firedAt(result.shot))}.`;
   }
-  const now = loads.find(({ id }) => id === load.id);
   const [first, then] = [missed, result].map(({ shot }) => dayText(firedAt(shot)));
   const [before, after] = [missed, result].map(
     (each: ShotResult) => `${hitText(each, true)} at ${each.shot.target.distanceM} m`,
   );
   const day = first === then ? '' : ` on ${first}`;
-  return `With ${now ? nameAmong(loads, now) : load.name}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
+  return `With ${loadName}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
 }
 
 /** How a load misses at its rifle's zero; empty where that isn't known. */

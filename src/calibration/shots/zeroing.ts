@@ -42,6 +42,8 @@ export interface SeenTurn {
   missed?: ZeroResult;
   /** Where a load of this rifle went otherwise than before, or what was shot on the other one. */
   result: ShotResult;
+  /** It misses, and had hit: the scope may have been knocked, and nobody has zeroed it since. */
+  isKnocked?: boolean;
 }
 
 /** A zeroing that its owner tells of, or that shots speak for. */

@@ -59,3 +59,14 @@ test('a doubt tells a neighbour’s value in the chosen unit, too', () => {
     '5.2 gr is too little for 815 m/s (2673.9 fps). Grams?',
   );
 });
+
+test.each([
+  ['2553 fps was right with 43.7 gr. Is it with 42.3 gr?', undefined, 'Is it with 42.3 gr?'],
+  ['2553 fps is too slow beside 43.7 gr. Metres per second?', '8376', 'Is it right?'],
+])('“%s” ends whole in metres per second', (message, instead, end) => {
+  const units = { ...createDefaultSettings(), velocityUnit: 'mps' as const };
+  const velocity = numberField('velocity', 'Velocity', { unit: 'fps' });
+  const doubt = { key: 'velocity', mayStand: true, message, instead };
+  const told = seenProblem(seenIn(units)(velocity), doubt, '778.2', units, () => false);
+  expect(told.message).toMatch(new RegExp(`${end.replace(/[.?]/g, "\\$&")}$`));
+});

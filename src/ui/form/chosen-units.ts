@@ -222,6 +222,8 @@ export function seenProblem(
   if (problem.isBeside)
     return { ...problem, message, instead: problem.instead && shownText(seen, problem.instead) };
   const isOwn = isSound(typed);
+  // It offers nothing that would be in the other unit.
+  if (!isOwn && !problem.instead) return { ...problem, message };
   return {
     ...problem,
     message: askingInstead(message, isOwn ? `Is it in ${field.unit}?` : 'Is it right?'),

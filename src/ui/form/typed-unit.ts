@@ -169,8 +169,8 @@ export function namesUnit(typed: string, unit = ''): boolean {
   return number !== '' && (isIn(unit) || inOther(typed, unit) !== undefined);
 }
 
-/** With what is said of it. */
-const LAST_QUESTION = /([^.?]*)\?[^?]*$/;
+/** With what is said of it. The point of "43.7 gr" ends no sentence. */
+const LAST_QUESTION = /((?:[^.?]|\.(?=\d))*)\?[^?]*$/;
 
 /** The question that a doubt ends with, in other words. */
 export const askingInstead = (message: string, question: string): string =>
