@@ -92,6 +92,7 @@ test('of rounds from before recipes were kept, only their day is told once the l
 
 test.each([
   ['2026-05-02', 41.4],
+  ['2019-06-12', 41.4],
   ['2026-05-04', undefined],
   ['', undefined],
 ])(

@@ -101,10 +101,10 @@ export function otherRecipeOf(load: Remade, saved: SavedRounds): Driven | null |
     ...listOf(calibrationEvents).map((event) => membersOf(event).at),
     membersOf(appliedVelocity).appliedAt,
   ];
-  const times = [firedEarlier(saved), createdAt, ...applied.map(textOf)];
+  const times = [createdAt, ...applied.map(textOf)];
   const time = times.find((each) => each >= since);
   if (time === undefined) return null;
-  const then = recipeAt(load, time);
+  const then = recipeAt(load, (time === createdAt && firedEarlier(saved)) || time);
   return then !== load && isOtherRound(load, then) ? then : undefined;
 }
 
