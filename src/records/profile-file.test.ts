@@ -109,7 +109,7 @@ test('a copy is independent of the sender’s records and becomes the active pai
   expect(new Set(all).size).toBe(all.length);
 });
 
-test('a die setting of another load or rifle says so in the copy, also out of an older file', () => {
+test('a tool goes without its settings for other loads and rifles; those of an older file say whose they are', () => {
   const sender = senderDocuments();
   const die = { equipmentId: 'e1', title: 'Seater', rifleId: null, loadId: null };
   const equipmentSettings = [
@@ -126,13 +126,16 @@ test('a die setting of another load or rifle says so in the copy, also out of an
     friend.update(personalProfileCopy(JSON.stringify(file)).addTo);
     return friend.latest().equipmentSettings.map(({ title, value }) => `${title}: ${value}`);
   };
-  expect(titles(profile)).toEqual([
+  expect(titles(profile)).toEqual(['Seater: 3.10', 'Seater: 4.00']);
+  expect(JSON.stringify(profile)).not.toMatch(/Match C|Other/);
+  const older = { ...profile, equipmentSettings, otherOwners: { l2: 'Match C', r2: 'Other' } };
+  expect(titles(older)).toEqual([
     'Seater: 3.10',
     'Seater (of another load: Match C): 4.35',
     'Seater (of another rifle: Other): 4.15',
     'Seater: 4.00',
   ]);
-  expect(titles({ ...profile, otherOwners: undefined })[1]).toBe('Seater (of another load): 4.35');
+  expect(titles({ ...older, otherOwners: undefined })[1]).toBe('Seater (of another load): 4.35');
 });
 
 test.each([

@@ -68,7 +68,7 @@ const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
   fieldTimes: undefined,
 });
 
-/** The active pair as a file holds it. A tool goes with all its settings, each of which says whose it is. */
+/** The active pair as a file holds it, with its tools: their settings for other rifles and loads are nobody else’s business. */
 export function personalProfileExport(
   document: LocalData,
   calibratedBcG7: CalibratedBcG7,
@@ -89,11 +89,10 @@ export function personalProfileExport(
   );
   const usedToolIds = new Set(ownSettings.map(({ equipmentId }) => equipmentId));
   const equipment = document.reloadingEquipment.filter(({ id }) => usedToolIds.has(id));
-  const toolIds = new Set(equipment.map(({ id }) => id));
-  const settings = equipmentSettings.filter(({ equipmentId }) => toolIds.has(equipmentId));
   const pair = { rifleId: rifle.id, loadId: load.id };
-  const others = new Set(settings.map((setting) => otherOwnerOf(setting, pair)?.id));
-  const named = [...document.rifles, ...document.loads].filter(({ id }) => others.has(id));
+  const settings = equipmentSettings.filter(
+    (setting) => usedToolIds.has(setting.equipmentId) && !otherOwnerOf(setting, pair),
+  );
   return {
     format: PROFILE_FORMAT,
     exportedAt: nowIso(),
@@ -126,7 +125,6 @@ export function personalProfileExport(
     components: document.components.filter(({ id }) => componentIds.has(id)).map(withoutFieldTimes),
     equipment: equipment.map(withoutFieldTimes),
     equipmentSettings: settings.map(withoutFieldTimes),
-    otherOwners: Object.fromEntries(named.map(({ id, name }) => [id, name])),
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
     missAtZero: missAtZero(document, rifle, load) || undefined,
   };

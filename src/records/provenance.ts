@@ -61,7 +61,7 @@ export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
 /** Why nobody knows yet that a velocity is the load's: "measured with 41.5 gr Harrier". */
 export type VelocityGap = 'never measured' | `measured with ${string}`;
 
-const ANOTHER_BARREL = 'measured with another barrel';
+export const ANOTHER_BARREL = 'measured with another barrel';
 
 /** Undefined once somebody has measured it with the barrel that the rifle has, and with the load's recipe. */
 export function velocityGap(

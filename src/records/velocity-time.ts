@@ -1,10 +1,11 @@
 import { itemsById } from '../document/items/items';
 import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
-import { hadThisBarrel } from './barrel';
+import { latestMatchingApply } from './applied-values';
+import { hadThisBarrel, isOfThisBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { historyOf } from './former-recipes';
-import { isOfBarrel, velocityGap } from './provenance';
+import { ANOTHER_BARREL, isOfBarrel, velocityGap } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 
 /** The edited loads, which know since when they have their velocity and recipe. Whoever changes one needn't think of it. */
@@ -30,9 +31,11 @@ export function isOfFormerBarrel(
   sessions: readonly ChronographSession[],
 ): boolean {
   const { muzzleVelocityFps, createdAt, velocityAt = createdAt } = load;
-  return (
-    muzzleVelocityFps > 0 &&
-    !hadThisBarrel(rifle, (until) => velocityAt < until) &&
-    isOfBarrel(velocityGap(load, sessions, rifle))
-  );
+  if (!(muzzleVelocityFps > 0)) return false;
+  const gap = velocityGap(load, sessions, rifle);
+  const applied = latestMatchingApply(sessions, load.id, 'mean_v0', muzzleVelocityFps);
+  // Rounds of a former barrel stay that, whenever their velocity is put into the load.
+  return applied && !isOfThisBarrel(rifle, applied.session)
+    ? gap === ANOTHER_BARREL
+    : isOfBarrel(gap) && !hadThisBarrel(rifle, (until) => velocityAt < until);
 }

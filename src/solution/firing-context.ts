@@ -11,10 +11,12 @@ import { type DoubtfulG7, doubtfulG7 } from '../calibration/proposals/taken-over
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
+import { latestMatchingApply } from '../records/applied-values';
 import { assessLoadRifleCompatibility } from '../records/load-fit';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { errorText } from '../shared/error-text';
 import { rememberedFor } from '../shared/remembered';
+import { membersOf, numberOrNull } from '../shared/stored-values';
 
 /** The rifle and load that a solution is calculated with, and what it takes to choose and judge them. */
 export interface FiringContext extends CalculatedPair {
@@ -43,11 +45,21 @@ interface CalculatedPair {
   doubtfulG7: DoubtfulG7 | null;
   /** How warm it was when the calibrated values were shot that the solution uses. */
   calibratedAtC: readonly number[];
+  /** How warm it was when the velocity in use was measured, as far as its record or its session tells. */
+  velocityAtC: number | null;
 }
 
 /** Worked out once for the same records. */
 export const firingContext = rememberedFor<LocalData, FiringContext>(
-  ['rifles', 'loads', 'activeRifleId', 'activeLoadId', 'calibration', 'confirmedChanges'],
+  [
+    'rifles',
+    'loads',
+    'activeRifleId',
+    'activeLoadId',
+    'calibration',
+    'confirmedChanges',
+    'chronographSessions',
+  ],
   contextOf,
 );
 
@@ -70,6 +82,18 @@ function contextOf(document: LocalData): FiringContext {
   };
 }
 
+/** A fit in the air of its own rounds knows how warm it was when they were fired. */
+function velocityAtC(load: LoadProfile, { chronographSessions }: LocalData): number | null {
+  const { id, muzzleVelocityFps, muzzleVelocityTemperatureC } = load;
+  const applied = latestMatchingApply(chronographSessions, id, 'mean_v0', muzzleVelocityFps);
+  const { airOrigin, atmosphere } = membersOf(membersOf(applied?.session).apparentG7FitEvidence);
+  const isOfRounds = membersOf(airOrigin).isOfRounds === true;
+  return (
+    numberOrNull(muzzleVelocityTemperatureC) ??
+    (isOfRounds ? numberOrNull(membersOf(atmosphere).temperatureC) : null)
+  );
+}
+
 function calculatedPair(
   document: LocalData,
   rifle: RifleProfile | undefined,
@@ -82,6 +106,7 @@ function calculatedPair(
     outdatedValues: [],
     doubtfulG7: null,
     calibratedAtC: [],
+    velocityAtC: load ? velocityAtC(load, document) : null,
   };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
@@ -104,6 +129,7 @@ function calculatedPair(
       outdatedValues: outdated,
       doubtfulG7: doubtfulG7(document, load),
       calibratedAtC: shotAtC,
+      velocityAtC: velocityAtC(calibrated.load, document),
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

@@ -25,7 +25,11 @@ test.each<[string, { mach: number; muzzleVelocityFps?: number; elevationRadSigne
     ...flight,
     inputs: { muzzleVelocityFps },
   };
-  const notices = flightNotices(solution as BallisticSolution, { calibratedAtC: [] }, settings);
+  const notices = flightNotices(
+    solution as BallisticSolution,
+    { calibratedAtC: [], velocityAtC: null },
+    settings,
+  );
   expect(notices.map(({ aloud }) => aloud.doubt)).toEqual(doubts);
 });
 
@@ -33,11 +37,12 @@ test.each([
   [
     'shot in the cold and used in the heat',
     [-20],
-    undefined,
+    null,
     26,
     /^The calibration was shot at -20.°C\. At 26.°C the load is faster, and may hit high/,
   ],
   ['shot and used in spring', [12], 14, 21, /^$/],
+  ['measured again in the heat', [12], 30, 32, /^$/],
   [
     'with a velocity of summer',
     [],
@@ -45,10 +50,13 @@ test.each([
     2,
     /^The muzzle velocity was measured at 30.°C\. At 2.°C the load is slower, and may hit low/,
   ],
-])('a load that was %s', (_, calibratedAtC, muzzleVelocityTemperatureC, temperatureC, text) => {
-  const calibratedLoad = { ...exampleLoad, muzzleVelocityTemperatureC };
+])('a load that was %s', (_, calibratedAtC, velocityAtC, temperatureC, text) => {
   const environment = { ...createDefaultEnvironment(), temperatureC };
   const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
-  const notices = flightNotices(solution, { calibratedLoad, calibratedAtC }, settings);
+  const notices = flightNotices(
+    solution,
+    { calibratedLoad: exampleLoad, calibratedAtC, velocityAtC },
+    settings,
+  );
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
 });

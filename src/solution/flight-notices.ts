@@ -21,7 +21,7 @@ const MOST_TURNED_RAD = 0.045;
 /** By then the powder has changed the clicks at 600 m by one or several. */
 const OTHER_TEMPERATURE_C = 15;
 
-type Measured = Pick<FiringContext, 'calibratedLoad' | 'calibratedAtC'>;
+type Measured = Pick<FiringContext, 'calibratedLoad' | 'calibratedAtC' | 'velocityAtC'>;
 
 export function flightNotices(
   solution: BallisticSolution,
@@ -50,16 +50,18 @@ export function flightNotices(
 /** Powder burns slower in the cold. What was measured there has that in it, and so has a G7 that was fitted to such shots. */
 function temperatureNotices(
   { loadId, inputs }: BallisticSolution,
-  { calibratedLoad: load, calibratedAtC }: Measured,
+  { calibratedLoad: load, calibratedAtC, velocityAtC }: Measured,
   units: DocumentSettings,
 ): FlightNotice[] {
   const nowC = numberOrNull(inputs.environment?.temperatureC);
   if (nowC === null || load?.id !== loadId) return [];
   const isOther = (thenC: number | null): thenC is number =>
     thenC !== null && Math.abs(thenC - nowC) >= OTHER_TEMPERATURE_C;
+  // Whoever has measured it in such weather since knows how fast it is there.
+  if (velocityAtC !== null && !isOther(velocityAtC)) return [];
   const sources: [what: string, thenC: number | null | undefined][] = [
     ['calibration was shot', calibratedAtC.find(isOther)],
-    ['muzzle velocity was measured', numberOrNull(load.muzzleVelocityTemperatureC)],
+    ['muzzle velocity was measured', velocityAtC],
   ];
   return sources.flatMap(([what, thenC = null]): FlightNotice[] => {
     if (!isOther(thenC)) return [];
