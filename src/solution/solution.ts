@@ -114,7 +114,8 @@ export function createSolution({ documents, session, platform, navigation, subje
     const document = documents.latest();
     const now = cardNow(document);
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
-    card.setState(next);
+    // Whatever the card of an earlier solution says beside that goes with it.
+    card.setState(next, true);
     const { dial, shotOn, solutionAt } = next;
     const isTyped = dial !== null || shotOn !== undefined;
     unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, solutionAt } : null);
@@ -155,8 +156,8 @@ export function createSolution({ documents, session, platform, navigation, subje
 
   function openDoubts() {
     if (unreadable.faults().length > 0) return null;
-    const { environment, environmentProvenance: provenance, settings } = documents.latest();
-    const question = conditionsQuestion({ environment, provenance }, settings);
+    const { environment, environmentProvenance: provenance, lastSolution, settings } = documents.latest();
+    const question = conditionsQuestion({ environment, provenance, lastSolution }, settings);
     return question?.message === confirmedDoubts ? null : question;
   }
 
