@@ -46,11 +46,19 @@ const ResultSection = ({ place, children }: { place?: Ref<View>; children: React
   </Section>
 );
 
-export const NoPendingResults = () => (
-  <ResultSection>
-    <Empty text="No used solutions are waiting. On the Solution tab, calculate and press I USED / SHOT THIS SOLUTION before changing distance." />
-  </ResultSection>
-);
+export function NoPendingResults() {
+  const { navigation } = useCore();
+  return (
+    <ResultSection>
+      <Empty text="No used solutions are waiting. On the Solution tab, calculate and press I USED / SHOT THIS SOLUTION before changing distance. For a hit out of an old notebook, press SHOT ON AN EARLIER DAY there first." />
+      <Button
+        label="OPEN SOLUTION"
+        onPress={() => navigation.goTo({ tab: 'solution' })}
+        variant="secondary"
+      />
+    </ResultSection>
+  );
+}
 
 /** Stands beside a saved result while another one is typed for it. */
 export const BegunCorrection = () => (
