@@ -5,6 +5,7 @@ import type { SuggestionField } from '../../ballistics/environment/provenance';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import { clickText, markedClick } from '../../records/scope-click';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
@@ -360,11 +361,14 @@ export function resultCard(
   const environment = { ...shot.snapshot.environment };
   const [airThen, windThen] = [airOfShot(environment, shot.snapshot), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
+  const { actualInitialDial: dial } = shot;
+  const click = clickText(dial.clickUnit, markedClick(dial));
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
     `Fired ${firedAtText(shot)}${formerSetupText(shot, rifle, components)}`,
+    `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size &&
