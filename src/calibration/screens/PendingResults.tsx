@@ -154,6 +154,11 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     else onDone();
   }
 
+  function keepFor(shotId: string) {
+    result.keepForNext(shotId, entries);
+    form.guide.goTo(FORM_TOP);
+  }
+
   function save() {
     if (!shot || !form.check()) return;
     const saveAs = (answered: ResultEntries) => savePendingObservation(shot.id, answered, correctedId, goOn);
@@ -208,13 +213,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {shot && canBeMistake(ledger, shot) && (
           <Button
             label="RECORDED BY MISTAKE"
-            onPress={() =>
-              recordMistake(
-                shot,
-                goOn,
-                isBegun(entries) ? () => result.keepForNext(shot.id, entries) : undefined,
-              )
-            }
+            onPress={() => recordMistake(shot, goOn, isBegun(entries) ? () => keepFor(shot.id) : undefined)}
             variant="ghost"
           />
         )}

@@ -170,7 +170,7 @@ export function orphanText(
   const name = shot ? `The shot at ${distanceOf(shot, settings)}` : 'The shot that you typed this for';
   const isItself = choices.some(({ id }) => id === shot?.id);
   const ways = [
-    wasMistake && 'record the shot again on the Solution tab and enter it there',
+    wasMistake && 'record the shot again on the Solution tab and enter this for it',
     isItself && 'choose that shot to correct its result',
     choices.length > (isItself ? 1 : 0) && 'choose another one that it belongs to',
   ].filter(Boolean);
