@@ -1188,7 +1188,7 @@ test('a rifle whose loads were all made for its former barrel leads to them, in 
 });
 
 test('a hit from an old notebook counts from its own day', async () => {
-  const { core, answer } = openTab();
+  const { core, answer, time } = openTab();
   await press('CALCULATE + ANNOUNCE');
   await press('SHOT ON AN EARLIER DAY');
   const shots = () => core.documents.latest().calibration.shotEvents;
@@ -1203,9 +1203,10 @@ test('a hit from an old notebook counts from its own day', async () => {
   const saved = saveShotResult(core.documents.latest().calibration, shot!.id, entries, nowIso());
   expect(saved).toMatchObject({ dopeRecord: { observedAt: '2011-10-12' } });
 
-  // The next solution is of today, whatever is typed on its card.
-  await press('CALCULATE + ANNOUNCE');
-  type('Actual elevation dial', '3');
+  // The next one is of today again, also once its dial was typed.
+  act(() => time.pass(1000));
+  await press('RECALCULATE CURRENT SETUP');
+  type('Actual elevation dial', '7');
   expect(screen.queryByLabelText('Date shot')).toBeNull();
 });
 
