@@ -188,11 +188,14 @@ export function createCalibration(core: Core) {
       } else save();
     },
 
-    /** For a shot that was never fired as recorded; `then` follows once that is stored. */
-    recordMistake: (shot: UsedSolutionShotEvent, then?: () => void) =>
-      ask(dialogs, mistakeQuestion(documents.latest().calibration, shot), () => {
-        if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at), withResult)) then?.();
-      }),
+    /** For a shot that was never fired as recorded; `then` follows once that is stored, or `keepResult` for whoever records it again. */
+    recordMistake(shot: UsedSolutionShotEvent, then?: () => void, keepResult?: () => void): void {
+      const record = (next?: () => void) => {
+        if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at), withResult)) next?.();
+      };
+      const onAgain = keepResult && (() => record(keepResult));
+      ask(dialogs, mistakeQuestion(documents.latest().calibration, shot, onAgain), () => record(then));
+    },
 
     endCalibration,
     askOfMissAfterFit,

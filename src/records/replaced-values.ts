@@ -258,7 +258,7 @@ function unsentText(document: LocalData, { unsent, parts = [], development = [] 
   }
   if (development.length > 0) told.push(`Changed in LOAD DEVELOPMENT: ${listed(development)}.`);
   return [
-    'This was changed on this phone before you signed in. If it wasn’t you, put it right: it goes to your other phones once you have read this.',
+    'This was changed on this phone before you signed in. If it wasn’t you, put it right. Until you have read this, nothing that is changed on this phone goes to your other ones.',
     ...told,
   ].join('\n');
 }

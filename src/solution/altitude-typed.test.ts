@@ -19,7 +19,7 @@ test.each([
 
 test('an altitude without its unit is known, too, and what was fetched is no slip', () => {
   const doubt = (value: number, from = provenance) =>
-    conditionDoubt('pressureHpa', value, settings, { environment, provenance: from });
+    conditionDoubt('pressureHpa', value, settings, { environment, provenance: from })?.message;
   expect(doubt(2400)).toMatch(/Is 2400 your altitude in metres\? The air there usually weighs about 756/);
   const pressureHpa = { ...provenance.fields.pressureHpa, source: 'internet_suggestion' as const };
   const fetched = { ...provenance, fields: { ...provenance.fields, pressureHpa } };

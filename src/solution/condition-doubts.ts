@@ -1,13 +1,16 @@
 import { shotAngleText } from '../ballistics/condition-fields';
-import type { Environment } from '../ballistics/environment/environment';
+import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Notice } from '../core/asking';
-import type { DocumentSettings } from '../document/local-data';
+import type { DocumentSettings, LocalData } from '../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE } from '../records/plausible/plausible';
+import { roundTo } from '../shared/numbers';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import { dayText } from '../shared/times';
-import { distanceText, pressureText, temperatureText, windText } from '../shared/units';
+import { displayPressure, distanceText, pressureText, temperatureText, windText } from '../shared/units';
+import type { Doubt } from '../ui/form/fields';
 import { askingInstead } from '../ui/form/typed-unit';
 import { airAtAltitude } from './altitude-typed';
 
@@ -25,24 +28,48 @@ const MEASURES: {
   shotAngleDeg: ['shotAngleDeg', (degrees) => `${degrees} degrees`],
 };
 
+/** The conditions, and what clicks were last calculated with. */
+export type KnownConditions = TracedEnvironment & Partial<Pick<LocalData, 'lastSolution'>>;
+
 /** Why a condition looks mistyped, in the unit that it was typed in. */
 export function conditionDoubt(
   condition: Condition,
   value: unknown,
   units: Units,
-  { environment, provenance }: TracedEnvironment,
-): string | undefined {
+  { environment, provenance, lastSolution }: KnownConditions,
+): Doubt | undefined {
   const [measure, say] = MEASURES[condition] ?? [];
   // What was fetched is no slip of a finger.
   if (!measure || !say || provenance.fields[condition].source === 'internet_suggestion') return undefined;
   // Nobody shoots steeper down than up, and a minus is no word for it.
   const told = condition === 'shotAngleDeg' ? Math.abs(numberOr(value, 0)) : numberOr(value, 0);
   const [shown, stored] = [units, STORED_UNITS].map((chosen) => say(told, chosen));
-  const doubt = doubtOf(measure, told, { typed: shown === stored ? undefined : shown })?.message;
-  const air = condition === 'pressureHpa' && isAltitude(told, units) && airAtAltitude(told, units);
-  if (doubt) return air ? askingInstead(doubt, `Is ${told} your altitude in metres? ${air}`) : doubt;
-  if (condition === 'pressureHpa') return seaLevelDoubt(numberOr(value, 0), units, provenance);
-  return condition === 'shotAngleDeg' ? heightDoubt(numberOr(value, 0), units, environment) : undefined;
+  const doubt = doubtOf(measure, told, { typed: shown === stored ? undefined : shown });
+  if (doubt) {
+    const other = condition === 'pressureHpa' ? otherPressure(doubt, told, units) : undefined;
+    // As the field will show it.
+    const instead = doubt.instead && `${roundTo(Number(doubt.instead), 1)}`;
+    return other ?? { ...doubt, instead };
+  }
+  const message =
+    condition === 'pressureHpa'
+      ? seaLevelDoubt(told, units, provenance, lastSolution)
+      : condition === 'shotAngleDeg' && heightDoubt(numberOr(value, 0), units, environment);
+  return message ? { message } : undefined;
+}
+
+/** What else people type there: how high they are, or hectopascals while inches of mercury are shown. */
+function otherPressure({ message }: Doubt, told: number, units: Units): Doubt | undefined {
+  const air = isAltitude(told, units) && airAtAltitude(told, units);
+  if (air) return { message: askingInstead(message, `Is ${told} your altitude in metres? ${air}`) };
+  const typed = displayPressure(told, units.pressureUnit);
+  const { from, to } = PLAUSIBLE.pressureHpa;
+  return units.pressureUnit !== 'hpa' && typed >= from && typed <= to
+    ? {
+        message: askingInstead(message, 'Hectopascals?'),
+        instead: `${displayPressure(typed, units.pressureUnit)}`,
+      }
+    : undefined;
 }
 
 /** The air never weighs so much, and whoever sees inches of mercury types no thousands of hectopascals. */
@@ -70,29 +97,42 @@ function heightDoubt(
 /** More than the weather changes at one place, and less than 300 m of height do. */
 const WEATHER_HPA = 30;
 
-/** The weather report tells the pressure at sea level. What was fetched at a range tells how high it lies. */
+/** The weather report tells the pressure at sea level. What was fetched or calculated with at a range tells how high it lies. */
 function seaLevelDoubt(
   pressureHpa: number,
   units: Units,
   { fields: { pressureHpa: field } }: EnvironmentProvenance,
+  lastSolution?: BallisticSolution | null,
 ): string | undefined {
+  const isLess = (known: number | null): known is number => !!known && pressureHpa - known > WEATHER_HPA;
+  const asking = (why: string) =>
+    `${pressureText(pressureHpa, units)} may be the value for sea level: ${why}. Is it right?`;
   const fetched = numberOrNull(field.suggestionValue);
-  if (!fetched || !field.suggestionAt || pressureHpa - fetched <= WEATHER_HPA) return undefined;
-  const [typed, measured] = [pressureHpa, fetched].map((hpa) => pressureText(hpa, units));
-  return `${typed} may be the value for sea level: the air at your range weighed ${measured} on ${dayText(field.suggestionAt)}. Is it right?`;
+  if (field.suggestionAt && isLess(fetched)) {
+    return asking(
+      `the air at your range weighed ${pressureText(fetched, units)} on ${dayText(field.suggestionAt)}`,
+    );
+  }
+  const solved = numberOrNull(lastSolution?.inputs?.environment.pressureHpa);
+  // The example of a new phone is no range's.
+  if (!lastSolution || !isLess(solved) || solved === createDefaultEnvironment().pressureHpa) return undefined;
+  return asking(
+    `your last clicks were for ${pressureText(solved, units)}, on ${dayText(lastSolution.calculatedAt)}`,
+  );
 }
 
 const CONDITIONS = Object.keys(CONDITION_LIMITS) as Condition[];
 
 /** Asked before clicks are calculated with conditions that nobody shoots in. What is refused anyway is no question. */
 export function conditionsQuestion(
-  { environment, provenance }: TracedEnvironment,
+  known: KnownConditions,
   units: Units,
 ): (Notice & { first: Condition }) | null {
+  const { environment } = known;
   if (CONDITIONS.some((condition) => isRefused(condition, environment[condition]))) return null;
   const doubts = CONDITIONS.flatMap((condition) => {
-    const message = conditionDoubt(condition, environment[condition], units, { environment, provenance });
-    return message ? { condition, message } : [];
+    const doubt = conditionDoubt(condition, environment[condition], units, known);
+    return doubt ? { condition, message: doubt.message } : [];
   });
   const [first] = doubts;
   if (!first) return null;

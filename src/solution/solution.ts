@@ -155,8 +155,8 @@ export function createSolution({ documents, session, platform, navigation, subje
 
   function openDoubts() {
     if (unreadable.faults().length > 0) return null;
-    const { environment, environmentProvenance: provenance, settings } = documents.latest();
-    const question = conditionsQuestion({ environment, provenance }, settings);
+    const { environment, environmentProvenance: provenance, lastSolution, settings } = documents.latest();
+    const question = conditionsQuestion({ environment, provenance, lastSolution }, settings);
     return question?.message === confirmedDoubts ? null : question;
   }
 

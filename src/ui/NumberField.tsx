@@ -1,6 +1,9 @@
 import { useState } from 'react';
+import { View } from 'react-native';
 import { afterPress } from './after-press';
 import { Field, type FieldProps, KEYBOARDS } from './Field';
+import { DoubtAnswers } from './form/DoubtAnswers';
+import type { Doubt } from './form/fields';
 import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
 import { inUnit, namingUnit, unitNote } from './form/typed-unit';
 import { useEvent } from './use-event';
@@ -17,8 +20,8 @@ interface NumberFieldProps
   read?: (typed: string) => number | null;
   /** A text that is no number, and stood there when the field was shown last. */
   typedBefore?: string | null;
-  /** Why a value, in its stored unit, looks like a slip; told once the field is left. */
-  doubt?: (stored: number) => string | undefined;
+  /** Why a value, in its stored unit, looks like a slip, and what was meant as it would stand here; told once the field is left. */
+  doubt?: (stored: number) => Pick<Doubt, 'message' | 'instead'> | undefined;
   /** What somebody meant who typed another measure; told in place of the general sentence. */
   otherMeasure?: (typed: string) => string | undefined;
   /** What is said of an empty field, once it is left. */
@@ -75,29 +78,44 @@ export function NumberField({
   const fault = unreadable
     ? (otherMeasure?.(typed) ?? noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
     : undefined;
-  const doubted = focused ? undefined : value === null ? missing : doubt?.(value);
+  const doubted = focused || value === null ? undefined : doubt?.(value);
+  const problem = fault ?? error ?? (focused || value !== null ? doubted?.message : missing);
+  function enter(text: string) {
+    const number = read(text);
+    onChangeValue(number === null ? null : store(number), text);
+  }
   return (
-    <Field
-      {...field}
-      error={fault ?? error ?? doubted}
-      keyboardType={keyboardType}
-      note={noteOn(typed ?? '') ?? note}
-      onBlur={() => {
-        afterPress(leave);
-        onBlur?.();
-      }}
-      onChangeText={(text) => {
-        const number = read(text);
-        setTyped(text);
-        onChangeValue(number === null ? null : store(number), text);
-      }}
-      onFocus={() => {
-        setFocused(true);
-        setTyped(typed ?? shown);
-        onFocus?.();
-      }}
-      value={typed ?? shown}
-    />
+    <View>
+      <Field
+        {...field}
+        error={problem}
+        keyboardType={keyboardType}
+        note={noteOn(typed ?? '') ?? note}
+        onBlur={() => {
+          afterPress(leave);
+          onBlur?.();
+        }}
+        onChangeText={(text) => {
+          setTyped(text);
+          enter(text);
+        }}
+        onFocus={() => {
+          setFocused(true);
+          setTyped(typed ?? shown);
+          onFocus?.();
+        }}
+        value={typed ?? shown}
+      />
+      {doubted && problem === doubted.message && (
+        <DoubtAnswers
+          name={field.label}
+          onChange={enter}
+          onConfirm={() => {}}
+          problem={{ key: field.label, ...doubted }}
+          text={shown}
+        />
+      )}
+    </View>
   );
 }
 

@@ -129,7 +129,7 @@ export function buildUnclearReadback(
     const { environmentField } = VOICE_FIELDS[field];
     // An angle that is kept may not be possible at the new distance.
     const unsaid = field === 'shotAngleDegrees' ? environment.shotAngleDeg : null;
-    return conditionDoubt(environmentField, draft[field].value ?? unsaid, settings, traced) ?? [];
+    return conditionDoubt(environmentField, draft[field].value ?? unsaid, settings, traced)?.message ?? [];
   });
   return [...draft.blockingIssues, ...doubts, ...(kept ? [textsIn(language).kept(kept)] : [])].join(' ');
 }

@@ -136,6 +136,28 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         return own;
       },
     },
+    {
+      name: 'what waits there and was typed for the wrong rifle',
+      isThere: kind === 'load',
+      async go() {
+        const takeAlong = /^USE (?!THESE ENTRIES ).+ FOR /;
+        if (!(await toPage(page)) || !phone.sees(takeAlong)) return null;
+        const begun = phone.works.filter((work) => work.kind === 'load' && !work.isGuarded);
+        const waiting = begun.filter(
+          ({ owner }) =>
+            ledger.get(owner) && phone.reads(saying('You began .+ for ', nameOf(ledger.get(owner)!), '\\. ')),
+        );
+        const [work, ...others] = waiting;
+        if (!work || others.length > 0) return null;
+        const owner = toldOwner();
+        await phone.press(takeAlong);
+        if (!(await person.answer(work))) return null;
+        person.drop(...begun.filter((each) => each.owner === owner));
+        work.owner = owner;
+        work.barrel = undefined;
+        return { owner, isNew: true };
+      },
+    },
   ];
 }
 

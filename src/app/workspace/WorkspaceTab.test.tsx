@@ -417,6 +417,22 @@ test('giving up a load that was begun for one rifle leaves what was begun for th
   expect(field('Load name').value).toBe('Half a load');
 });
 
+test('a load that was typed for the wrong rifle goes along to the right one', async () => {
+  const { core, go, answer } = openWorkspace({ ...RECORD, activeLoadId: exampleLoad.id });
+  go({ tab: 'records', recordTab: 'loads' });
+  type('Load name', 'Typed too soon');
+  type('Muzzle velocity', '2700');
+  go({ tab: 'solution' });
+  await follow(/profile details/, 'CHANGE FIRING PROFILE', /^Spare rifle/, '+ CREATE LOAD FOR THIS RIFLE');
+  expect(field('Load name').value).toBe('');
+  await follow('USE TYPED TOO SOON FOR SPARE RIFLE');
+  await answer('YES, KEEP IT');
+  expect([field('Load name').value, field('Muzzle velocity').value]).toEqual(['Typed too soon', '2700']);
+  expect(screen.queryByText(/You began/)).toBeNull();
+  await follow('ADD LOAD');
+  expect(core.documents.latest().loads.at(-1)).toMatchObject({ name: 'Typed too soon', rifleId: spare.id });
+});
+
 test('a load being typed says where its rifle went when another phone puts that away', async () => {
   const { core, go } = openWorkspace();
   go({ tab: 'records', recordTab: 'loads' });

@@ -255,6 +255,28 @@ test('a slip is corrected in the history, too, where a single shot stands', () =
   expect(screen.getAllByRole('button', { name: /^CORRECT RESULT, / })).toHaveLength(1);
 });
 
+test('a shot that was fired with another load is recorded again, and its result goes along', () => {
+  const { core, elsewhere, answer, time } = openPage();
+  elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+25' }));
+  press('Show Observed evidence and exact used solution. 1 · latest 400 m · MEASURED IMPACT');
+  fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m, / }));
+  press('RECORDED BY MISTAKE');
+  answer('RECORD IT AGAIN');
+  screen.getByText(/^The shot at 400 m no longer waits .*: record the shot again on the Solution tab/);
+  time.pass(1000);
+  const again = elsewhere(({ fire }) => fire(400));
+  act(() => core.subject(createResultRequests).enterResult(again.id));
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
+  press('YES, ENTER IT HERE');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  const { dopeObservations } = core.documents.latest().calibration;
+  expect(dopeObservations.at(-1)).toMatchObject({
+    shotEventId: again.id,
+    rawEvidence: { canonicalImpact: { verticalMm: 250 } },
+  });
+  expect(screen.queryByText(/is still here/)).toBeNull();
+});
+
 test('a result on the wrong side is corrected where it is read back, and a shot of another distance gives its row back', () => {
   const { core, elsewhere, answer, time } = openPage();
   const row = () => rangeDayView(core.documents.latest().calibration)?.rows[0];

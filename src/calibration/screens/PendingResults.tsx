@@ -18,16 +18,18 @@ import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSettled } from '../ledger/shot-results';
+import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/dialled-entries';
 import { canBeMistake } from '../shots/mistake';
 import {
   deadCentreQuestion,
   type EntryBlock,
   entryBlocks,
+  isBegun,
   type ResultEntries,
   type SeenResult,
 } from '../shots/result-entries';
-import { orphanText, shotCard, shotLabels } from '../shots/shot-texts';
+import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { zeroOfLoad } from '../shots/zero-of-load';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
@@ -46,11 +48,19 @@ const ResultSection = ({ place, children }: { place?: Ref<View>; children: React
   </Section>
 );
 
-export const NoPendingResults = () => (
-  <ResultSection>
-    <Empty text="No used solutions are waiting. On the Solution tab, calculate and press I USED / SHOT THIS SOLUTION before changing distance." />
-  </ResultSection>
-);
+export function NoPendingResults() {
+  const { navigation } = useCore();
+  return (
+    <ResultSection>
+      <Empty text="No used solutions are waiting. On the Solution tab, calculate and press I USED / SHOT THIS SOLUTION before changing distance. For a hit out of an old notebook, press SHOT ON AN EARLIER DAY there first." />
+      <Button
+        label="OPEN SOLUTION"
+        onPress={() => navigation.goTo({ tab: 'solution' })}
+        variant="secondary"
+      />
+    </ResultSection>
+  );
+}
 
 /** Stands beside a saved result while another one is typed for it. */
 export const BegunCorrection = () => (
@@ -105,7 +115,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
-  const { shots, shot, orphan, correctedId } = result;
+  const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const blocks = entryBlocks(entries);
   const publishedCharges = useDocument((document) => document.publishedCharges);
@@ -144,6 +154,11 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     else onDone();
   }
 
+  function keepFor(shotId: string) {
+    result.keepForNext(shotId, entries);
+    form.guide.goTo(FORM_TOP);
+  }
+
   function save() {
     if (!shot || !form.check()) return;
     const saveAs = (answered: ResultEntries) => savePendingObservation(shot.id, answered, correctedId, goOn);
@@ -171,7 +186,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
       <ResultSection place={place}>
         {orphan && (
           <Text accessibilityRole="alert" style={recordStyles.warning}>
-            {orphanText(orphan.shot, shots, settings)}
+            {orphanText(orphan.shot, shots, settings, !!orphan.shot && isMistake(ledger, orphan.shot.id))}
           </Text>
         )}
         {correctedId && (
@@ -186,11 +201,21 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
           <UsedSolutionChoice chosen={shot} onChoose={result.choose} shots={shots} />
         )}
         {shot && <TextCard {...shotCard(shot, settings)} style={recordStyles.partSummary} />}
+        {waiting && (
+          <>
+            <Text style={textStyles.cardBody}>{waitingText(waiting.shot, settings)}</Text>
+            <Button label="YES, ENTER IT HERE" onPress={waiting.take} variant="secondary" />
+          </>
+        )}
         {blocks.map((block) => (
           <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
         ))}
         {shot && canBeMistake(ledger, shot) && (
-          <Button label="RECORDED BY MISTAKE" onPress={() => recordMistake(shot, goOn)} variant="ghost" />
+          <Button
+            label="RECORDED BY MISTAKE"
+            onPress={() => recordMistake(shot, goOn, isBegun(entries) ? () => keepFor(shot.id) : undefined)}
+            variant="ghost"
+          />
         )}
       </ResultSection>
     </Form>

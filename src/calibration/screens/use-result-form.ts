@@ -91,7 +91,8 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   // What was typed for one shot must never end at another one, which a sync has put in its place.
   const hasLostShot = (id: string) =>
     ![...pending, ...ledger.dopeObservations].some((known) => known.id === id);
-  const orphanedId = chosen ? undefined : Object.keys(begun).find(hasLostShot);
+  const lostId = Object.keys(begun).find(hasLostShot);
+  const orphanedId = chosen ? undefined : lostId;
   // Whoever looks at one shot must not enter its result for another, which a friend has fired meanwhile.
   const [seenId, see] = useState('');
   const proposed = latestOfToday(pending.filter(({ id }) => id === seenId)) ?? latestOfToday(pending);
@@ -132,6 +133,12 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       setDrafts((now) =>
         withEntries(now, shotId, { ...firstEntries(now, findShot(ledger, shotId)), ...known }),
       ),
+    /** The shot was recorded by mistake: what was entered for it waits until it is recorded again. */
+    keepForNext(shotId: string, known: ResultEntries): void {
+      const correctedId = correction?.correctedId ?? '';
+      setDrafts((now) => ({ ...withEntries(without(now, correctedId), shotId, known), chosenId: '' }));
+      setCorrection(null);
+    },
     /** The shot has got its result from elsewhere, and what was typed for it went along. */
     wentAlong: (shotId: string) => setDrafts((now) => without(now, shotId)),
   };
@@ -147,6 +154,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       saved,
       shots: [correction.shot],
       orphan: null,
+      waiting: null,
       open,
       choose,
       enter: (entered: Partial<ResultEntries>) =>
@@ -158,8 +166,8 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       },
     };
   }
-  const lostShot = orphanedId ? findShot(ledger, orphanedId) : undefined;
-  const canCorrect = lostShot && !isMistake(ledger, lostShot.id);
+  const lostShot = lostId ? findShot(ledger, lostId) : undefined;
+  const canCorrect = orphanedId && lostShot && !isMistake(ledger, lostShot.id);
   return {
     ...ofEachShot,
     entries,
@@ -171,6 +179,15 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     saved: undefined,
     /** What was typed has lost its shot: that has a result by now, or is gone. */
     orphan: orphanedId === undefined ? null : { shot: lostShot },
+    /** The same while a shot is chosen that nothing was entered for: it may belong to that. */
+    waiting:
+      lostId && chosen && !begun[chosen.id]
+        ? {
+            shot: lostShot,
+            take: () =>
+              setDrafts((now) => withEntries(without(now, lostId), chosen.id, now.begun[lostId] ?? entries)),
+          }
+        : null,
     open,
     choose,
     enter(entered: Partial<ResultEntries>): void {

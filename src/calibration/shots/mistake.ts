@@ -40,16 +40,21 @@ export function canBeMistake(
 export function mistakeQuestion(
   ledger: CalibrationLedger,
   { id, target, rangeDayRowId }: UsedSolutionShotEvent,
+  /** Does the same, and keeps what was entered for the shot. */
+  onAgain?: () => void,
 ): Question {
   const isOpenAgain = begunRangeDays(ledger).some(({ rows }) => rows.some((row) => row.id === rangeDayRowId));
   const facts = [
     `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
     isOpenAgain && 'Its row of the Range Day can be shot again.',
+    onAgain &&
+      'Was it fired with another load or in other air? RECORD IT AGAIN also keeps its result, for the shot that you then record on the Solution tab.',
   ];
   return {
     title: 'Recorded by mistake?',
     message: facts.filter(Boolean).join('\n\n'),
     confirm: 'RECORDED BY MISTAKE',
+    another: onAgain && { label: 'RECORD IT AGAIN', onPress: onAgain },
   };
 }
 

@@ -30,6 +30,7 @@ test('the history tells the results of one pair, the newest first', () => {
       /^Observed correction: \d+ UP \/ 0 clicks · \d\.\d{3} MOA elevation · 0\.000 MOA wind$/,
     ),
     `Fired ${firedAtText(near)}`,
+    `Dialled: ${near.actualInitialDial.elevationClicks} UP / 0 clicks of ¼ MOA`,
     'Shot at 24 °C, 900 hPa',
     'Group centre: V -20.0 mm · H 0.0 mm (manual)',
     'Group size: ES 31.5 mm · MR —',

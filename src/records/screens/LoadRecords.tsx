@@ -175,7 +175,7 @@ export function LoadRecords(screen: RecordScreenProps) {
             text="The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
           />
           {whose}
-          {!isStored && <BegunLoads document={document} recordForm={recordForm} />}
+          {!isStored && <BegunLoads dialogs={screen.dialogs} document={document} recordForm={recordForm} />}
           <CartridgeOfLoad dialogs={screen.dialogs} document={document} recordForm={recordForm} />
           {!isStored && isUntouched && like && (
             <Button

@@ -70,8 +70,13 @@ export interface RecordForm<Form, Item = never> {
   nameBegunFor(rifleId: string): string | undefined;
   /** Keeps the stored record as it is, and makes a new one of the entries. */
   saveAsNew(): void;
-  /** Goes on with these entries as a new record, maybe of another rifle. The stored one stays as it is. */
-  takeAlong(form: Form): void;
+  /** The new record that waits for this rifle. */
+  begunFor(rifleId: string): RecordDraft<Form>;
+  /**
+   * Goes on with these entries as a new record, maybe of another rifle. A stored one that they come from stays as it is, and a
+   * begun one waits no longer.
+   */
+  takeAlong(form: Form, from?: RecordDraft<Form>): void;
   /** Gives up what was entered, once the user says so, and begins a new record. */
   cancel(): void;
   /** The docked buttons. A new record can be begun again where there is something to give up. */
@@ -220,18 +225,20 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     form.guide.goTo(key);
   }
 
-  const toNew = waysToNew({
-    draft,
-    saving,
-    screen,
-    emptyForm,
-    begunAs: kept.begunAs,
-    begin(next) {
-      if (!isStored) kept.forget(draft);
-      show(next);
-    },
-    goTo: form.guide.goTo,
-  });
+  const waysFrom = (from: RecordDraft<Form>) =>
+    waysToNew({
+      draft: from,
+      saving,
+      screen,
+      emptyForm,
+      begunAs: kept.begunAs,
+      begin(next) {
+        if (!from.isStored) kept.forget(from);
+        show(next);
+      },
+      goTo: form.guide.goTo,
+    });
+  const toNew = waysFrom(draft);
 
   const answerRequest = useEvent(() => {
     if (!request) return;
@@ -331,7 +338,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     startFor: (rifleId) => leave(() => startNew(rifleId)),
     nameBegunFor: kept.nameBegunFor,
     saveAsNew: pressSaveAsNew,
-    takeAlong: toNew.takeAlong,
+    begunFor: (rifleId) => newRecord(undefined, rifleId),
+    takeAlong: (next, from = draft) => waysFrom(from).takeAlong(next),
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
       save: { label, disabled, onPress: () => save({ keepsUse: inUse !== '' }) },

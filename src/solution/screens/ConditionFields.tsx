@@ -2,17 +2,17 @@ import type { Ref } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { conditionField } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
-import type { EnvironmentProvenance } from '../../ballistics/environment/provenance';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
 import type { DocumentSettings } from '../../document/local-data';
 import { numberOrNull } from '../../shared/stored-values';
 import type { Focusable } from '../../ui/Field';
+import type { Doubt } from '../../ui/form/fields';
 import { SidedNumberField } from '../../ui/form/SidedNumberField';
 import { readPlainNumber, readTypedNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
 import { altitudeNote } from '../altitude-typed';
-import { conditionDoubt } from '../condition-doubts';
+import { conditionDoubt, type KnownConditions } from '../condition-doubts';
 import { isNeeded, type UnreadableConditions } from '../unreadable-conditions';
 
 export const RANGE_CONDITIONS: readonly Condition[] = [
@@ -26,9 +26,7 @@ export const RANGE_CONDITIONS: readonly Condition[] = [
 
 export const TRAJECTORY_REFINEMENTS: readonly Condition[] = ['shotAngleDeg', 'azimuthDeg', 'latitudeDeg'];
 
-export interface ConditionsProps {
-  environment: Environment;
-  provenance: EnvironmentProvenance;
+export interface ConditionsProps extends KnownConditions {
   settings: DocumentSettings;
   onEdit: (patch: Partial<Environment>) => void;
   /** The keyboard's own key was pressed. */
@@ -80,6 +78,7 @@ function ConditionField({
   control,
   environment,
   provenance,
+  lastSolution,
   settings,
   onEdit,
   onCalculate,
@@ -101,12 +100,13 @@ function ConditionField({
     onEdit({ [condition]: number ?? store(0) });
   }
 
-  function fault(value: number): string | undefined {
+  function fault(value: number): Doubt | undefined {
     const { min, max } = CONDITION_LIMITS[condition];
     const range = sides ? `at most ${display(max)}` : `from ${display(min)} to ${display(max)}`;
     const limits = `${label} must be ${range} ${suffix}.`;
-    const doubt = conditionDoubt(condition, value, settings, { environment, provenance });
-    return doubt ?? (isRefused(condition, value) ? limits : undefined);
+    const known = { environment, provenance, lastSolution };
+    const doubt = conditionDoubt(condition, value, settings, known);
+    return doubt ?? (isRefused(condition, value) ? { message: limits } : undefined);
   }
 
   const entry = {

@@ -294,6 +294,42 @@ test('clicks for conditions that nobody shoots in are asked about, once', async 
   screen.getByText('167 °F is hotter than anybody shoots in. Is it right?');
 });
 
+test.each([
+  ['Temperature', '70', {}, '21.1', { temperatureC: 21.1 }],
+  ['Pressure', '24.3', {}, '822.9', { pressureHpa: 822.9 }],
+  ['Pressure', '1016', { pressureUnit: 'inhg' as const }, '30', { pressureHpa: 30 * 33.8639 }],
+])(
+  '%s %s in another unit than the field’s is put right by one press',
+  async (label, typed, units, meant, stored) => {
+    const { core } = openTab({ ...PAIR, settings: { ...createDefaultData().settings, ...units } });
+    await press(/Range conditions/);
+    type(label, typed);
+    await press(`Change ${label} to ${meant}`);
+    expect(screen.getByLabelText(label)).toHaveProperty('value', meant);
+    const [[name, value] = ['', 0]] = Object.entries(stored);
+    expect(core.documents.latest().environment).toHaveProperty(name, expect.closeTo(value, 0));
+    expect(screen.queryByRole('button', { name: `Change ${label} to ${meant}` })).toBeNull();
+  },
+);
+
+test('a pressure that no weather explains is asked about beside that of the last clicks, once', async () => {
+  const { shown } = openTab();
+  await press(/Range conditions/);
+  const calculateAt = async (pressure: string) => {
+    type('Pressure', pressure);
+    await press('CALCULATE + ANNOUNCE');
+    return shown.length;
+  };
+  // Nobody has measured the example that stood there.
+  await press('CALCULATE + ANNOUNCE');
+  expect([await calculateAt('1002'), await calculateAt('829'), await calculateAt('1016')]).toEqual([0, 0, 1]);
+  expect(shown[0]?.message).toMatch(
+    /^1016.hPa may be the value for sea level: your last clicks were for 829.hPa, on /,
+  );
+  await act(async () => shown[0]?.buttons?.at(-1)?.onPress?.());
+  expect(await calculateAt('1016')).toBe(1);
+});
+
 test('a G1 coefficient that came past the forms gives no clicks before the shooter has called it right', async () => {
   const loads = [{ ...exampleLoad, bcG7: 0.62, bulletWeightGrains: 140, bulletDiameterInches: undefined }];
   const { core, shown } = openTab({ ...PAIR, loads });

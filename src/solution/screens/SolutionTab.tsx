@@ -115,10 +115,19 @@ function Setup({ onRestore }: Pick<SolutionTabProps, 'onRestore'>) {
 function useConditions(): ConditionsProps {
   const environment = useDocument((document) => document.environment);
   const provenance = useDocument((document) => document.environmentProvenance);
+  const lastSolution = useDocument((document) => document.lastSolution);
   const settings = useDocument((document) => document.settings);
   const { editConditions, calculate, unreadable } = useSubject(createSolution);
   useStore(unreadable.typed);
-  return { environment, provenance, settings, unreadable, onEdit: editConditions, onCalculate: calculate };
+  return {
+    environment,
+    provenance,
+    lastSolution,
+    settings,
+    unreadable,
+    onEdit: editConditions,
+    onCalculate: calculate,
+  };
 }
 
 function Conditions() {
