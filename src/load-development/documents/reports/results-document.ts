@@ -303,7 +303,7 @@ function analysisPages(
   const warning = step ? ladderWarning(roundCharges(revision, step, ofCharges)) : '';
   const above = warning && element('p', { class: 'warning' }, escapeHtml(warning));
   const overview = (title: string, metric: 'velocity' | 'group'): ReportPage[] => {
-    const drawn = graph(points, metric, ofCharges);
+    const drawn = graph(points, metric, units, ofCharges);
     return drawn ? [{ title: ofStep(title, model, analysis), body: above + drawn }] : [];
   };
   return [
