@@ -392,6 +392,23 @@ test('a completed Range Day says where its shots are, as an empty plan takes its
   );
 });
 
+test('a Range Day that ends while another load is in use says where it is, with the way there', () => {
+  const { core, elsewhere, lastDialog, answer } = openPage();
+  elsewhere(({ startDay, fire, enterResult }) => {
+    startDay({ 300: 'record_only' });
+    enterResult(fire(300));
+  });
+  const { activeLoadId, loads } = core.documents.latest();
+  const other = { ...loads[0]!, id: 'other', name: 'Hunting load' };
+  act(() =>
+    core.documents.update((document) => ({ ...document, loads: [...loads, other], activeLoadId: other.id })),
+  );
+  press('COMPLETE RANGE DAY');
+  expect(lastDialog()?.message).toMatch(/: 1 shot .* is kept with Range rifle \/ Match load, under /);
+  answer('USE THAT LOAD');
+  expect(core.documents.latest().activeLoadId).toBe(activeLoadId);
+});
+
 test('only the latest shot of today is taken for the one that was measured', () => {
   const { core, elsewhere, comeToFront, time } = openPage();
   const fire = (distanceM: number) => elsewhere((shooter) => shooter.fire(distanceM));

@@ -20,7 +20,7 @@ function answerAfter(rule: Partial<DevelopmentAnalysisRule>, ...executions: Shot
   const shot = shootStep(step, executions);
   const { pointAnalyses: points, candidates } = runDevelopmentAnalysis(shot);
   const analysed = { ...points[0]!, ...chosenFigures };
-  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed };
+  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed, distanceM: 50 };
   const answer = confirmationAnswer({ ...shot, step, rule: step.analysisRule, points, chosen });
   return { answer: answer.join(' '), isFound: candidates.length > 0 };
 }
@@ -35,7 +35,7 @@ test.each([
     'its step has no rule',
     {},
     [[{ ...group(12), ...velocities(2700, 2704) }]],
-    /a group of 12 mm and 2702 fps\. When you chose it: a group of 11 mm\. No rule for confirmations judges this step/,
+    /a group of 12 mm at 100 m \(0\.41 MOA\) and 2702 fps\. When you chose it: a group of 11 mm at 50 m \(0\.76 MOA\)\. No rule for confirmations judges this step/,
   ],
   [
     'the rule has no limits',
@@ -91,8 +91,10 @@ test('a velocity that was corrected since the choice is compared as it is now', 
     const rule = step!.analysisRule;
     return confirmationAnswer({ revision, step: step!, rule, runs, points: found.pointAnalyses, chosen })[0];
   };
-  expect(answer(2639)).toMatch(/ When you chose it: a group of 11 mm and 2664\.5 fps\.$/);
+  expect(answer(2639)).toMatch(
+    / When you chose it: a group of 11 mm at 100 m \(0\.38 MOA\) and 2664\.5 fps\.$/,
+  );
   expect(answer(2693)).toMatch(
-    / Before that: a group of 11 mm and 2691\.5 fps, as corrected since you chose it\.$/,
+    / Before that: a group of 11 mm at 100 m \(0\.38 MOA\) and 2691\.5 fps, as corrected since you chose it\.$/,
   );
 });
