@@ -33,19 +33,20 @@ type Figures = Pick<DevelopmentPointAnalysis, 'curatedGroupSizeMm' | 'curatedVel
 
 const mm = (size: number | null): string => `${roundTo(size ?? 0, 1)} mm`;
 
-/** Groups that were shot at different distances compare as angles only: " at 300 m (0.55 MOA)". */
-const seenFrom = (sizeMm: number | null, distanceM: number | null): string =>
+/** Groups that were shot at different distances compare as angles only: "48 mm or 0.55 MOA at 300 m". */
+const sizeAt = (sizeMm: number | null, distanceM: number | null): string =>
   distanceM
-    ? ` at ${distanceM} m (${roundTo((sizeMm ?? 0) / 1000 / distanceM / RADIANS_PER_MOA, 2)} MOA)`
-    : '';
+    ? `${mm(sizeMm)} or ${roundTo((sizeMm ?? 0) / 1000 / distanceM / RADIANS_PER_MOA, 2)} MOA at ${distanceM} m`
+    : mm(sizeMm);
 
 function figuresOf(
   { curatedGroupSizeMm: groups, curatedVelocity: velocity }: Figures,
   distanceM: number | null,
 ): string {
-  const sizes = groups.n === 1 ? `a group of ${mm(groups.mean)}` : `groups of ${mm(groups.mean)} on average`;
+  const size = sizeAt(groups.mean, distanceM);
+  const sizes = groups.n === 1 ? `a group of ${size}` : `groups averaging ${size}`;
   return listed([
-    ...(groups.n > 0 ? [sizes + seenFrom(groups.mean, distanceM)] : []),
+    ...(groups.n > 0 ? [sizes] : []),
     ...(velocity.mean === null ? [] : [`${roundTo(velocity.mean, 1)} fps`]),
   ]);
 }
