@@ -15,6 +15,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   windText?: string;
   /** What would have centred it besides, and the wind may have done as well. */
   untoldWind?: number;
+  /** What the clicks were rounded from. */
+  exactRad: Readonly<Record<'elevation' | 'wind', number>>;
 }
 
 /** Of a group, less is as likely the shooter's. */
@@ -73,7 +75,8 @@ export function missingAtZero(
   const explainedRad = Math.abs(windRad);
   const sidewaysRad = centredRad.wind - windRad;
   const wind = beyond(Math.max(leastRad, explainedRad), sidewaysRad);
-  if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true };
+  const exactRad = { elevation: elevationRad, wind: sidewaysRad };
+  if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true, exactRad };
   const besideMiss = {
     elevation: elevation === 0 ? beyond(0, elevationRad) : 0,
     wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
@@ -87,6 +90,7 @@ export function missingAtZero(
     besideMiss,
     windText,
     untoldWind: wholeClicks(centredRad.wind, click) - toldWind,
+    exactRad,
   };
 }
 

@@ -30,6 +30,16 @@ export function activeLoad(document: LocalData): LoadProfile | undefined {
   return isUsable ? load : undefined;
 }
 
+/** The document with another rifle and load in use, as far as they can be. */
+export const withPair = (
+  document: LocalData,
+  { rifleId, loadId }: Pick<PairInUse, 'rifleId' | 'loadId'>,
+) => ({
+  ...document,
+  activeRifleId: rifleId,
+  activeLoadId: loadId,
+});
+
 interface Misfit extends Notice {
   /** The record in which it is mended. */
   toMend: { kind: 'rifle' | 'load'; id: string };

@@ -52,15 +52,15 @@ export const correctionsOf = besideSolution((document, solution): readonly Corre
   if (solution.calibrationAdjustment) return [];
   const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
   const zero = zeroOfLoad(document, solution);
-  const zeroMiss = zero?.state === 'misses' ? atZero(zero.result, !!zero.word) : [];
-  return [
-    inLevelWind(solution, partsOf('elevation', 0, zeroMiss).clicks[0]),
-    ...zeroMiss,
-    spinDrift(solution, rifle?.twistDirection),
-  ].filter((correction) => correction !== null);
+  const driftRad = againstSpinDriftRad(solution, rifle?.twistDirection);
+  const zeroMiss = zero?.state === 'misses' ? atZero(zero.result, !!zero.word, solution, driftRad) : [];
+  const [included] = partsOf('elevation', 0, zeroMiss, unrounded).clicks;
+  return [inLevelWind(solution, included), ...zeroMiss, spinDrift(solution, rifle?.twistDirection)].filter(
+    (correction) => correction !== null,
+  );
 });
 
-const signed = ({ clicks, direction }: Clicks): number =>
+export const signed = ({ clicks, direction }: Clicks): number =>
   direction === 'DOWN' || direction === 'LEFT' ? 0 - clicks : clicks;
 const unrounded = (correction: Correction): number => correction.exactClicks ?? signed(correction);
 
@@ -174,18 +174,13 @@ function exactClicksOf(turret: Correction['turret'], solution: BallisticSolution
   return (moa * RADIANS_PER_MOA) / clickRadians(inputs);
 }
 
-/**
- * What to hold on one turret's scale: all that may be right, as far as only the shooter knows. Where clicks are coarse, a reticle
- * shows more than they do: `isExact` gives parts of them.
- */
+/** What to hold on one turret's scale, in parts of its clicks: all that may be right, as far as only the shooter knows. */
 export function holdsOf(
   turret: Correction['turret'],
   solution: BallisticSolution,
   corrections: readonly Correction[],
-  isExact: boolean,
 ): Clicks[] {
-  const solved = isExact ? exactClicksOf(turret, solution) : solvedDial(solution)[`${turret}Clicks`];
-  const { clicks, addedClicks } = partsOf(turret, solved, corrections, isExact ? unrounded : signed);
+  const { clicks, addedClicks } = partsOf(turret, exactClicksOf(turret, solution), corrections, unrounded);
   const holds = [0, addedClicks].flatMap((more) => clicks.map((each) => each + more));
   return [...new Set(holds)].map(turret === 'elevation' ? elevationOf : windOf);
 }
@@ -232,22 +227,43 @@ const windOf = (signedClicks: number): TurretClicks => ({
   direction: signedClicks < 0 ? 'LEFT' : 'RIGHT',
 });
 
-function atZero({ missingClicks }: ZeroResult, isSure: boolean): Correction[] {
-  const { elevation, wind } = clicksToCentre(missingClicks);
-  const why = (side: Side) => (isSure ? 'miss at the zero' : (`${side} at the zero` as const));
-  const corrections: Correction[] = [
-    { ...elevationOf(elevation), why: why(elevation > 0 ? 'low' : 'high') },
-    { ...windOf(wind), why: why(wind > 0 ? 'left' : 'right') },
+/** What a miss at the zero adds to this solution's clicks: the angles are added first, and rounded once. */
+function atZero(
+  { missingClicks }: ZeroResult,
+  isSure: boolean,
+  solution: BallisticSolution,
+  driftRad: number,
+): Correction[] {
+  const { inputs, elevationRadSigned, windageRadSigned } = solution;
+  const toCentre = clicksToCentre(missingClicks);
+  const added = (turret: Correction['turret'], solvedRad: number, solvedClicks: number): Correction[] => {
+    if (toCentre[turret] === 0) return [];
+    const missingRad = missingClicks.exactRad[turret];
+    const clicks = wholeClicks(solvedRad + missingRad, inputs) - solvedClicks;
+    // Too little for a click here is still held in the reticle.
+    if (clicks === 0 && !isSure) return [];
+    const [up, down] = turret === 'elevation' ? (['low', 'high'] as const) : (['left', 'right'] as const);
+    const why = isSure ? 'miss at the zero' : (`${missingRad > 0 ? up : down} at the zero` as const);
+    const told = turret === 'elevation' ? elevationOf(clicks) : windOf(clicks);
+    return [{ ...told, why, exactClicks: missingRad / clickRadians(inputs) }];
+  };
+  const windRad = windageRadSigned + driftRad;
+  return [
+    ...added('elevation', elevationRadSigned, solvedDial(solution).elevationClicks),
+    ...added('wind', windRad, wholeClicks(windRad, inputs)),
   ];
-  return corrections.filter(({ clicks }) => clicks > 0);
 }
 
 /** The clicks to dial on a slope where the wind doesn't follow it, in place of the large ones; `included`: what both have in them. */
 export function inLevelWind(solution: BallisticSolution, included = 0): Correction | null {
-  const clicks = levelWindClicks(solution);
-  if (clicks === null) return null;
-  const exactClicks = elevationsRad(solution)[1] / clickRadians(solution.inputs);
-  return { ...elevationOf(clicks + included), why: 'level wind', exactClicks: exactClicks + included };
+  if (levelWindClicks(solution) === null) return null;
+  const click = clickRadians(solution.inputs);
+  const exactClicks = elevationsRad(solution)[1] / click + included;
+  return {
+    ...elevationOf(wholeClicks(exactClicks * click, solution.inputs)),
+    why: 'level wind',
+    exactClicks,
+  };
 }
 
 /**

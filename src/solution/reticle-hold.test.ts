@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RADIANS_PER_MOA } from '../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Correction } from './beside-clicks';
 import { reticleHold } from './reticle-hold';
@@ -13,8 +13,8 @@ const low: Correction = { turret: 'elevation', why: 'low at the zero', clicks: 4
 
 test.each([
   ['6.4 MIL up · 0.3 MIL right', MIL_TURRET, 'moa', 3, []],
-  ['16 MOA up · 0.75 MOA right', MOA_TURRET, 'moa', 3, []],
-  ['4.65 MIL up', MOA_TURRET, 'mil', 0, []],
+  ['16 MOA up · 0.8 MOA right', MOA_TURRET, 'moa', 3, []],
+  ['4.7 MIL up', MOA_TURRET, 'mil', 0, []],
   // What is surely added is in it; what only the shooter knows is not.
   ['6.4 MIL up · 0.1 MIL right', MIL_TURRET, 'moa', 3, [drift]],
   ['6.4 MIL up · 0.2 MIL left', MIL_TURRET, 'moa', 0, [drift]],
@@ -26,26 +26,24 @@ test.each([
     inputs: turret,
     elevationClicks: 64,
     elevationDirection: 'UP',
+    elevationRadSigned: 64 * clickRadians(turret),
     windClicks,
     windDirection: windClicks === 0 ? 'CENTER' : 'RIGHT',
+    windageRadSigned: windClicks * clickRadians(turret),
   } as unknown as BallisticSolution;
   expect(reticleHold(solution, corrections, { angularUnit }).replaceAll('\u00a0', ' ')).toBe(hold);
 });
 
-test('where clicks are coarse, the angle itself is held', () => {
+test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes of it', (clickValue) => {
   const solution = {
-    inputs: { clickUnit: 'moa', clickValue: 1 },
-    elevationClicks: 6,
-    elevationDirection: 'UP',
+    inputs: { clickUnit: 'moa', clickValue },
     elevationRadSigned: 5.63 * RADIANS_PER_MOA,
-    windClicks: 1,
-    windDirection: 'RIGHT',
     windageRadSigned: 1.42 * RADIANS_PER_MOA,
   } as unknown as BallisticSolution;
   const held = (corrections: readonly Correction[], angularUnit: 'moa' | 'mil' = 'moa') =>
     reticleHold(solution, corrections, { angularUnit }).replaceAll('\u00a0', ' ');
   expect(held([])).toBe('5.6 MOA up · 1.4 MOA right');
   expect(held([], 'mil')).toBe('1.6 MIL up · 0.4 MIL right');
-  expect(held([{ ...drift, clicks: 1, exactClicks: -0.93 }])).toBe('5.6 MOA up · 0.5 MOA right');
-  expect(held([{ ...drift, clicks: 1, exactClicks: -1.41 }])).toBe('5.6 MOA up');
+  expect(held([{ ...drift, clicks: 1, exactClicks: -0.93 / clickValue }])).toBe('5.6 MOA up · 0.5 MOA right');
+  expect(held([{ ...drift, clicks: 1, exactClicks: -1.41 / clickValue }])).toBe('5.6 MOA up');
 });

@@ -1,14 +1,12 @@
-import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../document/local-data';
-import { angleText, inScopeUnit, MIL_PER_MOA } from '../shared/units';
-import { type Correction, holdsOf } from './beside-clicks';
-
-/** Nobody holds finer than a tenth of a MIL or a third of a MOA: such clicks say as much as the reticle. */
-const FINE_CLICK_MOA = 0.35;
+import { angleText, inScopeUnit } from '../shared/units';
+import { type Clicks, type Correction, holdsOf, signed } from './beside-clicks';
 
 /**
- * The solution as angles, for who holds them in the reticle: "8.1 MIL up · 0.6 MIL left". Empty where there is nothing to hold.
+ * The solution as angles, for who holds them in the reticle: "8.1 MIL up · 0.6 MIL left". Nobody holds finer than a tenth, and no
+ * turret's clicks matter there. Empty where there is nothing to hold.
  */
 export function reticleHold(
   solution: BallisticSolution,
@@ -17,25 +15,14 @@ export function reticleHold(
 ): string {
   const { inputs } = solution;
   const unit = inScopeUnit(settings, inputs);
-  const clickMoa = clickRadians(inputs) / RADIANS_PER_MOA;
-  const isCoarse = clickMoa > FINE_CLICK_MOA;
-  const tenthMoa = unit.angularUnit === 'mil' ? 0.1 / MIL_PER_MOA : 0.1;
-  const heldMoa = (clicks: number) =>
-    isCoarse ? Math.round((clicks * clickMoa) / tenthMoa) * tenthMoa : clicks * clickMoa;
+  const tenth = { clickUnit: unit.angularUnit === 'mil' ? 'mil' : 'moa', clickValue: 0.1 } as const;
+  const holdText = (hold: Clicks) => {
+    const tenths = Math.abs(wholeClicks(signed(hold) * clickRadians(inputs), tenth));
+    const moa = (tenths * clickRadians(tenth)) / RADIANS_PER_MOA;
+    return tenths === 0 ? '0' : `${angleText(moa, unit)}\u00a0${hold.direction.toLowerCase()}`;
+  };
   return (['elevation', 'wind'] as const)
-    .map((turret) =>
-      holdsOf(turret, solution, corrections, isCoarse).map(({ clicks, direction }) => ({
-        moa: heldMoa(clicks),
-        direction,
-      })),
-    )
-    .filter((holds) => holds.some(({ moa }) => moa > 0))
-    .map((holds) =>
-      holds
-        .map(({ moa, direction }) =>
-          moa === 0 ? '0' : `${angleText(moa, unit)}\u00a0${direction.toLowerCase()}`,
-        )
-        .join(' or '),
-    )
+    .map((turret) => [...new Set(holdsOf(turret, solution, corrections).map(holdText))].join(' or '))
+    .filter((holds) => holds !== '0')
     .join(' · ');
 }

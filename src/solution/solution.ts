@@ -16,6 +16,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
+import { withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
 import { isRecord } from '../shared/stored-values';
@@ -289,7 +290,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     selectLastPair: () =>
       documents.update((current) => {
         const { rifleId = '', loadId = '' } = current.lastPair ?? {};
-        return { ...current, activeRifleId: rifleId, activeLoadId: loadId };
+        return withPair(current, { rifleId, loadId });
       }),
 
     selectLoad,

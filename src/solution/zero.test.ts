@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { clickRadians } from '../ballistics/angles';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
@@ -103,6 +104,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
       return notice!.message;
     },
     sent: () => recordWith(MATCH),
+    sentFor: (distanceM: number) => recordWith(MATCH, distanceM),
     calibrate: () => shooter.calibrate(),
     /** Presses CHECK and gives that answer, or the one that the phone offers most; tells what was asked. */
     answer(load: typeof MATCH, label?: string, check = checkZero) {
@@ -150,14 +152,14 @@ test.each([
   ['-4', '1.2'],
   ['-1.2', '3'],
 ])(
-  'a result %s cm high and %s cm right names the clicks to zero the scope as the check of the zero and the next clicks do',
+  'a result %s cm high and %s cm right names the clicks to zero the scope as the check of the zero and the next clicks there do',
   (high, right) => {
     const { shoot, answer, besideClicks } = withTwoLoads({ windSpeedKmh: 10, windFromClock: 9 });
     const [afterSaving, dial] = /To zero the scope with this load, (.*?) and set .*/.exec(
       shoot(MATCH, 100, high, right),
     )!;
     expect(answer(MATCH, 'LATER')).toContain(afterSaving);
-    const [, ...added] = besideClicks(MATCH);
+    const [, ...added] = besideClicks(MATCH, 100);
     const clicksOf = (text: string) =>
       text.match(/\d+\s(UP|DOWN|LEFT|RIGHT)/g)!.map((each) => each.replace(/\s/, ' '));
     expect(added.flatMap(clicksOf)).toEqual(clicksOf(dial!));
@@ -447,6 +449,23 @@ test('clicks have a miss at the zero in them once its shooter says that the scop
   expect(besideClicks(MATCH)[0]).toMatch(/By your word, not zeroed since\.$/);
   shoot(MATCH, 100, '-8');
   expect(besideClicks(MATCH)[0]).toMatch(/Zeroed since\?$/);
+});
+
+test('a miss at the zero and the clicks that it is added to are rounded once, together', () => {
+  const { shoot, answer, sentFor } = withTwoLoads();
+  // 3.1 cm at 100 m are 4.3 clicks of a quarter MOA.
+  shoot(MATCH, 100, '3.1');
+  const roundedOff = (distanceM: number) => {
+    const document = sentFor(distanceM);
+    const solution = document.lastSolution!;
+    const click = clickRadians(solution.inputs);
+    const exact = solution.elevationRadSigned / click - 0.00031 / click;
+    return exact - dialsBeside(solution, correctionsOf(document, solution)).at(-1)!.elevationClicks;
+  };
+  const distances = [200, 250, 300, 350, 400, 450, 500, 550, 600, 650, 700];
+  const asked = distances.map(roundedOff);
+  answer(MATCH, 'NOT ZEROED SINCE');
+  for (const off of [...asked, ...distances.map(roundedOff)]) expect(Math.abs(off)).toBeLessThan(0.52);
 });
 
 test('a scope that was zeroed by the owner’s word is turned no second time by the shot that proves it', () => {

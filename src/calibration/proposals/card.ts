@@ -61,7 +61,7 @@ export interface ProposalCard {
   buttons: readonly CardButton[];
 }
 
-interface Pair {
+export interface Pair {
   rifle: RifleProfile;
   load: LoadProfile;
 }

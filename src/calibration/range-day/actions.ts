@@ -4,13 +4,22 @@ import type { Navigation } from '../../core/navigation';
 import type { Attempt } from '../../core/steps';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
+import { withPair } from '../../records/active-pair';
 import { distanceText } from '../../shared/units';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
+import { findRangeDay } from '../ledger/ledger-lookup';
 import type { LedgerSteps } from '../ledger/ledger-steps';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
 import type { Actor } from '../ledger/step';
-import { completedNotice, completeRangeDay, nextPlannedDistance, rangeDayView } from './controls';
+import {
+  completedNotice,
+  completeRangeDay,
+  hasCandidate,
+  nextPlannedDistance,
+  rangeDayView,
+} from './controls';
 import type { RangeDayPlanRow } from './draft';
+import { isPairInUse, pairName } from './pair-warning';
 import {
   appendPlannedTargetLinkRepair,
   repairQuestion,
@@ -54,12 +63,29 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
 
   const complete = (dayId: string) => takeTapByTap((ledger, actor) => completeRangeDay(ledger, dayId, actor));
 
+  /** A day that ends while another load is in use leaves nothing on the page. Whether it has told so. */
+  function tellOtherPage(dayId: string): boolean {
+    const document = documents.latest();
+    const day = findRangeDay(document.calibration, dayId);
+    if (!day || isPairInUse(document, day)) return false;
+    const notice = completedNotice(document.calibration, day, pairName(document, day));
+    if (isPairInUse(withPair(document, day), day)) {
+      ask(dialogs, { ...notice, confirm: 'USE THAT LOAD', cancel: 'STAY HERE' }, () =>
+        documents.update((current) => withPair(current, day)),
+      );
+    } else dialogs.show(notice);
+    return true;
+  }
+
   /** Asks until the answer is about what is open by then: a candidate may be frozen beneath the question. */
   function endEarly(dayId: string, then?: () => void, read?: Question): void {
     const question = rangeDayView(documents.latest().calibration)?.endEarly;
     if (question && question.message !== read?.message) {
       ask(dialogs, question, () => endEarly(dayId, then, question));
-    } else if (complete(dayId)) then?.();
+    } else if (complete(dayId)) {
+      if (then) then();
+      else tellOtherPage(dayId);
+    }
   }
 
   function calculateAt(targetDistanceM: number): void {
@@ -121,11 +147,11 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     },
 
     completeRangeDay(dayId: string): void {
+      if (!complete(dayId) || tellOtherPage(dayId)) return;
+      const { calibration } = documents.latest();
+      const day = findRangeDay(calibration, dayId);
       // A frozen candidate leads on to its blind result.
-      const isFrozen = rangeDayView(documents.latest().calibration)?.status === 'candidate_frozen';
-      if (complete(dayId) && !isFrozen) {
-        dialogs.show(completedNotice(documents.latest().calibration, dayId));
-      }
+      if (day && !hasCandidate(day)) dialogs.show(completedNotice(calibration, day));
     },
 
     /** For a day that can't be completed: asks first, telling what stays open. `then` follows once it has ended. */

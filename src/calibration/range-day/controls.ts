@@ -172,13 +172,17 @@ export function completeRangeDay(
   });
 }
 
-/** An empty plan takes the place of the day: its shots are elsewhere by then. */
-export function completedNotice(ledger: CalibrationLedger, dayId: string): Notice {
-  const day = findRangeDay(ledger, dayId);
-  const shots = day ? listRangeDayResultRows(day, ledger).filter(({ shotEventId }) => shotEventId) : [];
+export const hasCandidate = ({ events }: CalibrationRangeDay): boolean =>
+  events.some(({ type }) => type === 'candidate_frozen');
+
+/** An empty plan takes the place of the day: its shots are elsewhere by then. `otherPair`: whose page has them, if not this one. */
+export function completedNotice(ledger: CalibrationLedger, day: CalibrationRangeDay, otherPair = ''): Notice {
+  const shots = listRangeDayResultRows(day, ledger).filter(({ shotEventId }) => shotEventId);
+  const place = otherPair ? `with ${otherPair}` : 'on this page';
+  const told = `${day.name}: ${counted(shots.length, 'shot')} with what you entered ${shots.length === 1 ? 'is' : 'are'} kept ${place}, under IMMUTABLE DOPE HISTORY.`;
   return {
     title: 'Range Day completed',
-    message: `${day?.name}: ${counted(shots.length, 'shot')} with what you entered ${shots.length === 1 ? 'is' : 'are'} kept on this page, under IMMUTABLE DOPE HISTORY.`,
+    message: otherPair && hasCandidate(day) ? `${told} Its calibration proposal is there, too.` : told,
   };
 }
 

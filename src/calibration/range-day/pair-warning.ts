@@ -6,15 +6,24 @@ import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile'
 import { changedSincePlan } from './changed-since-plan';
 import { calibrationRangeDayStatus } from './lifecycle';
 
+type Pair = Pick<CalibrationRangeDay, 'rifleId' | 'loadId'>;
+
+export const isPairInUse = (document: LocalData, { rifleId, loadId }: Pair): boolean =>
+  activeRifle(document)?.id === rifleId && activeLoad(document)?.id === loadId;
+
+/** "Range rifle / Match load" */
+export function pairName({ rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>, pair: Pair): string {
+  const nameIn = (records: readonly { id: string; name: string }[], id: string) =>
+    records.find((record) => record.id === id)?.name ?? 'a deleted record';
+  return `${nameIn(rifles, pair.rifleId)} / ${nameIn(loads, pair.loadId)}`;
+}
+
 /** Why a shot fired now would not count for the Range Day; null when it would. */
 export function pairWarning(document: LocalData, day: CalibrationRangeDay): string | null {
   const rifle = activeRifle(document);
   const load = activeLoad(document);
-  if (rifle?.id !== day.rifleId || load?.id !== day.loadId) {
-    const nameIn = (records: readonly { id: string; name: string }[], id: string) =>
-      records.find((record) => record.id === id)?.name ?? 'a deleted record';
-    const planned = `${nameIn(document.rifles, day.rifleId)} / ${nameIn(document.loads, day.loadId)}`;
-    return `This Range Day was planned for ${planned}. Make that rifle and load active before you shoot its targets.`;
+  if (!rifle || !load || !isPairInUse(document, day)) {
+    return `This Range Day was planned for ${pairName(document, day)}. Make that rifle and load active before you shoot its targets.`;
   }
   const isFitAhead =
     calibrationRangeDayStatus(day) === 'active' &&

@@ -416,6 +416,33 @@ test('a completed Range Day says where its shots are, as an empty plan takes its
   );
 });
 
+test('a Range Day that ends while another load is in use says where it is, with the way there', () => {
+  const { core, elsewhere, lastDialog, answer } = openPage();
+  elsewhere(({ startDay, fire, enterResult, propose }) => {
+    startDay();
+    for (const distanceM of [300, 400]) enterResult(fire(distanceM));
+    propose();
+    enterResult(fire(500));
+  });
+  const { activeLoadId, loads } = core.documents.latest();
+  const other = { ...loads[0]!, id: 'other', name: 'Hunting load' };
+  const takeOther = () =>
+    act(() => core.documents.update((now) => ({ ...now, loads: [...loads, other], activeLoadId: other.id })));
+  takeOther();
+  press('COMPLETE RANGE DAY');
+  expect(lastDialog()?.message).toMatch(
+    /: 3 shots .* are kept with Range rifle \/ Match load, under .* Its calibration proposal is there, too\.$/,
+  );
+  answer('USE THAT LOAD');
+  expect(core.documents.latest().activeLoadId).toBe(activeLoadId);
+  expect(screen.queryByText(/waits for your decision/)).toBeNull();
+
+  takeOther();
+  screen.getByText('A calibration proposal for Range rifle / Match load waits for your decision.');
+  press('USE Match load');
+  expect(core.documents.latest().activeLoadId).toBe(activeLoadId);
+});
+
 test('only the latest shot of today is taken for the one that was measured', () => {
   const { core, elsewhere, comeToFront, time } = openPage();
   const fire = (distanceM: number) => elsewhere((shooter) => shooter.fire(distanceM));

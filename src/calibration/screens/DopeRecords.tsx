@@ -31,6 +31,7 @@ import { dopeHistory, firedAtText, resultCard } from '../shots/shot-texts';
 import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
+import { DecisionsElsewhere } from './DecisionsElsewhere';
 import { LinkedTarget } from './LinkedTarget';
 import { BegunCorrection, EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
@@ -118,6 +119,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       )}
       {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
       {cards.length > 0 && proposals}
+      {!day && <DecisionsElsewhere document={document} />}
       {photos}
       {!isResultDue && result.shots.length > 0 && <EarlierShots onChoose={enterResult} result={result} />}
       {!isResultDue && result.shots.length === 0 && <NoPendingResults />}

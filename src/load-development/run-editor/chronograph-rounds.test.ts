@@ -218,6 +218,14 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were loaded have no velocity yet');
 });
 
+test('at a single test point, the rounds are its own, whatever order was planned', () => {
+  const run = createRun(createReadyPlan([ladder(['41'])]));
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const session = parseLabradarEntries([reportFile([[2700], [2704]])]);
+  const { rounds } = shareOut({ run, step: { firingOrder: 'custom' }, snapshot }, session);
+  expect(rounds.map(({ testPointId }) => testPointId)).toEqual(Array(2).fill(run.results[0]!.testPointId));
+});
+
 test.each<[FiringOrder, string]>([
   ['round_robin', '312312'],
   ['ascending', '331122'],

@@ -305,7 +305,9 @@ export function shareOut(
   const lost = missedBefore(shots);
   const left = sumOf(lacking);
   const isEachKnown = measured + sumOf(lost) === left;
-  const planned = fired.step?.firingOrder ?? 'custom';
+  // At a single test point, every order is the same.
+  const onlyOrder = results.length === 1 ? 'ascending' : undefined;
+  const planned = onlyOrder ?? fired.step?.firingOrder ?? 'custom';
   const isSeries = isOneSeries(importData, ofPoints);
   const velocities = shots.flatMap((shot, i) => [
     ...Array<null>(isEachKnown ? lost[i]! : 0).fill(null),
@@ -320,7 +322,7 @@ export function shareOut(
   const isJudged = isAdded || (toldOrder === undefined && counted.size === 0 && !isSeries && noted === 0);
   const places = isAdded ? added : firedPlaces(results, planned, ofPoints);
   const otherOrder = isJudged ? orderBehind(velocities, places, fired, ofPoints) : null;
-  const order = toldOrder ?? (isSeries || otherOrder ? 'custom' : planned);
+  const order = onlyOrder ?? toldOrder ?? (isSeries || otherOrder ? 'custom' : planned);
   const turns = firedPlaces(results, order, ofPoints);
   let next = 0;
   let begun = -1;

@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { standingSelection } from '../model/analysis/decisions';
+import { distanceOf } from '../model/analysis/input';
 import { pointByNow } from '../model/analysis/run-analysis';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { named, recipeCharge } from '../model/plans/plan-powders';
@@ -58,6 +59,8 @@ export interface ChosenRounds {
   analysed: DevelopmentPointAnalysis;
   /** What the same shots say now: one may have been mistyped. */
   byNow: DevelopmentPointAnalysis;
+  /** How far away they were shot. */
+  distanceM: number | null;
 }
 
 /** The rounds that the owner last chose of another step, for whoever shoots them once more. */
@@ -71,7 +74,9 @@ export function chosenElsewhere(
   const { powderCharge: charge, point } = last?.rounds ?? {};
   const analysed = last?.analysis.pointAnalyses.find(({ testPointId }) => testPointId === point?.id);
   const byNow = last && pointByNow(last.analysis, point?.id, results);
-  return charge && analysed && byNow ? { charge, analysed, byNow } : undefined;
+  if (!last || !charge || !analysed || !byNow) return undefined;
+  const shot = results.runs.filter(({ id }) => last.analysis.selectedRunIds.includes(id));
+  return { charge, analysed, byNow, distanceM: distanceOf(shot) };
 }
 
 interface ChosenCharge {

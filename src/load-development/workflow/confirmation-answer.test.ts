@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { createDefaultSettings } from '../../document/settings';
+import { onTargetInChosenUnits } from '../../shared/units';
 import { analysisWithChosenPoint } from '../model/analysis/chosen-point';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
@@ -20,7 +22,7 @@ function answerAfter(rule: Partial<DevelopmentAnalysisRule>, ...executions: Shot
   const shot = shootStep(step, executions);
   const { pointAnalyses: points, candidates } = runDevelopmentAnalysis(shot);
   const analysed = { ...points[0]!, ...chosenFigures };
-  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed };
+  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed, distanceM: 50 };
   const answer = confirmationAnswer({ ...shot, step, rule: step.analysisRule, points, chosen });
   return { answer: answer.join(' '), isFound: candidates.length > 0 };
 }
@@ -35,7 +37,7 @@ test.each([
     'its step has no rule',
     {},
     [[{ ...group(12), ...velocities(2700, 2704) }]],
-    /a group of 12 mm and 2702 fps\. When you chose it: a group of 11 mm\. No rule for confirmations judges this step/,
+    /a group of 12 mm or 0\.41 MOA at 100 m and 2702 fps\. When you chose it: a group of 11 mm or 0\.76 MOA at 50 m\. No rule for confirmations judges this step/,
   ],
   [
     'the rule has no limits',
@@ -91,8 +93,21 @@ test('a velocity that was corrected since the choice is compared as it is now', 
     const rule = step!.analysisRule;
     return confirmationAnswer({ revision, step: step!, rule, runs, points: found.pointAnalyses, chosen })[0];
   };
-  expect(answer(2639)).toMatch(/ When you chose it: a group of 11 mm and 2664\.5 fps\.$/);
+  expect(answer(2639)).toMatch(
+    / When you chose it: a group of 11 mm or 0\.38 MOA at 100 m and 2664\.5 fps\.$/,
+  );
   expect(answer(2693)).toMatch(
-    / Before that: a group of 11 mm and 2691\.5 fps, as corrected since you chose it\.$/,
+    / Before that: a group of 11 mm or 0\.38 MOA at 100 m and 2691\.5 fps, as corrected since you chose it\.$/,
+  );
+});
+
+test('sizes, angles and distances are told in the chosen units', () => {
+  const { answer } = answerAfter({}, [{ ...group(12), ...velocities(2700) }]);
+  const units = {
+    ...createDefaultSettings(),
+    ...{ angularUnit: 'mil', distanceUnit: 'yd', velocityUnit: 'mps' },
+  } as const;
+  expect(onTargetInChosenUnits(answer, units).replaceAll('\u00a0', ' ')).toMatch(
+    /a group of 0\.47 in or 0\.12 MIL at 109\.4 yd and 823 m\/s\. When you chose it: a group of 0\.43 in or 0\.22 MIL at 54\.7 yd\./,
   );
 });

@@ -1,5 +1,7 @@
+import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { roundTo } from '../../shared/numbers';
 import { counted, listed } from '../../shared/words';
+import { distanceOf } from '../model/analysis/input';
 import { runsWithEvidence } from '../model/analysis/run-evidence';
 import { isAtMost } from '../model/analysis/strategy';
 import { roundCharges, roundName } from '../model/plans/round-charge';
@@ -31,8 +33,18 @@ type Figures = Pick<DevelopmentPointAnalysis, 'curatedGroupSizeMm' | 'curatedVel
 
 const mm = (size: number | null): string => `${roundTo(size ?? 0, 1)} mm`;
 
-function figuresOf({ curatedGroupSizeMm: groups, curatedVelocity: velocity }: Figures): string {
-  const sizes = groups.n === 1 ? `a group of ${mm(groups.mean)}` : `groups of ${mm(groups.mean)} on average`;
+/** Groups that were shot at different distances compare as angles only: "48 mm or 0.55 MOA at 300 m". */
+const sizeAt = (sizeMm: number | null, distanceM: number | null): string =>
+  distanceM
+    ? `${mm(sizeMm)} or ${roundTo((sizeMm ?? 0) / 1000 / distanceM / RADIANS_PER_MOA, 2)} MOA at ${distanceM} m`
+    : mm(sizeMm);
+
+function figuresOf(
+  { curatedGroupSizeMm: groups, curatedVelocity: velocity }: Figures,
+  distanceM: number | null,
+): string {
+  const size = sizeAt(groups.mean, distanceM);
+  const sizes = groups.n === 1 ? `a group of ${size}` : `groups averaging ${size}`;
   return listed([
     ...(groups.n > 0 ? [sizes] : []),
     ...(velocity.mean === null ? [] : [`${roundTo(velocity.mean, 1)} fps`]),
@@ -87,22 +99,22 @@ function verdictOn(
 }
 
 /** Nobody compares with a velocity that was mistyped. */
-function textBefore({ analysed, byNow }: ChosenRounds): string {
-  const figures = figuresOf(byNow);
+function textBefore({ analysed, byNow, distanceM }: ChosenRounds): string {
+  const figures = figuresOf(byNow, distanceM);
   if (figures === '') return '';
-  return figures === figuresOf(analysed)
+  return figures === figuresOf(analysed, distanceM)
     ? `When you chose it: ${figures}.`
     : `Before that: ${figures}, as corrected since you chose it.`;
 }
 
 /** What the shots of a confirmation say, and what is missing for an answer. */
 export function confirmationAnswer(confirmation: Confirmation): string[] {
-  const { revision, step, rule, points, chosen } = confirmation;
+  const { revision, step, rule, runs, points, chosen } = confirmation;
   const rounds = roundCharges(revision, step);
   const missing = missingForAll(confirmation);
   const told = points.flatMap((point) => {
     const round = rounds.find((each) => each.point.id === point.testPointId);
-    const figures = figuresOf(point);
+    const figures = figuresOf(point, distanceOf(runs));
     if (!round || figures === '') return [];
     const isChosen = chosen && round.charge && grainsOf(round.charge) === grainsOf(chosen.charge);
     return [

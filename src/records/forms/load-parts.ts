@@ -4,6 +4,7 @@ import { isSameContent } from '../../shared/same-content';
 import { nowAfter } from '../../shared/times';
 import { APP_NOTES } from '../app-notes';
 import {
+  attachComponents,
   type ComponentSpec,
   catalogComponentTexts,
   componentValuesForLoad,
@@ -14,7 +15,7 @@ import {
 import { batchesLoadedWith, isMadeWith } from '../made-with';
 import { withoutValues } from '../part-values';
 import type { ComponentRecord, ComponentValue, LoadProfile } from '../record-types';
-import { attachNamed } from '../renamed-part';
+import { attachNamed, withNamesHeard } from '../renamed-part';
 
 // A part is noted where a load names it, with what the load says of it. Both last as long as a load says so: a slip that was corrected
 // there leaves no part behind, and none of its values in one that others share.
@@ -41,6 +42,16 @@ export const equippedLoad = (
       };
     }),
   );
+
+/**
+ * The document with a load that nobody has typed, and its parts. It may tell a part's former name, which still means that part: nobody
+ * was asked for another one.
+ */
+export function withLoadMade(document: LocalData, load: LoadProfile): LocalData {
+  const parts = loadParts(load).map((spec) => ({ ...spec, valuesBefore: [] }));
+  const { components, record } = attachComponents(document, load, parts);
+  return withNamesHeard({ ...document, components, loads: [...document.loads, record] });
+}
 
 /** The document after a load was changed, with the parts that it was made of until then. `before` is the load as it was. */
 export function withPartsLeft(document: LocalData, before: LoadProfile | undefined): LocalData {

@@ -26,7 +26,9 @@ interface ClickTileProps {
 export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const sum = sumOf(turret, solution, corrections);
-  const besideClicks = corrections.filter((correction) => correction.turret === turret).map(correctionText);
+  const besideClicks = corrections
+    .filter((correction) => correction.turret === turret && correction.clicks > 0)
+    .map(correctionText);
   const misses = useDocument((document) => learnedMisses(document, solution));
   const learned = misses.filter((miss) => miss.turret === turret).map(neededText);
   const { clicks, direction } = largeClicks(turret, solution, corrections);

@@ -1,7 +1,6 @@
 import { Text, View } from 'react-native';
 import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution, SolutionContribution } from '../../ballistics/firing-solution-types';
-import { elevationsRad, levelWindClicks } from '../../ballistics/slope-wind';
 import { useDocument } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { localTimeText } from '../../shared/times';
@@ -19,7 +18,7 @@ import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
-import { correctionsOf, holdsOf, largeClicks } from '../beside-clicks';
+import { type Correction, correctionsOf, holdsOf, isIncluded, largeClicks } from '../beside-clicks';
 import { CalibrationCautions } from './CalibrationCautions';
 import { solutionCardStyles as styles } from './card-styles';
 
@@ -75,16 +74,19 @@ function Figures({ solution, settings }: SolutionProps) {
   const turret =
     inputs.scopeAdjustment?.label ??
     `${inputs.clickValue} ${inputs.clickUnit.toUpperCase()} turret at calculation`;
-  const [, levelRad] = elevationsRad(solution);
-  const levelAngle = angle(Math.abs(levelRad / RADIANS_PER_MOA), Math.abs(levelRad / RADIANS_PER_MIL));
-  const inLevelWind =
-    levelWindClicks(solution) !== null &&
-    `${levelAngle.replace('\n', ' / ')}${levelRad < 0 ? ' down' : ''} in level wind`;
   const corrections = useDocument((document) => correctionsOf(document, solution));
-  const [windHold] = holdsOf('wind', solution, corrections, true);
-  const windRad = (windHold?.clicks ?? 0) * clickRadians(inputs);
+  const surely = corrections.filter((each) => isIncluded(each) || each.why === 'level wind');
+  const heldAngles = (turret: Correction['turret']) =>
+    holdsOf(turret, solution, surely).map(({ clicks, direction }) => {
+      const rad = clicks * clickRadians(inputs);
+      return { text: angle(rad / RADIANS_PER_MOA, rad / RADIANS_PER_MIL), isDown: direction === 'DOWN' };
+    });
+  const [elevation, levelWind] = heldAngles('elevation');
+  const [wind] = heldAngles('wind');
+  const inLevelWind =
+    levelWind && `${levelWind.text.replace('\n', ' / ')}${levelWind.isDown ? ' down' : ''} in level wind`;
   // Nearer than the zero distance, the bullet still flies above the line of sight.
-  const isDown = solution.elevationDirection === 'DOWN';
+  const isDown = largeClicks('elevation', solution, corrections).direction === 'DOWN';
   const isHigh = solution.elevationRadSigned < 0;
   return (
     <>
@@ -98,12 +100,12 @@ function Figures({ solution, settings }: SolutionProps) {
         <Stat
           label="ELEVATION"
           note={[isDown && 'down', inLevelWind, turret].filter(Boolean).join(' · ')}
-          value={angle(solution.elevationMoa, solution.elevationMil)}
+          value={elevation?.text ?? ''}
         />
         <Stat
           label="WIND HOLD"
           note={largeClicks('wind', solution, corrections).direction.toLowerCase()}
-          value={angle(windRad / RADIANS_PER_MOA, windRad / RADIANS_PER_MIL)}
+          value={wind?.text ?? ''}
         />
         <Stat
           label="IMPACT SPEED"

@@ -1,6 +1,7 @@
 import { element, escapeHtml } from '../../../paper/markup';
 import { PLOT_INK, plotted } from '../../../paper/plot';
 import { REPORT_COLORS } from '../../../paper/report-pages';
+import { type AllUnits, type ChosenUnit, chosenUnit, unitOnTarget } from '../../../shared/units';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import type { ChargeWarnings } from '../../model/plans/round-charge';
 import { developmentQuantityNumber } from '../../model/values/quantity';
@@ -8,13 +9,28 @@ import { twoDecimalText } from './report-page';
 
 interface Overview {
   axis: string;
+  storedIn: string;
+  /** None where the stored one was chosen. */
+  chosenUnit(units: AllUnits): ChosenUnit | undefined;
   raw: 'rawVelocity' | 'rawGroupSizeMm';
   curated: 'curatedVelocity' | 'curatedGroupSizeMm';
 }
 
 const OVERVIEWS = {
-  velocity: { axis: 'Mean velocity (fps)', raw: 'rawVelocity', curated: 'curatedVelocity' },
-  group: { axis: 'Mean group size (mm)', raw: 'rawGroupSizeMm', curated: 'curatedGroupSizeMm' },
+  velocity: {
+    axis: 'Mean velocity',
+    storedIn: 'fps',
+    chosenUnit: (units) => chosenUnit('fps', units),
+    raw: 'rawVelocity',
+    curated: 'curatedVelocity',
+  },
+  group: {
+    axis: 'Mean group size',
+    storedIn: 'mm',
+    chosenUnit: (units) => unitOnTarget('mm', units),
+    raw: 'rawGroupSizeMm',
+    curated: 'curatedGroupSizeMm',
+  },
 } as const satisfies Record<string, Overview>;
 
 const PLOT = { left: 55, top: 60, width: 660, height: 215 };
@@ -42,14 +58,20 @@ const exact = (position: number): string => String(position);
 export function graph(
   analyses: readonly ToldPoint[],
   metric: keyof typeof OVERVIEWS,
+  units: AllUnits,
   warnings: ChargeWarnings = {},
 ): string {
   const overview = OVERVIEWS[metric];
+  const { name: unitName, show } = overview.chosenUnit(units) ?? {
+    name: overview.storedIn,
+    show: (stored: number) => stored,
+  };
+  const shown = (mean: number | null) => (mean === null ? null : show(mean));
   const measured = analyses.flatMap((point): GraphPoint[] => {
     const setting =
       developmentQuantityNumber(point.quantity) ?? (typeof point.value === 'number' ? point.value : null);
-    const raw = point[overview.raw].mean;
-    const curated = point[overview.curated].mean;
+    const raw = shown(point[overview.raw].mean);
+    const curated = shown(point[overview.curated].mean);
     return setting === null || (raw === null && curated === null)
       ? []
       : [{ label: point.label, setting, raw, curated, isWarned: point.testPointId in warnings }];
@@ -65,7 +87,7 @@ export function graph(
   const means = points.flatMap(({ raw, curated }) => [raw, curated]).filter((mean) => mean !== null);
   const [lowest, highest] = [Math.min(...means), Math.max(...means)];
   const everyNth = Math.ceil(settings.length / MOST_SETTINGS);
-  const margin = Math.max(0.5, 0.15 * (highest - lowest));
+  const margin = Math.max(show(0.5), 0.15 * (highest - lowest));
   const x = (setting: number) => PLOT.left + ((setting - first) / Math.max(1e-9, last - first)) * PLOT.width;
   const y = (mean: number) =>
     BOTTOM - ((mean - lowest + margin) / Math.max(1e-9, highest - lowest + 2 * margin)) * PLOT.height;
@@ -116,6 +138,11 @@ export function graph(
       y: 304,
       'text-anchor': 'middle',
     }),
-    text(overview.axis, { x: 18, y: 170, 'text-anchor': 'middle', transform: 'rotate(-90 18 170)' }),
+    text(`${overview.axis} (${unitName})`, {
+      x: 18,
+      y: 170,
+      'text-anchor': 'middle',
+      transform: 'rotate(-90 18 170)',
+    }),
   );
 }

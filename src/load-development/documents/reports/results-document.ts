@@ -7,12 +7,14 @@ import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
 import {
   angleBeside,
+  distanceText,
   measuredVelocityBeside,
   onTargetBeside,
   onTargetInChosenUnits,
   withChosenUnits,
 } from '../../../shared/units';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
+import { distanceOf } from '../../model/analysis/input';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
@@ -133,13 +135,21 @@ function openVelocities(model: DevelopmentReportModel, units: DocumentSettings):
 }
 
 /** Whose numbers these are, where several steps have some. */
-const ofStep = (title: string, model: DevelopmentReportModel, analysis: DevelopmentAnalysis): string => {
-  const { revision, analyses } = model;
+const ofStep = (
+  title: string,
+  model: DevelopmentReportModel,
+  analysis: DevelopmentAnalysis,
+  units: DocumentSettings,
+): string => {
+  const { revision, analyses, runs } = model;
   const planned = plannedBy(model, analysis);
   const step = analyses.length > 1 && planned.steps.find(({ id }) => id === analysis.stepId);
+  const distanceM = distanceOf(runs.filter(({ id }) => analysis.selectedRunIds.includes(id)));
   return [
     title,
     step && `STEP ${step.order + 1}`,
+    // Sizes on a target grow with it.
+    step && distanceM && distanceText(distanceM, units),
     planned.id !== revision.id && revisionName(planned, revision).toUpperCase(),
   ]
     .filter(Boolean)
@@ -166,7 +176,7 @@ function candidates(
       };
     }),
     {
-      title: ofStep('DETERMINISTIC CANDIDATES', model, analysis),
+      title: ofStep('DETERMINISTIC CANDIDATES', model, analysis, units),
       box: 'box cards',
       columns: 2,
       none: 'No candidate detected.',
@@ -303,12 +313,12 @@ function analysisPages(
   const warning = step ? ladderWarning(roundCharges(revision, step, ofCharges)) : '';
   const above = warning && element('p', { class: 'warning' }, escapeHtml(warning));
   const overview = (title: string, metric: 'velocity' | 'group'): ReportPage[] => {
-    const drawn = graph(points, metric, ofCharges);
-    return drawn ? [{ title: ofStep(title, model, analysis), body: above + drawn }] : [];
+    const drawn = graph(points, metric, units, ofCharges);
+    return drawn ? [{ title: ofStep(title, model, analysis, units), body: above + drawn }] : [];
   };
   return [
     ...titled(
-      ofStep('RAW + CURATED RESULTS', model, analysis),
+      ofStep('RAW + CURATED RESULTS', model, analysis, units),
       flowing(
         [
           table(pointColumns(namesIn(model, ofCharges), units), points, {

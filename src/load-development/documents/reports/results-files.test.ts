@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createDefaultSettings } from '../../../document/settings';
 import { openArchive } from '../../../shared/archive';
 import { delimitedCells, filledLines } from '../../../shared/delimited-text';
 import { atOnce } from '../../../shared/in-turns';
@@ -6,7 +7,7 @@ import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { NOTHING_MEASURED } from '../../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
-import { exclusionOf, shootStep, velocities } from '../../model/testing/shot-step';
+import { exclusionOf, group, shootStep, velocities } from '../../model/testing/shot-step';
 import { developmentResultsExportAvailability } from './availability';
 import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } from './captures';
 import { reportFileName } from './file-names';
@@ -144,9 +145,25 @@ test('a graph joins the points along the ladder, in whichever order they were pl
   const shot = shootStep(ladder(['41', '42', '40.6']), [
     [velocities(2700), velocities(2740), velocities(2680)],
   ]);
-  const drawn = graph(toldPoints(runDevelopmentAnalysis(shot), shot.runs), 'velocity');
+  const drawn = graph(
+    toldPoints(runDevelopmentAnalysis(shot), shot.runs),
+    'velocity',
+    createDefaultSettings(),
+  );
   const [, path = ''] = /d="M([^"]*)"/.exec(drawn) ?? [];
   expect(path.split(' L').map((place) => Number(place.split(',')[0]))).toEqual([55, 243.6, 715]);
+});
+
+test.each([
+  ['fps', 'm', ['Mean velocity (fps)', 'curated: 2700<'], ['Mean group size (mm)', 'curated: 12.7<']],
+  ['mps', 'yd', ['Mean velocity (m/s)', 'curated: 823<'], ['Mean group size (in)', 'curated: 0.5<']],
+] as const)('who reads %s and %s finds them in the graphs', (velocityUnit, distanceUnit, fast, small) => {
+  const measured = { ...velocities(2700), ...group(12.7) };
+  const shot = shootStep(ladder(['41', '42']), [[measured, measured]]);
+  const points = toldPoints(runDevelopmentAnalysis(shot), shot.runs);
+  const units = { ...createDefaultSettings(), velocityUnit, distanceUnit };
+  for (const text of fast) expect(graph(points, 'velocity', units)).toContain(text);
+  for (const text of small) expect(graph(points, 'group', units)).toContain(text);
 });
 
 test.each([

@@ -57,6 +57,10 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
   return { step, runs, dispositions, inputFingerprint };
 }
 
+/** How far away the runs of one analysis were shot: they have that in common. */
+export const distanceOf = ([run]: readonly Pick<DevelopmentRun, 'distanceM'>[]): number | null =>
+  run?.distanceM ?? null;
+
 export function areCompatible(runs: readonly DevelopmentRun[]): boolean {
   return new Set(runs.map(developmentRunAnalysisCompatibilityFingerprint)).size <= 1;
 }

@@ -1,5 +1,6 @@
 import { Text } from 'react-native';
-import { onTargetInChosenUnits } from '../../../shared/units';
+import { useDocument } from '../../../core/core-context';
+import { inScopeUnit, onTargetInChosenUnits } from '../../../shared/units';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
@@ -12,7 +13,9 @@ import { useChosenUnits } from '../chosen-units';
 /** Whether what was chosen has held, in a few words before all figures. */
 export function ConfirmationAnswer({ place }: { place: Places['step'] }) {
   const { revision, step, analysis, snapshot } = place;
-  const units = useChosenUnits();
+  const { id: rifleId } = place.profile.rifle;
+  const rifle = useDocument(({ rifles }) => rifles.find(({ id }) => id === rifleId));
+  const units = inScopeUnit(useChosenUnits(), rifle);
   if (!analysis || !CONFIRMING_KINDS.includes(step.kind)) return null;
   const answer = confirmationAnswer({
     revision,

@@ -289,6 +289,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
   }
 
   const turns = pointsInTurn(run.results, order).map((at) => placeLabel(run.results[at]!.testPointId));
+  const isOrderAsked = !isTold && run.results.length > 1;
   const isOpen = told.order === undefined && (order === 'custom' || order === 'randomized');
   const openText = order === step?.firingOrder ? ORDER_OPEN : ONE_SERIES;
   return (
@@ -302,7 +303,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
         </>
       ) : (
         <>
-          {!isTold && (
+          {isOrderAsked && (
             <LdChoices
               caption="IN WHICH ORDER DID YOU FIRE?"
               disabled={isLocked}
@@ -312,7 +313,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
               value={isOpen ? ('' as FiringOrder) : order}
             />
           )}
-          {!isTold && turns.length > 0 && <Text style={common.text}>{inTurn(order, turns)}</Text>}
+          {isOrderAsked && turns.length > 0 && <Text style={common.text}>{inTurn(order, turns)}</Text>}
           {otherOrder && step ? (
             <LdNotice warning>{otherOrderText(otherOrder, step.firingOrder)}</LdNotice>
           ) : doubt ? (

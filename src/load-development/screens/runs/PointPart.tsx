@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
-import { measuredVelocityBeside } from '../../../shared/units';
+import { chosenUnit } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -87,12 +87,14 @@ function PointFields({ result, place: at, excludedShots, hasCycles, nextId }: Po
       notes: ofRun(notes),
     };
   }, [id, at, units]);
+  const chosen = chosenUnit('fps', units);
+  const told = (fps: number) =>
+    chosen ? `${chosen.show(fps)}\u00a0${chosen.name}` : roundDevelopmentMetric(fps, 1);
   const recorded = shots.flatMap(({ id: shotId, velocityFps, velocitySource, source }) =>
     velocityFps === null
       ? []
-      : `${roundDevelopmentMetric(velocityFps, 1)} (${spaced(velocitySource || source)}${excludedShots.has(shotId) ? ', excluded' : ''})`,
+      : `${told(velocityFps)} (${spaced(velocitySource || source)}${excludedShots.has(shotId) ? ', excluded' : ''})`,
   );
-  const velocities = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
 
   const place = usePlace();
   const { snapshot, run } = place;
@@ -103,9 +105,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, nextId }: Po
     <>
       {miscounted !== '' && <LdNotice warning>{miscounted}</LdNotice>}
       {recorded.length > 0 && (
-        <Text
-          style={common.muted}
-        >{`RECORDED RAW VELOCITIES: ${recorded.join(', ')}${measuredVelocityBeside(velocities, units)}`}</Text>
+        <Text style={common.muted}>{`RECORDED RAW VELOCITIES: ${recorded.join(', ')}`}</Text>
       )}
       {isPlaceOpen('run', place) && <MistypedVelocity place={place} result={result} />}
       <VelocityInput field={fields.velocities} resultId={id} />

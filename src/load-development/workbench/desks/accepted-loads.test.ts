@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../../core/core';
+import { changedSinceAccepted } from '../../../records/changed-since-accepted';
+import { ensureManualComponent } from '../../../records/components';
 import type { FormRequest } from '../../../records/form-requests';
 import { knownOfBullet } from '../../../records/forms/load-form';
 import type { LoadProfile } from '../../../records/record-types';
@@ -67,6 +69,51 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     const workbench = { getState: () => ({ snapshot }) } as unknown as Workbench;
     createAcceptedLoads({ documents } as unknown as Core, workbench).putInCabinet(accepted, profile);
     expect(documents.latest().activeLoadId, caliber).toBe(activeLoadId);
+  }
+});
+
+test('an accepted load brings its parts into Parts, and finds those that its owner has renamed', () => {
+  const ready = createReadyPlan();
+  const { profile, revision } = ready;
+  const analysis = analysisWithCandidate(revision, 'point-2');
+  const decision = createDevelopmentDecision({
+    analysis,
+    candidateId: 'candidate-1',
+    decision: 'selected_for_confirmation',
+  });
+  const accepted = resolveAcceptedLoad({
+    profile,
+    revision,
+    analysis,
+    decision,
+    name: 'Match',
+    comments: '',
+  });
+  const { powder } = accepted.recipe;
+  const renamed = {
+    ...ensureManualComponent(
+      { components: [], formerRecords: [] },
+      { categoryCode: 'powder', name: 'Heron 7' },
+    ).component!,
+    names: [powder.label, 'Heron 7'],
+  };
+  const snapshot = { plans: [], profiles: [], revisions: [], runs: [], dispositions: [], evidence: [] };
+  const workbench = { getState: () => ({ snapshot }) } as unknown as Workbench;
+  for (const [components, called] of [
+    [[], powder.label],
+    [[renamed], 'Heron 7'],
+  ] as const) {
+    const documents = memoryDocuments({ components: [...components] });
+    createAcceptedLoads({ documents } as unknown as Core, workbench).putInCabinet(accepted, profile);
+    const { loads, components: parts } = documents.latest();
+    expect(parts.flatMap(({ categoryCode, name }) => (categoryCode === 'powder' ? name : []))).toEqual([
+      called,
+    ]);
+    expect(loads[0]).toMatchObject({ powder: called });
+    expect(parts.map(({ id }) => id).sort()).toEqual(
+      loads[0]!.componentAttachments.map(({ componentId }) => componentId).sort(),
+    );
+    expect(changedSinceAccepted(loads[0]!)).toBe('');
   }
 });
 

@@ -3,6 +3,7 @@ import { misfitNotice } from '../../../records/active-pair';
 import { knownCharge } from '../../../records/charges/known-charge';
 import { createFormRequests } from '../../../records/form-requests';
 import { knownOfBullet } from '../../../records/forms/load-form';
+import { withLoadMade } from '../../../records/forms/load-parts';
 import type { LoadProfile } from '../../../records/record-types';
 import { errorText } from '../../../shared/error-text';
 import { isSound } from '../../kinds/record-members';
@@ -65,7 +66,7 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
         },
       };
       documents.commit((document) => {
-        const saved = { ...document, loads: [...document.loads, load] };
+        const saved = withLoadMade(document, load);
         const rifle = document.rifles.find(({ id }) => id === load.rifleId);
         // Nobody can fire a load that was developed for the rifle's former barrel: solutions go on with what they had.
         return rifle && misfitNotice(rifle, load)
