@@ -65,8 +65,8 @@ test.each([
   ['2553 fps is too slow beside 43.7 gr. Metres per second?', '8376', 'Is it right?'],
 ])('“%s” ends whole in metres per second', (message, instead, end) => {
   const units = { ...createDefaultSettings(), velocityUnit: 'mps' as const };
-  const velocity = numberField('velocity', 'Velocity', { unit: 'velocity' });
+  const velocity = numberField('velocity', 'Velocity', { unit: 'fps' });
   const doubt = { key: 'velocity', mayStand: true, message, instead };
   const told = seenProblem(seenIn(units)(velocity), doubt, '778.2', units, () => false);
-  expect(told.message.endsWith(end)).toBe(true);
+  expect(told.message).toMatch(new RegExp(`${end.replace(/[.?]/g, "\\$&")}$`));
 });
