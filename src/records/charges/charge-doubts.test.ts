@@ -616,7 +616,9 @@ test.each([
 test.each(['Used max 40.0', 'max 40.0 today', 'loaded at max 40.0', 'hotter than the N540 load'])(
   'at 39 gr, “%s” may tell of more',
   (notes) => {
-    expect(roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)]))).toBeDefined();
+    expect(
+      roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)])),
+    ).toBeDefined();
   },
 );
 

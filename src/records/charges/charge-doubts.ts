@@ -253,7 +253,8 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   if (!pressure && !noted) return doubt;
   const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
   // What was noted comes last: by its question, the account knows the answer again.
-  return { ...doubt, message: [pressure, doubt?.message, noted, question].filter(Boolean).join(' ') };
+  const message = [pressure, doubt?.message, noted, question].filter(Boolean).join(' ');
+  return { ...doubt, message, ...(noted && { isAskedElsewhere: true }) };
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {

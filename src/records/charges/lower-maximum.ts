@@ -22,10 +22,19 @@ const STOP = new RegExp(
   'giu',
 );
 
-const TOLD = new RegExp(`${MAXIMUM}|${FORBIDDEN.source}|${STOP.source}`, 'iu');
+/** What each has to hold is seen much sooner: an account of years has thousands of notes. */
+const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
+  [/m[aá](?:x|ks|ss|nual)|bo+k|bók|buch|boek|li[bv]r|chst/i, new RegExp(MAXIMUM, 'iu')],
+  [
+    /never|not |n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|nunca/i,
+    new RegExp(FORBIDDEN.source, 'iu'),
+  ],
+  [/stop/i, new RegExp(STOP.source, 'iu')],
+];
 
-/** Whether words may tell one. Most notes don't, and there are thousands. */
-export const tellsOfMaximum = (words: string): boolean => TOLD.test(words);
+/** Whether words may tell a maximum. */
+export const tellsOfMaximum = (words: string): boolean =>
+  TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words));
 
 /** A number that somebody has told as the most. */
 export interface ToldMaximum {

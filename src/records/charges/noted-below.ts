@@ -16,7 +16,7 @@ import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, maximaIn, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
-import { powderKinship, powdersNamedIn } from './powder-names';
+import { partsOfName, powderKinship, powdersNamedIn } from './powder-names';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -40,14 +40,18 @@ export interface NotedMaximum extends Rounds {
 /** Those that may be for a powder: their record's own, or one that they name. */
 const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
   const powders = [...new Set(maxima.map((each) => each.powder))].filter(Boolean);
-  return rememberedText((powder) =>
-    maxima.filter(({ words, powder: own }) => {
-      const named = powdersNamedIn(words, [...powders, powder]);
-      return named.length > 0
-        ? named.some((name) => powderKinship(name, powder) === 'same')
-        : own !== '' && powderKinship(own, powder) === 'same';
-    }),
-  );
+  const bare = remembered(({ words }: NotedMaximum) => bareName(words));
+  return rememberedText((powder) => {
+    const kin = powders.filter((own) => powderKinship(own, powder) === 'same');
+    const parts = [powder, ...kin].flatMap(partsOfName);
+    return maxima.filter((noted) => {
+      const isOwn = kin.includes(noted.powder);
+      // Which powder words name isn't soon seen, and most of them can't mean this one.
+      if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return false;
+      const named = powdersNamedIn(noted.words, [...powders, powder]);
+      return named.length > 0 ? named.some((name) => powderKinship(name, powder) === 'same') : isOwn;
+    });
+  });
 });
 
 /** What words say without the cartridge that they name; undefined where that is another one. */
