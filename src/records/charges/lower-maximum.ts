@@ -14,7 +14,7 @@ const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
 const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
 const BEFORE = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}(?:\\s+${LETTER}+){0,2}[\\s(]+$`, 'iu');
 const BEHIND = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}`, 'giu');
-const NEXT_SENTENCE = new RegExp(`[;\\n]|[.!?]\\s+(?=\\p{Lu})|${MAXIMUM}`, 'u');
+const NEXT_SENTENCE = new RegExp(`${/[;\n]|[.!?]\s+(?=\p{Lu})/u.source}|${MAXIMUM}`, 'u');
 
 /** "Stop 36" and "stopped at 41.5". */
 const STOP = new RegExp(
@@ -95,10 +95,10 @@ export function maximaIn(words: string, grains: number, others: readonly number[
 }
 
 const END = '(?=\\s*(?:$|[,;.!)\\n](?!\\d)))';
-const FROM_SOURCE = `(?<=^|[,;.!(\\n]\\s*)(?:(?:the|published|\\p{Lu}${LETTER}*)\\s+){0,3}`;
+const SOURCE = `(?<=^|[,;.!(\\n]\\s*)((?:${LETTER}+\\s+){0,3})`;
 const START = word('start(?:s|ing)?|begin(?:nen)?|min(?:imum)?|anfang');
 const TOLD_ALONE = new RegExp(
-  `${FROM_SOURCE}(?:${MAXIMUM}(?:\\s+${MAXIMUM})*|${START})(?:\\s+(?:load|charge|at|is))?[\\s:=]+(${AMOUNT})${END}`,
+  `${SOURCE}(?:${MAXIMUM}(?:\\s+${MAXIMUM})*|${START})(?:\\s+(?:load|charge|at|is))?[\\s:=]+(${AMOUNT})${END}`,
   'giu',
 );
 
@@ -113,11 +113,11 @@ const DONE = new RegExp(
 
 /** Notes without what a book says: "Harding max 40.0, start 37.4" tells of no rounds with less than that maximum. */
 export const withoutBook = (words: string, grains: number): string =>
-  inDecimals(words).replace(TOLD_ALONE, (told) => {
+  inDecimals(words).replace(TOLD_ALONE, (told, source: string) => {
     const isMost = new RegExp(MAXIMUM, 'iu').test(told);
     const [amount = ''] = told.match(new RegExp(`${AMOUNT}$`, 'iu')) ?? [];
     const isBeyond = isMost ? grainsOfAmount(amount) >= grains : grainsOfAmount(amount) <= grains;
-    return isBeyond && !DONE.test(told) ? ' ' : told;
+    return isBeyond && !DONE.test(told) ? source : told;
   });
 
 /** One that is less than stands beside it: "book max 26.5" at 27 gr. */

@@ -71,13 +71,9 @@ const ABOUT: Readonly<
   },
 };
 
-const CHARGE = /\d{1,3}(?:[.,]\d+)?/u.source;
-
 /** A powder's own notes give no ladder: "33.0 - 36.0" is what a book has for it. */
-const RANGE = new RegExp(
-  `(?<![\\p{L}\\d.,-])${CHARGE}\\s*(?:gr?\\s*)?[-–]\\s*(?:${CHARGE}\\s*gr?(?!\\p{L})|\\d{2,3}[.,]\\d+(?!\\d))`,
-  'u',
-);
+const RANGE =
+  /(?<![\p{L}\d.,-])\d{1,3}(?:[.,]\d+)?\s*(?:gr?\s*)?[-–]\s*(?:\d{1,3}(?:[.,]\d+)?\s*gr?(?!\p{L})|\d{2,3}[.,]\d+(?!\d))/u;
 
 /** Two sentences may tell of two powders. */
 const SENTENCE = /[;\n]|(?<=\d\D{0,9})[.!?]\s+(?=\p{Lu})/u;
