@@ -254,7 +254,9 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
   // What was noted comes last: by its question, the account knows the answer again.
   const message = [pressure, doubt?.message, noted, question].filter(Boolean).join(' ');
-  return { ...doubt, message, ...(noted && { isAskedElsewhere: true }) };
+  // Once the account has the answer, the rest would be asked anew.
+  const isAlone = !pressure && !doubt;
+  return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {

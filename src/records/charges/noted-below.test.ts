@@ -120,3 +120,11 @@ test('whoever stands by a charge is asked again only of more, or beside a lower 
   expect(toldOf(account(answered, { powderChargeGrains: 38.5 }))).toContain('Is 38.5 gr right');
   expect(toldOf(account({ ...answered, ...batch('book max 35') }))).toContain('“book max 35”');
 });
+
+test('the account keeps an answer for all places only where nothing else was asked with it', () => {
+  const { notedMaxima: maxima, loads } = account(notes('max 36 gr'));
+  const asked = (ofLoad: number) =>
+    besideLoadDoubt(38, { ...knownCharge(loads[0], []), ofLoad, maxima, ownIds: ['load-1'] });
+  expect([asked(38), asked(35)].map((doubt) => doubt?.isAskedElsewhere)).toEqual([true, undefined]);
+  expect(asked(35)?.message).toMatch(/^38 gr is 3 gr more .* “max 36 gr” is noted at/);
+});
