@@ -1,3 +1,4 @@
+import { typedVelocities } from '../../src/chronograph/velocity-lists';
 import { createDevelopmentReloadBatches } from '../../src/load-development/model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../../src/load-development/model/testing/plan-fixture';
 import { overtakenFields, unsavable } from '../../src/load-development/run-editor/draft';
@@ -6,7 +7,7 @@ import { nextPoint, pointSummary } from '../../src/load-development/run-editor/p
 import { createRunEditor } from '../../src/load-development/run-editor/run-editor';
 import { pointFields } from '../../src/load-development/run-editor/run-fields';
 import { prepareSave } from '../../src/load-development/run-editor/save';
-import { typedVelocities, velocityStatistics } from '../../src/load-development/run-editor/velocities';
+import { velocityStatistics } from '../../src/load-development/run-editor/velocities';
 import { withShots } from '../../src/load-development/store/testing/full-account';
 import type { BenchCase } from '../harness';
 

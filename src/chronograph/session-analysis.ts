@@ -1,3 +1,4 @@
+import type { ChronographSession } from '../records/chronograph-session';
 import { roundCalculated } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import type { LabradarImport } from './labradar/labradar-types';
@@ -115,16 +116,37 @@ export function garminShotViewAnalysis(
   };
 }
 
+/** Of velocities that somebody has written down: each counts until its owner says otherwise. */
+export function writtenAnalysis(raw: number[], leftOut: readonly number[] = []): ChronographAnalysis {
+  const { accepted, rejected } = reviewed(raw, leftOut);
+  const summary = summaryOf(accepted);
+  const figures = {
+    acceptedVelocitiesFps: accepted,
+    meanFps: tenths(summary?.mean ?? null),
+    standardDeviationFps: tenths(summary?.sampleStandardDeviation ?? null),
+    extremeSpreadFps: tenths(summary?.extremeSpread ?? null),
+  };
+  return {
+    rawVelocitiesFps: raw,
+    rejectedVelocitiesFps: rejected,
+    ...figures,
+    estimatedBcG7: null,
+    report: [figuresLine('csv', figures)],
+  };
+}
+
 interface Imported {
+  source?: ChronographSession['source'];
   labradarImport?: LabradarImport;
   garminShotViewImport?: GarminShotViewImport;
 }
 
 /** Anew, without the rounds that the owner leaves out. */
 export function analysisOf(
-  { labradarImport, garminShotViewImport, analysis }: Imported & { analysis: ChronographAnalysis },
+  { source, labradarImport, garminShotViewImport, analysis }: Imported & { analysis: ChronographAnalysis },
   leftOut: readonly number[],
 ): ChronographAnalysis {
   if (labradarImport) return labradarAnalysis(labradarImport, leftOut);
-  return garminShotViewImport ? garminShotViewAnalysis(garminShotViewImport, leftOut) : analysis;
+  if (garminShotViewImport) return garminShotViewAnalysis(garminShotViewImport, leftOut);
+  return source === 'manual' ? writtenAnalysis(analysis.rawVelocitiesFps, leftOut) : analysis;
 }

@@ -136,6 +136,24 @@ export function formerBarrelsOf(
     : withFormer(before, { ...former, until });
 }
 
+/** A rifle as it was at a time when it had a former barrel. */
+export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: string): RifleProfile {
+  const { part, published, barrelLengthMm, wrongLengthsMm: wrongMm, isRebarrelled, twistInches } = former;
+  const { barrel: _, ...catalogReferences } = rifle.catalogReferences ?? {};
+  return {
+    ...rifle,
+    barrelLengthMm,
+    twistInches: twistInches ?? rifle.twistInches,
+    // Its saved part may be gone by now: only the names are known.
+    componentAttachments: rifle.componentAttachments.filter(({ role }) => role !== 'barrel'),
+    ...(rifle.catalogReferences && { catalogReferences }),
+    unnamedBarrel: isNamed(former) ? { part, published } : undefined,
+    correctedLength: wrongMm && { mm: barrelLengthMm, wrongMm },
+    isRebarrelled,
+    updatedAt: at,
+  };
+}
+
 /** Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known. */
 export const isOfThisBarrel = (rifle: Barrelled | undefined, session: ChronographSession): boolean =>
   hadThisBarrel(

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ChronographSession } from './chronograph-session';
 import { loads } from './document-parts';
+import { otherRecipeOf } from './former-recipes';
 import { formerVelocityDoubt } from './former-values';
 import { resolveLoadProfileProvenance, velocityGap } from './provenance';
 import type { LoadProfile } from './record-types';
@@ -88,3 +89,18 @@ test('of rounds from before recipes were kept, only their day is told once the l
   expect(said({ notes: 'Flat' })).toEqual(told);
   expect(said({ powderChargeGrains: 42 })).toMatchObject({ badge: told.badge, gap: told.gap });
 });
+
+test.each([
+  ['2026-05-02', 41.4],
+  ['2019-06-12', 41.4],
+  ['2026-05-04', undefined],
+  ['', undefined],
+])(
+  'rounds that were saved on the 5th belong to what their load had when they were fired: %j',
+  (firedOn, grains) => {
+    const edited = { ...measured, powderChargeGrains: 42, updatedAt: '2026-05-03T12:00:00.000Z' };
+    const [load] = loads.edited!([measured], [edited]) as [LoadProfile];
+    const saved = { createdAt: '2026-05-05T12:00:00.000Z', facts: { firedOn } };
+    expect(otherRecipeOf(load, saved)?.powderChargeGrains).toBe(grains);
+  },
+);

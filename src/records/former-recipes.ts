@@ -1,12 +1,14 @@
 import { editedAtOf } from '../document/items/lifecycle';
 import { isSameContent } from '../shared/same-content';
-import { listOf, membersOf, textOf } from '../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
+import { readTypedDate } from '../ui/form/typed-date';
 import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { isMisspelt, lotIn, powderKinship } from './charges/powder-names';
 import type { ChronographSession } from './chronograph-session';
 import { asCalledNow, isCalled } from './part-names';
 import type { LoadProfile } from './record-types';
+import { shotOn } from './session-words';
 
 // What was measured of a load belongs to what that was made of then.
 
@@ -70,16 +72,28 @@ export function recipeAt(load: Remade, time: string): Driven {
   return former ? asCalledNow(former, load) : load;
 }
 
+/** A load with what it was made of before. */
+export const withFormerRecipe = (load: LoadProfile, former: FormerRecipe): LoadProfile => {
+  const then = drivenOf(asCalledNow(former, load));
+  return { ...load, ...then, primer: then.primer ?? '' };
+};
+
 /** Where rounds were saved, and what of them went into their load since. */
 export type SavedRounds = Partial<
-  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity'>
->;
+  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt'>
+> &
+  Stored;
 
-/** What a session's load was made of when its rounds were saved; undefined where it still is, and null where nobody knows. */
-export function otherRecipeOf(
-  load: Remade,
-  { createdAt = '', calibrationEvents, appliedVelocity }: SavedRounds,
-): Driven | null | undefined {
+/** The end of the day on which rounds were fired, where they were saved later: perhaps by years. */
+function firedEarlier(saved: SavedRounds): string {
+  const day = readTypedDate(shotOn(saved))?.slice(0, 10);
+  const end = day ? new Date(`${day}T23:59`).toISOString() : '';
+  return end < textOf(saved.createdAt) ? end : '';
+}
+
+/** What a session's load was made of when its rounds were fired; undefined where it still is, and null where nobody knows. */
+export function otherRecipeOf(load: Remade, saved: SavedRounds): Driven | null | undefined {
+  const { createdAt = '', calibrationEvents, appliedVelocity } = saved;
   if (!createdAt) return undefined;
   const since = knownSince(load);
   // Whoever has put a value of theirs into the load took them for what that was by then.
@@ -87,9 +101,10 @@ export function otherRecipeOf(
     ...listOf(calibrationEvents).map((event) => membersOf(event).at),
     membersOf(appliedVelocity).appliedAt,
   ];
-  const time = [createdAt, ...applied.map(textOf)].find((each) => each >= since);
+  const times = [createdAt, ...applied.map(textOf)];
+  const time = times.find((each) => each >= since);
   if (time === undefined) return null;
-  const then = recipeAt(load, time);
+  const then = recipeAt(load, (time === createdAt && firedEarlier(saved)) || time);
   return then !== load && isOtherRound(load, then) ? then : undefined;
 }
 

@@ -170,8 +170,21 @@ function muzzleVelocityProvenance(
       detail: 'The shots of this load there have this mean velocity.',
     };
   }
+  const ofLoad = sessions.filter(({ source, loadId }) => source === 'manual' && loadId === load.id);
+  const written = nearest(
+    ofLoad.filter((session) => saysVelocity(session, load.muzzleVelocityFps)),
+    load,
+    rifle,
+  );
+  if (written && !written.change) {
+    return {
+      badge: `MEASURED · ${sessionLabel(written.session)}`,
+      detail: 'Velocities that were written down by hand say the same.',
+    };
+  }
   return (
-    measured?.change ?? {
+    measured?.change ??
+    written?.change ?? {
       badge: USER_ENTERED,
       detail: 'No active chronograph Apply event matches this working muzzle velocity.',
     }

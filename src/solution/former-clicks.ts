@@ -4,10 +4,12 @@ import { isOnlyDayKnown, timeOfEarlierShot } from '../calibration/ledger/ledger-
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
+import { answerTo, withConfirmed } from '../records/called-right';
 import type { RifleProfile } from '../records/record-types';
 import { clickText, markedClick } from '../records/scope-click';
 import { roundTo } from '../shared/numbers';
 import { dayText } from '../shared/times';
+import type { Choice } from '../ui/ChoiceRow';
 import type { DialTexts } from './dial-choices';
 
 // An old notebook has the clicks of the scope that was on the rifle by then.
@@ -16,6 +18,8 @@ import type { DialTexts } from './dial-choices';
 export interface SettledDial extends DialTexts {
   /** It was set in larger or smaller clicks, and may be a fraction of these. */
   isConverted?: boolean;
+  /** What one of its clicks was, where that may have been another one. */
+  click?: string;
 }
 
 type Click = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
@@ -49,49 +53,86 @@ function clickKnownAt(
     .at(-1)?.click;
 }
 
+/** What one click may have been on a day before scope, barrel or mount was changed. */
+interface ClickThatDay {
+  changedAt: string;
+  now: Click;
+  former: Click;
+  /** Shots or words of that time tell the former one. */
+  isKnown: boolean;
+  /** What the shooter has said of it, on whichever phone: it holds for the next page of their notebook, too. */
+  said?: string;
+  /** As what it is kept that they say so. */
+  answer: (click: string) => string;
+}
+
+/** Null where it was surely as large as now. */
+export function clickThatDay(document: LocalData, day: string): ClickThatDay | null {
+  const { lastSolution: solution, rifles, calibration, confirmedChanges } = document;
+  const rifle = rifles.find(({ id }) => id === solution?.rifleId);
+  const at = timeOfEarlierShot(calibration, day);
+  const { remountedAt: changedAt = '' } = rifle ?? {};
+  if (!solution?.inputs || !rifle || changedAt <= at) return null;
+  const now = solution.inputs;
+  const known = clickKnownAt(document, rifle, at);
+  const former = known ?? usualOther(now);
+  const texts = [former, now].map(textOfClick);
+  if (texts[0] === texts[1]) return null;
+  const answer = (click: string) => answerTo(`one click was ${click} before ${changedAt}`, rifle.id);
+  const said = texts.find((click) => confirmedChanges.includes(answer(click)));
+  return { changedAt, now, former, isKnown: !!known, said, answer };
+}
+
+export const clickChoices = ({ former, now }: ClickThatDay): Choice[] =>
+  [former, now].map(textOfClick).map((click) => ({ value: click, label: click }));
+
+/** Keeps what one click was, in place of what was said of it before. */
+export function withClickSaid(document: LocalData, day: string, click: string): LocalData {
+  const then = clickThatDay(document, day);
+  if (!then) return document;
+  const others = clickChoices(then).map(({ value }) => then.answer(value));
+  const confirmedChanges = document.confirmedChanges.filter((each) => !others.includes(each));
+  return withConfirmed([then.answer(click)])({ ...document, confirmedChanges });
+}
+
 /** Goes on with the dial of an earlier day in clicks of now. */
 export function settleFormerClicks(
   dialogs: Pick<Dialogs, 'show'>,
   document: LocalData,
-  { day, typed }: { day: string; typed: DialTexts },
+  { day, typed, said }: { day: string; typed: DialTexts; said?: string },
   goOn: (dial: SettledDial) => void,
 ): void {
-  const { lastSolution: solution, rifles, calibration } = document;
-  const rifle = rifles.find(({ id }) => id === solution?.rifleId);
+  const then = clickThatDay(document, day);
   const dial = parseActualDialClicks(typed.elevation, typed.wind);
-  const at = timeOfEarlierShot(calibration, day);
-  const { remountedAt = '' } = rifle ?? {};
-  const isDialled = dial && (dial.elevationClicks !== 0 || dial.windClicks !== 0);
-  if (!solution?.inputs || !rifle || !isDialled || remountedAt <= at) {
+  if (!then || !dial || (dial.elevationClicks === 0 && dial.windClicks === 0)) {
     goOn(typed);
     return;
   }
-  const now = solution.inputs;
-  const known = clickKnownAt(document, rifle, at);
-  const former = known ?? usualOther(now);
+  const { now, former, changedAt, isKnown } = then;
   const [before, by] = [former, now].map(textOfClick) as [string, string];
-  if (before === by) {
-    goOn(typed);
-    return;
-  }
   const inClicksOfNow = (clicks: number) =>
     String(roundTo((clicks * clickRadians(former)) / clickRadians(now), 2));
-  const answers: DialogButton[] = [
-    {
-      label: before,
-      onPress: () =>
-        goOn({
-          elevation: inClicksOfNow(dial.elevationClicks),
-          wind: inClicksOfNow(dial.windClicks),
-          isConverted: true,
-        }),
-    },
-    { label: by, onPress: () => goOn(typed) },
-  ];
+  const goOnWith = (click: string) =>
+    goOn(
+      click === before
+        ? {
+            elevation: inClicksOfNow(dial.elevationClicks),
+            wind: inClicksOfNow(dial.windClicks),
+            isConverted: true,
+            click,
+          }
+        : { ...typed, click },
+    );
+  const known = said ?? then.said;
+  if (known) {
+    goOnWith(known);
+    return;
+  }
+  const answers = [before, by].map((label): DialogButton => ({ label, onPress: () => goOnWith(label) }));
   dialogs.show({
     title: 'How large was one click that day?',
-    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. Scope, barrel or mount was changed on ${dayText(remountedAt)}, after this shot, and one click is ${by} now. Press what one click was on the turret that you dialled: the dial is kept in clicks of now.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
+    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. Scope, barrel or mount was changed on ${dayText(changedAt)}, after this shot, and one click is ${by} now. Press what one click was on the turret that you dialled: the dial is kept in clicks of now.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
     // The phone offers the first one most: nobody presses a guess out of habit.
-    buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(known ? answers : answers.reverse())],
+    buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(isKnown ? answers : answers.reverse())],
   });
 }

@@ -8,8 +8,10 @@ import {
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
-import { dopeHistory, firedAtText } from '../calibration/shots/shot-texts';
+import { dopeHistory, firedAtText, resultCard, shotCard } from '../calibration/shots/shot-texts';
+import { velocityDoubt } from '../calibration/shots/velocity-doubt';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
 import { zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { createShooter } from '../calibration/testing/outing';
@@ -17,12 +19,14 @@ import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
+import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { localDateOnly, nowIso } from '../shared/times';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { sidedTextOf } from '../ui/form/sides';
 import { untypedDial } from './dial-choices';
+import { factsOfDay, type SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
 import { learnedMisses } from './learned-miss';
 import { recordUsedSolution } from './record-used-solution';
@@ -41,6 +45,16 @@ function atTheRange({
   shotAngleDeg = 0,
   remountedAt = '',
   zeroedWith = 0,
+  rifleHad = {},
+  loadHad = {},
+}: {
+  daysAgo?: number;
+  isAirMeasured?: boolean;
+  shotAngleDeg?: number;
+  remountedAt?: string;
+  zeroedWith?: number;
+  rifleHad?: Partial<RifleProfile>;
+  loadHad?: Partial<LoadProfile>;
 } = {}) {
   const shooter = createShooter({ now: nowIso });
   vi.setSystemTime(Date.now() - daysAgo * DAY_MS);
@@ -51,8 +65,8 @@ function atTheRange({
   let document: LocalData = {
     ...blank,
     ...{
-      rifles: [{ ...rifle, ...(remountedAt && { remountedAt }) }],
-      loads: [load],
+      rifles: [{ ...rifle, ...(remountedAt && { remountedAt }), ...rifleHad }],
+      loads: [{ ...load, ...loadHad }],
       activeRifleId: rifle.id,
       activeLoadId: load.id,
     },
@@ -136,6 +150,7 @@ function atTheRange({
       distanceM: number,
       dialOf = (solution: BallisticSolution) => untypedDial(solution, []),
       shotOn?: string,
+      saidOfDay?: SaidOfDay,
     ) {
       vi.setSystemTime(Date.now() + 60_000);
       const environment = { ...createDefaultEnvironment(), shotAngleDeg, targetDistanceM: distanceM };
@@ -154,7 +169,7 @@ function atTheRange({
           targetInUse: () => sheet,
         },
         dialOf(solution),
-        shotOn,
+        { shotOn, saidOfDay },
       );
     },
     answer: (label: string) =>
@@ -222,28 +237,103 @@ test.each([
   ['on the scope of now', '2026-04-01', 0.125, '', 18],
 ])('18 clicks that were dialled on an earlier day %s', (_, remountedOn, zeroedWith, answer, clicks) => {
   const range = atTheRange({ remountedAt: `${remountedOn}T10:00:00.000Z`, zeroedWith });
-  const dialled = () => {
+  const dialled = (isFirst: boolean) => {
     range.fire(300, () => ({ elevation: '18', wind: '0' }), '28 April 2026');
     const isAsked = range.titles().includes('How large was one click that day?');
-    expect(isAsked).toBe(answer !== '');
+    // A notebook has many pages.
+    expect(isAsked).toBe(isFirst && answer !== '');
     if (isAsked) range.answer(answer);
     // Nobody can dial a part of a click.
     expect(range.message()).not.toMatch(/\d\.\d+ clicks/);
     range.answer('KEEP AS ENTERED');
     return range.latest().calibration.shotEvents.at(-1)?.actualInitialDial;
   };
-  // The first one is kept in clicks of now, and says nothing of the next.
-  for (const _ of [1, 2]) expect(dialled()).toMatchObject({ clickUnit: 'moa', elevationClicks: clicks });
+  for (const isFirst of [true, false])
+    expect(dialled(isFirst)).toMatchObject({ clickUnit: 'moa', elevationClicks: clicks });
 });
 
-test('fetched weather is none of an earlier day', () => {
-  const range = atTheRange({ isAirMeasured: false });
-  range.enter({ temperatureC: 8 });
+test('the weather that stands there is of an earlier day only where its shooter says so, or enters each day’s', () => {
+  const range = atTheRange();
   range.fetchWeather();
   range.fire(450);
   range.fire(450, undefined, '12 October 2011');
+  range.fire(450, undefined, '13 October 2011', { weather: 'calculated' });
+  range.fire(450, undefined, '14 October 2011');
+  range.enter({ temperatureC: 8 });
+  range.fire(450, undefined, '15 October 2011');
   const unknown = range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.unmeasured?.examples);
-  expect(unknown).toEqual([[], ['pressureHpa', 'windSpeedKmh', 'windFromClock']]);
+  const all = ['temperatureC', 'pressureHpa', 'windSpeedKmh', 'windFromClock'];
+  expect(unknown).toEqual([[], all, [], all, all]);
+  range.fire(450, undefined, '16 October 2011', { weather: 'calculated' });
+  vi.setSystemTime(Date.now() + 60_000);
+  range.enter({ temperatureC: 9 });
+  range.fire(450, undefined, '17 October 2011');
+  expect(range.latest().calibration.shotEvents.at(-1)?.snapshot.unmeasured?.examples).toEqual([]);
+  const [first] = range.latest().calibration.shotEvents.slice(1);
+  expect(shotCard(first!, range.latest().settings).lines).toContain('The weather of that day is not known.');
+});
+
+const CHANGED_AT = '2026-05-01T10:00:00.000Z';
+const FORMER_BARREL = { part: '', published: '', barrelLengthMm: 700, until: CHANGED_AT };
+const FORMER_RECIPE = {
+  ...{ bullet: '', bulletWeightGrains: 0, primer: '' },
+  ...{ powder: 'Harrier', powderChargeGrains: 35, until: CHANGED_AT },
+};
+
+test.each<['barrel' | 'recipe', (snapshot: UsedSolutionSnapshot) => boolean]>([
+  ['barrel', ({ rifle }) => rifle.barrelLengthMm === 700],
+  ['recipe', ({ load }) => load.powderChargeGrains === 35],
+])('a shot from a notebook has the %s of its day, and one word tells of all later ones', (key, isFormer) => {
+  const typing = (said?: SaidOfDay) => {
+    const range = atTheRange({
+      rifleHad: { formerBarrels: [FORMER_BARREL], updatedAt: CHANGED_AT },
+      loadHad: { formerRecipes: [FORMER_RECIPE], powder: 'Harrier', powderChargeGrains: 41 },
+    });
+    range.fire(600, undefined, '12 June 2019', said);
+    range.enterResult('-90');
+    return range;
+  };
+  const hasNews = ({ latest }: ReturnType<typeof typing>) => {
+    const { lastSolution, calibration } = latest();
+    return [
+      learnedMisses(latest(), lastSolution!).length > 0,
+      velocityDoubt(latest(), calibration.shotEvents[0]!.id) !== null,
+    ];
+  };
+  expect(hasNews(typing({ barrel: '1', recipe: '1' }))).toEqual([true, true]);
+  const range = typing();
+  expect(hasNews(range)).toEqual([false, false]);
+  const offered = (day: string) => {
+    const document = range.latest();
+    return factsOfDay(document, document.lastSolution!, day, {}).find((fact) => fact.key === key)?.value;
+  };
+  range.fire(600, undefined, '12 June 2023', { [key]: '1' });
+  expect([offered('2022-06-12'), offered('2024-06-12'), offered('2026-05-02')]).toEqual([
+    '0',
+    '1',
+    undefined,
+  ]);
+  range.fire(600, undefined, '12 June 2024');
+  range.fire(600, undefined, '12 June 2020');
+  const { shotEvents } = range.latest().calibration;
+  expect(shotEvents.map(({ snapshot }) => isFormer(snapshot))).toEqual([true, false, false, true]);
+});
+
+test('that a scope is zeroed, said today, tells nothing of when it was turned', () => {
+  const range = atTheRange();
+  range.fire(300);
+  range.enterResult('-6');
+  range.sayZeroed();
+  range.fire(450, undefined, '12 October 2011');
+  range.enterResult('0');
+  const { calibration, rifles, loads, settings, zeroings } = range.latest();
+  const told = dopeHistory(calibration, rifles[0]!.id, loads[0]!.id).map((result) =>
+    resultCard(result, settings, rifles[0]!, [], zeroings).lines.find((line) => line.startsWith('Observed')),
+  );
+  expect(told).toEqual([
+    expect.stringMatching(/, before the scope was zeroed on /),
+    expect.stringMatching(/, and the scope may have been turned since$/),
+  ]);
 });
 
 test('an old shot that is entered last stands behind those fired since', () => {

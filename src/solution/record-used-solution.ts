@@ -1,9 +1,5 @@
 import type { Environment } from '../ballistics/environment/environment';
-import {
-  applyManualEnvironmentEdit,
-  unmeasuredThen,
-  withoutFetched,
-} from '../ballistics/environment/provenance';
+import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/environment/provenance';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot, timeOfNextEntry } from '../calibration/ledger/ledger-time';
@@ -21,7 +17,6 @@ import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import { mountedAt } from '../records/mounted';
 import { localDateOnly } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -32,8 +27,9 @@ import { dateDoubt, readTypedDate } from '../ui/form/typed-date';
 import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clicks';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
+import { pairThen, type SaidOfDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { type SettledDial, settleFormerClicks } from './former-clicks';
+import { type SettledDial, settleFormerClicks, withClickSaid } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { learnedMisses } from './learned-miss';
 import { distanceQuestion, plannedRow } from './sheet-being-shot';
@@ -59,14 +55,24 @@ interface Settled {
   air?: Partial<Environment>;
   /** The scope was zeroed with this load before the shot. */
   isZeroed?: boolean;
-  /** "YYYY-MM-DD", where it was fired on an earlier day than today. */
-  earlierDay?: string;
+  /** Where it was fired on an earlier day than today. */
+  earlier?: { day: string; said: SaidOfDay };
+}
+
+/** The day of a shot that is recorded later, as typed, and what was chosen of it. */
+export interface EarlierShot {
+  shotOn?: string;
+  saidOfDay?: SaidOfDay;
 }
 
 const NO_DAY = { message: 'Enter the day on which it was shot, or press IT WAS TODAY.' };
 
 /** Keeps the saved solution as the one that was fired, once everything doubtful about it is settled. */
-export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts, shotOn?: string): void {
+export function recordUsedSolution(
+  ports: UsedSolutionPorts,
+  typed: DialTexts,
+  { shotOn, saidOfDay: said = {} }: EarlierShot = {},
+): void {
   const document = ports.documents.latest();
   const { lastSolution: dialled } = document;
   const doubt = shotOn?.trim() === '' ? NO_DAY : dateDoubt(shotOn ?? '');
@@ -81,10 +87,14 @@ export function recordUsedSolution(ports: UsedSolutionPorts, typed: DialTexts, s
       (document) => replacedSince(dialled, document) ?? firedSolution(document, given, dial, settled),
     );
   if (day && day !== localDateOnly()) {
-    settleFormerClicks(ports.dialogs, document, { day, typed }, (dialled) =>
+    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, (dialled) =>
       settleDial(ports, document, dialled, (dial) =>
         // Neither the plan nor the sheet of today has anything to do with it.
-        record(dial, { earlierDay: day, isBesidePlan: true }, { ...ports, targetInUse: () => null }),
+        record(
+          dial,
+          { earlier: { day, said: { ...said, click: dialled.click } }, isBesidePlan: true },
+          { ...ports, targetInUse: () => null },
+        ),
       ),
     );
     return;
@@ -266,7 +276,7 @@ function firedSolution(
   document: LocalData,
   { targetInUse, enterResult }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult'>,
   { elevation: elevationDial, wind: windDial }: DialTexts,
-  { isBesidePlan, air, isZeroed, earlierDay }: Settled,
+  { isBesidePlan, air, isZeroed, earlier }: Settled,
 ): Attempt<Step> {
   const { lastSolution: solution, environment, calibration } = document;
   if (solution && shotOfSolution(calibration, solution)) {
@@ -286,17 +296,17 @@ function firedSolution(
   const environmentProvenance = air
     ? applyManualEnvironmentEdit(environment, document.environmentProvenance, air).provenance
     : document.environmentProvenance;
-  const traced = {
-    environment,
-    provenance: earlierDay ? withoutFetched(environmentProvenance) : environmentProvenance,
-  };
-  const usedAt = earlierDay ? timeOfEarlierShot(calibration, earlierDay) : timeOfNextEntry(zeroed);
+  const usedAt = earlier ? timeOfEarlierShot(calibration, earlier.day) : timeOfNextEntry(zeroed);
+  const then = earlier && rifle && load && pairThen(document, { rifle, load }, usedAt, earlier.said);
   const fired = fireSolution(calibration, {
     solution,
-    rifle: rifle && earlierDay ? mountedAt(rifle, usedAt) : rifle,
-    load,
+    ...(then ?? { rifle, load }),
     staleReasons: freshness?.reasons ?? [],
-    unmeasured: solution ? unmeasuredThen(traced, solution.calculatedAt) : undefined,
+    unmeasured: earlier
+      ? unmeasuredThatDay(document, earlier.said)
+      : solution
+        ? unmeasuredThen({ environment, provenance: environmentProvenance }, solution.calculatedAt)
+        : undefined,
     elevationDial,
     windDial,
     isBesidePlan,
@@ -305,7 +315,9 @@ function firedSolution(
     usedAt,
   });
   if (fired.refusal) return fired;
-  const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };
+  const { day, said } = earlier ?? {};
+  const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
+  const next = { ...told, calibration: fired.ledger, environmentProvenance };
   const shotEventId = fired.ledger.shotEvents.at(-1)?.id ?? '';
   return {
     document:

@@ -28,22 +28,21 @@ import { checkVelocity } from './check-velocity';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { conditionsQuestion } from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
+import type { SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
 import { profileQuestion } from './profile-doubts';
 import { readOut } from './read-out';
-import { recordUsedSolution } from './record-used-solution';
+import { type EarlierShot, recordUsedSolution } from './record-used-solution';
 import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
 import { createUnreadableConditions } from './unreadable-conditions';
 
 /** What was opened and typed on the card of one solution. */
-interface CardState {
+interface CardState extends EarlierShot {
   details: boolean;
   /** Null until the shooter corrects what the solution says. */
   dial: DialTexts | null;
-  /** The day of a shot that is recorded later, as typed; none unless somebody says that it was another one than today. */
-  shotOn?: string;
   /** The shooter said which sheet hangs on the frame. */
   isSheetNamed: boolean;
   solutionAt?: string;
@@ -114,10 +113,11 @@ export function createSolution({ documents, session, platform, navigation, subje
     const document = documents.latest();
     const now = cardNow(document);
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
-    card.setState(next);
-    const { dial, shotOn, solutionAt } = next;
+    // Whole: what was said of the shot before must not come back.
+    card.setState(next, true);
+    const { dial, shotOn, saidOfDay, solutionAt } = next;
     const isTyped = dial !== null || shotOn !== undefined;
-    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, solutionAt } : null);
+    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, saidOfDay, solutionAt } : null);
   }
 
   /** A refusal is news until the conditions change that it was about. */
@@ -224,6 +224,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
     /** None: today. */
     enterShotOn: (shotOn?: string) => changeCard(() => ({ shotOn })),
+    sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
 
     sheetNow,
     /** Null: no printed sheet hangs on the frame. */
@@ -250,7 +251,7 @@ export function createSolution({ documents, session, platform, navigation, subje
           endRangeDay,
         },
         dial,
-        cardNow(documents.latest()).shotOn,
+        cardNow(documents.latest()),
       );
     },
 

@@ -440,6 +440,9 @@ test('clicks have a miss at the zero in them once its shooter says that the scop
   expect(clicksAt()).toEqual(open);
 
   answer(MATCH, 'NOT ZEROED SINCE');
+  // Farther away it went as if it hit at the zero: by that word, this is its flight.
+  shoot(MATCH, 400, '0', '0', { shotCount: '5' });
+  expect(besideClicks(MATCH)[0]).toMatch(/By your word, not zeroed since\.$/);
   shoot(MATCH, 100, '-4.5');
   expect(besideClicks(MATCH)[0]).toMatch(/By your word, not zeroed since\.$/);
   shoot(MATCH, 100, '-8');

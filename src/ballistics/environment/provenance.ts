@@ -264,15 +264,6 @@ export function unmeasuredThen(traced: TracedEnvironment, calculatedAt: string):
   return { examples, outdated: isGuessed ? [...new Set([...outdated, ...WIND])] : outdated };
 }
 
-/** Conditions of an earlier day: the weather that was fetched is none of its. */
-export const withoutFetched = ({ fields, ...provenance }: EnvironmentProvenance): EnvironmentProvenance => ({
-  ...provenance,
-  fields: eachField((field) => {
-    const { source, updatedAt } = fields[field];
-    return source === 'internet_suggestion' ? defaultField(updatedAt) : fields[field];
-  }),
-});
-
 export const isWindUnmeasured = ({ examples, outdated }: Unmeasured): boolean =>
   WIND.some((field) => examples.includes(field) || outdated.includes(field));
 

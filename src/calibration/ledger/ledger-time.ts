@@ -47,10 +47,13 @@ export const firedAt = ({ id, usedAt }: Pick<UsedSolutionShotEvent, 'id' | 'used
 
 const EVER = '9999';
 
+/** When a shot was entered, which may be years after its day. Ids of other makers don't say. */
+export const enteredAt = ({ id }: Pick<UsedSolutionShotEvent, 'id'>): string => madeAt({ id, at: EVER });
+
 /** Whether only the day of a shot is known, because it was recorded on a later one. */
-export function isOnlyDayKnown({ id, usedAt }: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): boolean {
-  const recordedAt = madeAt({ id, at: EVER });
-  return recordedAt !== EVER && localDateOnly(new Date(recordedAt)) > localDateOnly(new Date(usedAt));
+export function isOnlyDayKnown(shot: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): boolean {
+  const at = enteredAt(shot);
+  return at !== EVER && localDateOnly(new Date(at)) > localDateOnly(new Date(shot.usedAt));
 }
 
 export const isOfToday = (time: string): boolean => localDateOnly(new Date(time)) === localDateOnly();

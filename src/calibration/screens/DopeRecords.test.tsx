@@ -4,6 +4,7 @@ import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { localDateOnly } from '../../shared/times';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import {
@@ -41,8 +42,9 @@ function openPage(unmeasured?: Unmeasured) {
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
   const device = signedInApp(pair);
   const { core } = device;
-  // They have entered groups of three before.
-  core.subject(createUnsavedForms).remember('shot-result', { next: MEASURED });
+  // They have entered groups of three today.
+  const outing = `${rifle.id} ${localDateOnly()}`;
+  core.subject(createUnsavedForms).remember('shot-result', { next: MEASURED, outing });
   let page = renderIn(core, <DopeRecords shown />);
   const { documents } = core;
   return {
@@ -417,6 +419,9 @@ test('only the latest shot of today is taken for the one that was measured', () 
   save('+5');
   press('Used solution: Select');
   fireEvent.click(screen.getByText(/^400 m · Range rifle \/ Match load · /));
+  // What is known of today's groups says nothing of that one.
+  expect(screen.getByLabelText('Shot count')).toHaveProperty('value', '');
+  type('Shot count', '5');
   save('+4');
   expect(core.documents.latest().dopeRecords.map((record) => record.distanceM)).toEqual([400, 500, 300]);
 });

@@ -4,6 +4,7 @@ import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import { keptDraft } from '../../records/forms/record-form';
 import { membersOf, textOf } from '../../shared/stored-values';
+import { localDateOnly } from '../../shared/times';
 import { findShot } from '../ledger/ledger-lookup';
 import { firedAt, isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -18,13 +19,21 @@ const FORM = 'shot-result';
 interface ResultDrafts {
   /** By the shot's id; what corrects a saved result, by that of the result. */
   begun: Readonly<Record<string, ResultEntries>>;
-  /** What a shot begins with that nothing was typed for yet. */
+  /** What the next shot of the same outing begins with. */
   next: ResultEntries;
+  outing: string;
   chosenId: string;
 }
 
+/** Whoever shoots on goes on as before; another rifle or day has nothing to do with it. */
+const outingOf = (shot: UsedSolutionShotEvent | undefined): string =>
+  shot ? `${shot.snapshot.rifle.id} ${localDateOnly(new Date(firedAt(shot)))}` : '';
+
+const firstEntries = ({ next, outing }: ResultDrafts, shot: UsedSolutionShotEvent | undefined) =>
+  outing === outingOf(shot) ? next : FIRST_ENTRIES;
+
 function keptDrafts(kept: unknown): ResultDrafts {
-  const { begun, next, chosenId, form, recordId } = membersOf(kept);
+  const { begun, next, outing, chosenId, form, recordId } = membersOf(kept);
   const entriesIn = (stored: unknown) => keptDraft({ form: stored }, FIRST_ENTRIES)?.form ?? FIRST_ENTRIES;
   const all = Object.entries(membersOf(begun)).map(([id, stored]) => [id, entriesIn(stored)] as const);
   // Earlier releases kept the one result that was being typed.
@@ -32,6 +41,7 @@ function keptDrafts(kept: unknown): ResultDrafts {
   return endVisit({
     begun: Object.fromEntries(all.filter(([id, entries]) => id !== '' && isBegun(entries))),
     next: entriesForNextShot(entriesIn(next ?? form)),
+    outing: textOf(outing),
     chosenId: textOf(chosenId ?? recordId),
   });
 }
@@ -89,7 +99,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   useEffect(() => see(proposedId ?? ''), [proposedId]);
   const shot = orphanedId ? undefined : (chosen ?? proposed);
   const shownId = orphanedId ?? shot?.id ?? '';
-  const entries = begun[shownId] ?? drafts.next;
+  const entries = begun[shownId] ?? firstEntries(drafts, shot);
 
   /** A shot that has its result gets it corrected. What was begun for another one waits. */
   function open(shotId: string): void {
@@ -119,7 +129,9 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     typedFor: (shotId: string): ResultEntries | undefined => begun[shotId],
     /** What is known of a shot stands in its form, for its owner to look over. */
     fillIn: (shotId: string, known: Partial<ResultEntries>) =>
-      setDrafts((now) => withEntries(now, shotId, { ...now.next, ...known })),
+      setDrafts((now) =>
+        withEntries(now, shotId, { ...firstEntries(now, findShot(ledger, shotId)), ...known }),
+      ),
     /** The shot has got its result from elsewhere, and what was typed for it went along. */
     wentAlong: (shotId: string) => setDrafts((now) => without(now, shotId)),
   };
@@ -166,6 +178,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       setDrafts((now) => ({
         ...(isBegun(changed) ? withEntries(now, shownId, changed) : without(now, shownId)),
         next: entriesForNextShot(changed),
+        outing: outingOf(shot),
         chosenId: shownId,
       }));
     },
@@ -174,6 +187,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       setDrafts((now) => ({
         ...without(now, shownId),
         next: entriesForNextShot(entries),
+        outing: outingOf(shot),
         chosenId: '',
       }));
       return latestOfToday(pending.filter(({ id }) => id !== shot?.id)) !== undefined;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { StoredRecord } from '../../document/local-data';
@@ -12,6 +12,8 @@ import type { ResultEntries } from './result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './save-result';
 import { dopeHistory, resultCard } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
+
+afterEach(() => void vi.useRealTimers());
 
 const document = createDefaultData();
 const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
@@ -56,6 +58,7 @@ test('a record gives clicks only where its result counts, and the zero was shot'
 });
 
 test('clicks from before the scope was zeroed, or off, say so wherever they are told, and their day', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T12:00:00.000Z') });
   const shooter = createShooter();
   const shot = shooter.fire(300);
   const { ledger, dopeRecord } = taken(

@@ -27,6 +27,7 @@ import {
   dialOnTurret,
   impactText,
   type ListCard,
+  measuredThen,
   slopeText,
   type Turret,
   windOfShot,
@@ -142,11 +143,12 @@ export function recordFacts(record: Stored, document: Told): string[] {
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, id);
   const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
-  const air = inChosenUnits(airOfShot(record, shotIn(document.calibration, id)?.snapshot), document.settings);
+  const known = measuredThen(record, shotIn(document.calibration, id)?.snapshot);
+  const air = inChosenUnits(airOfShot(known), document.settings);
   return [
     exception?.brief ?? [],
     slopeText(slope) || [],
-    inChosenUnits(windOfShot({ ...record, ...slope }), document.settings) || [],
+    inChosenUnits(windOfShot({ ...known, ...slope }), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
       : inChosenUnits(impactText(vertical, horizontal), document.settings),
@@ -176,9 +178,10 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
         settings,
       );
   const slope = slopeOf(document.calibration, record.id);
-  const wind = withChosenUnits(windOfShot({ ...record, ...slope }), settings);
-  const day = dayOf(record, document.calibration);
   const shot = shotIn(document.calibration, record.id);
+  const known = measuredThen(record, shot?.snapshot);
+  const wind = withChosenUnits(windOfShot({ ...known, ...slope }), settings);
+  const day = dayOf(record, document.calibration);
   const formerClick = !exception && clicks && shot ? formerClickText(shot, turret) : '';
   return {
     id: record.id,
@@ -188,7 +191,7 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
     lines: [
       exception?.text ??
         `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroOf(record, document, turret)}`,
-      `${day && `${day} | `}${told(rounded(record.temperatureC), 'C', temperatureFirst)} | ${told(rounded(record.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
+      `${day && `${day} | `}${told(rounded(known.temperatureC), 'C', temperatureFirst)} | ${told(rounded(known.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
       ...(formerClick ? [formerClick] : []),
     ],
   };

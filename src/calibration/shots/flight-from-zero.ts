@@ -1,5 +1,5 @@
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
-import { barrelOf, isSameBarrel } from '../../records/barrel';
+import { stillHasBarrel } from '../../records/barrel';
 import { mountedOn } from '../../records/mounted';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { flightLedger } from './flight-ledger';
@@ -17,7 +17,7 @@ import { scalesSet } from './zeroing';
 export function tellsOfFlight(document: Zeroed, shot: UsedSolutionShotEvent): boolean {
   const { rifle, load, calculation } = shot.snapshot;
   const now = document.rifles.find(({ id }) => id === rifle.id);
-  if (!now || !isSameBarrel(barrelOf(rifle), barrelOf(now))) return false;
+  if (!now || !stillHasBarrel(rifle, now)) return false;
   const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
   const result = zeroResults(flightLedger(document), rifle.id, sighting).findLast(
     ({ shot: { usedAt, snapshot } }) =>

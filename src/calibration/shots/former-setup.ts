@@ -5,6 +5,7 @@ import { clickText, markedClick } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import { dayText } from '../../shared/times';
 import { listed } from '../../shared/words';
+import { isOnlyDayKnown } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSaidSince, type KnownZeroing, scalesSet } from './zeroing';
 
@@ -66,7 +67,9 @@ export function formerZeroText(
   // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
   const isZeroedSince = !!set?.loadId && (shot ? isSaidSince(set, shot) : at !== '' && set.at > at);
   if (isZeroedSince) {
-    return set.shownBy
+    // The first word on a zero tells that the scales read 0, and not since when: an old notebook’s clicks may count from the same.
+    const isFirstWord = !!shot && isOnlyDayKnown(shot) && !set.saidBy && !set.replaced;
+    return set.shownBy || isFirstWord
       ? ', and the scope may have been turned since'
       : `, before the scope was zeroed on ${dayText(set.at)}`;
   }

@@ -1,7 +1,6 @@
 import { clickRadians, wholeClicks } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
-import type { SuggestionField } from '../../ballistics/environment/provenance';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
@@ -61,7 +60,8 @@ export function shotLabels(shots: readonly UsedSolutionShotEvent[], settings: Do
   return labels.map((label, index) => {
     if (labels.indexOf(label) === labels.lastIndexOf(label)) return label;
     const { actualInitialDial: dial, snapshot } = shots[index]!;
-    const wind = withChosenUnits(windOfShot({ ...snapshot.environment }), settings);
+    const known = measuredThen({ ...snapshot.environment }, snapshot);
+    const wind = withChosenUnits(windOfShot(known), settings);
     return [dialText(dial.elevationClicks, dial.windClicks), wind, label].filter(Boolean).join(' · ');
   });
 }
@@ -83,16 +83,22 @@ export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored
   return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
 }
 
-/** "at 24 °C, 900 hPa": clicks that centred a group are for its air. The examples of a new phone are nobody's. */
-export function airOfShot(
-  { temperatureC, pressureHpa }: Stored,
+/** The conditions of a shot, without what nobody had measured: the examples of a new phone, and the weather of the day that it was written down on. */
+export const measuredThen = (
+  conditions: Stored,
   { unmeasured }: Partial<Pick<UsedSolutionSnapshot, 'unmeasured'>> = {},
-): string {
-  const told = (value: unknown, field: SuggestionField, unit: string) => {
-    const found = unmeasured?.examples.includes(field) ? null : numberOrNull(value);
-    return found === null ? [] : `${roundTo(found, 1)} ${unit}`;
+): Stored => ({
+  ...conditions,
+  ...Object.fromEntries((unmeasured?.examples ?? []).map((field) => [field, undefined])),
+});
+
+/** "at 24 °C, 900 hPa": clicks that centred a group are for its air. */
+export function airOfShot({ temperatureC, pressureHpa }: Stored): string {
+  const told = (value: unknown, unit: string) => {
+    const found = numberOrNull(value);
+    return found == null ? [] : `${roundTo(found, 1)} ${unit}`;
   };
-  const air = [told(temperatureC, 'temperatureC', '°C'), told(pressureHpa, 'pressureHpa', 'hPa')].flat();
+  const air = [told(temperatureC, '°C'), told(pressureHpa, 'hPa')].flat();
   return air.length > 0 ? `at ${air.join(', ')}` : '';
 }
 
@@ -142,15 +148,14 @@ const centringRad = (
 /** What was fired, before its result is entered. */
 export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
   const { id, snapshot, actualInitialDial: dial } = shot;
+  const isWeatherKnown = !(isOnlyDayKnown(shot) && snapshot.unmeasured?.examples.length);
+  const weather = [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · ');
   return {
     id,
     title: `${distanceOf(shot, settings)} · ${pairName(shot)}`,
     lines: [
       `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
-      withChosenUnits(
-        [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · '),
-        settings,
-      ),
+      isWeatherKnown ? withChosenUnits(weather, settings) : 'The weather of that day is not known.',
     ],
     quiet: [
       `Initial dial: elevation ${dial.elevationClicks} clicks · wind ${dial.windClicks} clicks. Later profile or weather edits cannot change this record.`,
@@ -357,8 +362,8 @@ export function resultCard(
     elevation &&
     wind &&
     `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(zeroOfShot(shot), rifle, zeroings)}`;
-  const environment = { ...shot.snapshot.environment };
-  const [airThen, windThen] = [airOfShot(environment, shot.snapshot), windOfShot(environment)];
+  const environment = measuredThen({ ...shot.snapshot.environment }, shot.snapshot);
+  const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
   const lines = [
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,

@@ -2,6 +2,7 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
+import { stillHasBarrel } from '../../records/barrel';
 import { gapText, isOtherVelocity, type VelocityGap, velocityGap } from '../../records/provenance';
 import { markedClick } from '../../records/scope-click';
 import { dayText } from '../../shared/times';
@@ -10,6 +11,7 @@ import { findShot } from '../ledger/ledger-lookup';
 import { firedAt } from '../ledger/ledger-time';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { flightLedger } from './flight-ledger';
+import { isSameRound } from './same-round';
 import { isBesideItsWind } from './sideways-miss';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
@@ -35,7 +37,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const observation = effectiveObservationForShot(ledger, shotEventId);
   const centred = observation?.observedCorrection;
   if (!shot || !centred) return null;
-  const { calculation, load, unmeasured } = shot.snapshot;
+  const { calculation, rifle: rifleThen, load, unmeasured } = shot.snapshot;
   const { zeroDistanceM } = calculation.inputs;
   const { distanceM } = shot.target;
   if (distanceM < zeroDistanceM || isNearlyAt(distanceM, zeroDistanceM)) return null;
@@ -48,6 +50,8 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
     return null;
   }
   const rifle = document.rifles.find(({ id }) => id === calculation.rifleId);
+  // Other rounds, or another barrel, say nothing of the velocity of now.
+  if (!isSameRound(load, now) || (rifle && !stillHasBarrel(rifleThen, rifle))) return null;
   const gap = velocityGap(now, document.chronographSessions, rifle);
   if (!gap) return null;
   // That is the first thing to mend, and explains this miss, too.

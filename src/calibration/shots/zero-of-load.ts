@@ -86,8 +86,9 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
   if (known?.state === 'hits') return known;
   if (known?.state === 'misses') {
     const { result } = known;
-    const isDisproved = disprovedBy(flightLedger(document), result) !== undefined;
     const word = stillMissing(document, solution, result);
+    // By that word, what went otherwise farther away is the load's flight.
+    const isDisproved = !word && disprovedBy(flightLedger(document), result) !== undefined;
     if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return { ...known, word };
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
     const missingClicks = { ...result.missingClicks, elevation: 0 };
@@ -313,7 +314,9 @@ function turnSince(
   const last = known.at(-1);
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   for (const missed of lastOfLoads.values()) {
-    const isOfThisZero = missed.missingClicks.elevation !== 0 && missed.shot.usedAt > (last?.at ?? '');
+    const isSaidToStand = document.zeroings.some(({ stillMisses }) => stillMisses === missed.observation.id);
+    const isOfThisZero =
+      !isSaidToStand && missed.missingClicks.elevation !== 0 && missed.shot.usedAt > (last?.at ?? '');
     const result = isOfThisZero && disprovedBy(flightLedger(document), missed);
     if (result && result.shot.usedAt > at) return { missed, result };
   }

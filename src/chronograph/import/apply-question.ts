@@ -27,9 +27,9 @@ export function applyQuestion(
       message: `Change only ${name} from ${storedText(muzzleVelocityFps, 'fps')} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
-    const { facts } = draft;
+    const { facts, saved } = measuredIn(draft);
     const firedGrains = firedCharges.of({ ...draft, ...analysis });
-    const measured = { facts, savedBefore, velocities: analysis, firedGrains };
+    const measured = { facts, saved, savedBefore, velocities: analysis, firedGrains };
     return withTies(question, measured, load, document);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;
@@ -50,11 +50,13 @@ export function saveAgainQuestion(document: LocalData, draft: ChronographImportD
 /** What a pending import is tied to, with the air of its fit. */
 export const measuredIn = ({
   facts,
+  importedAt: createdAt,
   labradarImport,
   apparentG7Atmosphere: air,
   airOrigin: origin,
 }: ChronographImportDraft): Measured => ({
   facts,
+  saved: { createdAt, facts },
   firedFrom: labradarImport?.shots[0]?.time,
   air: air && origin && { ...air, origin },
 });

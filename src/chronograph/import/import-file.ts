@@ -19,12 +19,14 @@ import {
 } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { misreadings, placesLeftOut } from '../left-out';
-import { analysisOf } from '../session-analysis';
+import { analysisOf, writtenAnalysis } from '../session-analysis';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
 import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
-export interface ChronographImportDraft extends ReadExport {
+export interface ChronographImportDraft extends Omit<ReadExport, 'source'> {
+  /** "manual" where there was no file: its velocities were typed. */
+  source: ChronographSource | 'manual';
   fileName: string;
   importedAt: string;
   /** The load that it will belong to, as the user chooses. */
@@ -41,7 +43,7 @@ export interface ChronographImportDraft extends ReadExport {
 export interface ImportState {
   draft: ChronographImportDraft | null;
   /** The file being read, and how much of its drag fit is done (0 to 1). */
-  reading: { source: ChronographSource; fileName: string; done: number } | null;
+  reading: { source: ChronographImportDraft['source']; fileName: string; done: number } | null;
 }
 
 export interface ImportPorts extends SlicePorts {
@@ -109,15 +111,21 @@ export function createChronographImport(ports: ImportPorts) {
         airOrigin,
       };
     }
+    return { ...newDraft(picked.name, read), ...fitted };
+  }
+
+  function newDraft(
+    fileName: string,
+    read: Omit<ReadExport, 'source'> & Pick<ChronographImportDraft, 'source'>,
+  ): ChronographImportDraft {
     const destinations = chronographImportDestinations(documents.latest());
     return {
-      fileName: picked.name,
+      fileName,
       importedAt: nowIso(),
       targetLoadId: initialChronographImportLoadId(destinations),
       ...read,
       leftOut: placesLeftOut(read.analysis),
       apparentG7Fit: null,
-      ...fitted,
     };
   }
 
@@ -145,6 +153,18 @@ export function createChronographImport(ports: ImportPorts) {
           message: errorText(error, 'The shot file could not be read.'),
         });
       }
+    },
+
+    /** What was written down takes the same way as a file. */
+    reviewWritten({ velocities, firedOn }: { velocities: number[]; firedOn: string }): void {
+      runs.cancel();
+      const facts = { firedOn, bulletWeightGrains: null };
+      const draft = newDraft('Written by hand', {
+        source: 'manual',
+        facts,
+        analysis: writtenAnalysis(velocities),
+      });
+      store.setState({ draft, reading: null });
     },
 
     /** Fits the pending import anew, in the air that its rounds flew in. */

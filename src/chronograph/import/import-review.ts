@@ -39,6 +39,8 @@ export interface ImportReview {
   savedBefore: StatusLine[];
   /** A load is chosen: only then may the import be saved or applied. */
   canSave: boolean;
+  /** Only what a device has written is applied; whoever has typed a velocity here can type it in the load. */
+  offersMean: boolean;
   /** The fit qualifies, in the air of its rounds: only then is applying it offered at all. */
   offersG7: boolean;
   source: StatusLine[];
@@ -89,6 +91,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     canSave: load !== undefined,
+    offersMean: draft.source !== 'manual',
     offersG7: isQualifiedApparentG7Fit(fit) && draft.airOrigin?.isOfRounds !== false,
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),

@@ -2,11 +2,13 @@ import type { Actor } from '../../calibration/ledger/step';
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
+import { storedText } from '../../shared/units';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
@@ -83,10 +85,16 @@ const NO_QUALIFIED_G7: Notice = {
 };
 
 function savedNotice(
-  { analysis, apparentG7Fit }: ChronographImportDraft,
+  { source, analysis, apparentG7Fit }: ChronographImportDraft,
   mode: SaveMode,
-  { name }: LoadProfile,
+  { name, muzzleVelocityFps }: LoadProfile,
 ): Notice {
+  if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
+    return {
+      title: 'Session saved',
+      message: `These have a mean of ${storedText(analysis.meanFps, 'fps')}, and ${name} says ${storedText(muzzleVelocityFps, 'fps')}. If the mean is right for it, enter that in the load.`,
+    };
+  }
   switch (mode) {
     case 'record_only':
       return {

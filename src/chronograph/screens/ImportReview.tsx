@@ -91,17 +91,19 @@ function GarminRounds({ rounds, parser }: NonNullable<Review['garmin']>) {
   );
 }
 
-function Decision({ canSave, offersG7 }: Pick<Review, 'canSave' | 'offersG7'>) {
+function Decision({ canSave, offersMean, offersG7 }: Pick<Review, 'canSave' | 'offersMean' | 'offersG7'>) {
   const { saveChronographImport, confirmApply, discard } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
       <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
-      <Button
-        disabled={!canSave}
-        label="APPLY MEAN V0 TO THIS LOAD"
-        onPress={() => confirmApply('apply_mean_velocity')}
-        variant="secondary"
-      />
+      {offersMean && (
+        <Button
+          disabled={!canSave}
+          label="APPLY MEAN V0 TO THIS LOAD"
+          onPress={() => confirmApply('apply_mean_velocity')}
+          variant="secondary"
+        />
+      )}
       {offersG7 && (
         <Button
           disabled={!canSave}

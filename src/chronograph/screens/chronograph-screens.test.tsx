@@ -4,6 +4,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
+import { resolveLoadProfileProvenance, velocityGap } from '../../records/provenance';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { ChronographImport } from './ChronographImport';
@@ -117,4 +118,30 @@ test('a Garmin session keeps its rounds, and its mean can be applied once', asyn
   press('REVERT APPLIED GARMIN V0');
   answer('REVERT');
   button('APPLY REVIEWED GARMIN MEAN V0');
+});
+
+test('velocities that were written down by hand make a load’s own a measured one, once their day is told', () => {
+  const { core, shown } = openTab();
+  const type = (label: RegExp, text: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+  const gap = () => {
+    const { loads, rifles, chronographSessions } = core.documents.latest();
+    return velocityGap(loads[0]!, chronographSessions, rifles[0]);
+  };
+  press('ENTER VELOCITIES');
+  type(/^Velocities/, '2695 2705, 2400 2701');
+  press('REVIEW VELOCITIES');
+  screen.getByText(/^Enter the day on which they were shot/);
+  type(/^Date shot/, '12 June 2019');
+  type(/^Velocities/, '2695 2705 2701');
+  press('REVIEW VELOCITIES');
+  expect(screen.queryByText('APPLY MEAN V0 TO THIS LOAD')).toBeNull();
+  expect(gap()).toBe('never measured');
+  press('SAVE SESSION — RECORD ONLY');
+  expect(shown.at(-1)?.title).toBe('Session saved');
+  expect(gap()).toBeUndefined();
+  const { loads, rifles, chronographSessions } = core.documents.latest();
+  const { muzzleVelocity } = resolveLoadProfileProvenance(loads[0]!, chronographSessions, rifles[0]);
+  expect(muzzleVelocity.badge).toBe('MEASURED · MANUAL CHRONOGRAPH · Written by hand');
+  screen.getByText(/fired 2019-06-12/);
 });

@@ -123,7 +123,7 @@ function recipeDoubt(saved: SavedRounds = {}, load: LoadProfile): RoundsDoubt | 
   const [had, has] = [formerRoundText(then, load), formerRoundText(load, then)];
   return {
     title: 'This load was changed since',
-    message: `When these rounds were saved, ${load.name} had ${had}. It has ${has} now.`,
+    message: `These rounds had ${had}. ${load.name} has ${has} now.`,
   };
 }
 

@@ -115,7 +115,7 @@ test('two phones’ logs become one, unless both can’t hold', async () => {
 test('rounds whose load got another powder since say so, before their velocity goes into it', async () => {
   const tab = await savedSession();
   const change = { powder: 'Kestrel', powderChargeGrains: 39 };
-  const told = 'When these rounds were saved, Match load had 41 gr. It has 39 gr Kestrel now.';
+  const told = 'These rounds had 41 gr. Match load has 39 gr Kestrel now.';
   const ask = () => tab.confirmApplySavedChronographCalibration(tab.session().id, 'mean_v0');
   const status = () => sessionCard(tab.session(), tab.documents.latest()).status.map(({ text }) => text);
   expect(status()).not.toContain(told);

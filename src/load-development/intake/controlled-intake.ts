@@ -1,10 +1,10 @@
+import { parseVelocityList } from '../../chronograph/velocity-lists';
 import { numberOrNull } from '../../shared/stored-values';
 import type { RunScope } from '../model/records/record-scopes';
 import { scopeOfRun } from '../model/records/run-scope';
 import type { DevelopmentRun, ObservationSource } from '../model/records/run-types';
 import { type CreationOptions, isoTime } from '../model/values/creation';
 import { createDevelopmentId, type RandomSource, stableDevelopmentUuid } from '../model/values/ids';
-import { parseVelocityList } from '../run-editor/velocities';
 
 // A completed range record on its way into one run: what it seems to say, and what nobody can read in it.
 

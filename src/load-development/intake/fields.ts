@@ -1,4 +1,10 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
+import {
+  listTypedIn,
+  parseVelocityList,
+  typedVelocities,
+  velocityListProblem,
+} from '../../chronograph/velocity-lists';
 import { notesDoubt } from '../../records/charges/words-doubts';
 import { groupDoubt } from '../../records/plausible/plausible-group';
 import { stringDoubt } from '../../records/plausible/plausible-string';
@@ -11,12 +17,6 @@ import { mostPublished } from '../model/plans/round-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { angleDoubt } from '../run-editor/impossible-results';
 import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
-import {
-  listTypedIn,
-  parseVelocityList,
-  typedVelocities,
-  velocityListProblem,
-} from '../run-editor/velocities';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { isAccepted, isInRun, reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';

@@ -1,10 +1,10 @@
 import { RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { listTypedIn, typedVelocities, velocityListProblem } from '../../chronograph/velocity-lists';
 import { delimitedCells, delimiterOf, filledLines } from '../../shared/delimited-text';
 import { grouped } from '../../shared/grouped';
 import { readNumber, roundTo } from '../../shared/numbers';
 import { MM_PER_INCH } from '../../shared/units';
 import { counted } from '../../shared/words';
-import { listTypedIn, typedVelocities, velocityListProblem } from '../run-editor/velocities';
 import type { ControlledIntake, ProposedRow } from './controlled-intake';
 import { type Format, fileLine, proposalOf, type RangeFile } from './proposal';
 import { putAside } from './put-aside';

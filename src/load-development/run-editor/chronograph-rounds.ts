@@ -1,4 +1,5 @@
 import { placesAmong } from '../../chronograph/same-rounds';
+import { typedVelocities } from '../../chronograph/velocity-lists';
 import { compareText } from '../../shared/text-order';
 import { counted as countedOf } from '../../shared/words';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
@@ -29,7 +30,6 @@ import { likelyOrder } from './likely-order';
 import type { MeasuredRound, MeasuredSession } from './measured-sessions';
 import { missedRound, type Turn } from './missed-round';
 import { mayHave, notedCharge, noteOn, type PlannedPowder } from './noted-charges';
-import { typedVelocities } from './velocities';
 
 /** What the owner said of single rounds: the test point that each belongs to, or null for none. */
 export type RoundChoices = Readonly<Record<string, string | null>>;

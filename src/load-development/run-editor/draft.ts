@@ -1,4 +1,5 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
+import { typedVelocities } from '../../chronograph/velocity-lists';
 import { membersOf } from '../../shared/stored-values';
 import { fieldProblem } from '../../ui/form/fields';
 import { NONE_TAKEN_BACK, type TakenBack } from '../model/evidence/taken-back';
@@ -12,7 +13,6 @@ import {
   isCycleObserved,
 } from './function-cycle';
 import { fieldsOfRun, type RunField, velocitiesKey } from './run-fields';
-import { typedVelocities } from './velocities';
 
 interface Entry {
   text: string;

@@ -1,3 +1,4 @@
+import { listShownIn, listTypedIn, velocityListProblem } from '../../chronograph/velocity-lists';
 import type { DocumentSettings } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import {
@@ -15,7 +16,6 @@ import type { CycleDraft } from './function-cycle';
 import { firedAt } from './points';
 import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } from './run-fields';
 import { displayDoubt, withEntry } from './summary-unit';
-import { listShownIn, listTypedIn, velocityListProblem } from './velocities';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'isAboutRounds' | 'display'> {

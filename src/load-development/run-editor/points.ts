@@ -1,3 +1,4 @@
+import { typedVelocities } from '../../chronograph/velocity-lists';
 import { counted } from '../../shared/words';
 import { summedUp } from '../model/analysis/told-velocities';
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
@@ -9,7 +10,7 @@ import { shotsAmong } from '../model/runs/shots-among';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
 import { isAtPoint, pointFields } from './run-fields';
-import { type ChosenVelocityUnit, summaryText, typedVelocities, velocityStatistics } from './velocities';
+import { type ChosenVelocityUnit, summaryText, velocityStatistics } from './velocities';
 
 type PointValue = Pick<
   DevelopmentPointResult,

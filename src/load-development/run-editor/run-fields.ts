@@ -1,4 +1,5 @@
 import { toFps } from '../../chronograph/export-units';
+import { listShownIn, unitOfList } from '../../chronograph/velocity-lists';
 import { plausible } from '../../records/plausible/plausible';
 import { groupDoubt, radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
@@ -17,7 +18,6 @@ import type {
 } from '../model/records/run-types';
 import { angleDoubt, deviationDoubt, shotBeforeLoadedDoubt } from './impossible-results';
 import { readRunTime, shownRunTime } from './run-times';
-import { listShownIn, unitOfList } from './velocities';
 
 /** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
 export interface RunField extends RecordField<DevelopmentRun> {

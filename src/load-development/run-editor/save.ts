@@ -1,3 +1,4 @@
+import { typedVelocities, velocitiesLeft } from '../../chronograph/velocity-lists';
 import { nowIso } from '../../shared/times';
 import { fieldProblem } from '../../ui/form/fields';
 import { timeOfCapture } from '../model/analysis/captures';
@@ -15,7 +16,6 @@ import { createDevelopmentId } from '../model/values/ids';
 import { type RunContent, type RunDraft, withEntries } from './draft';
 import { highestShotNumber, shotsFired } from './points';
 import { fieldsOfRun } from './run-fields';
-import { typedVelocities, velocitiesLeft } from './velocities';
 
 /** A press on SAVE: what it took along, and by what a stored run shows that it holds that. */
 export interface Press {

@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { readRunTime, shownRunTime } from './run-times';
 import {
   listShownIn,
   listTypedIn,
@@ -7,8 +6,9 @@ import {
   typedVelocities,
   velocitiesLeft,
   velocityListProblem,
-  velocityStatistics,
-} from './velocities';
+} from '../../chronograph/velocity-lists';
+import { readRunTime, shownRunTime } from './run-times';
+import { velocityStatistics } from './velocities';
 
 afterEach(() => void vi.unstubAllEnvs());
 

@@ -1,8 +1,8 @@
+import { typedVelocities, velocityListProblem, withOtherUnit } from '../../chronograph/velocity-lists';
 import type { Question } from '../../core/asking';
 import { stringDoubt } from '../../records/plausible/plausible-string';
 import type { RunContent } from './draft';
 import { velocitiesKey } from './run-fields';
-import { typedVelocities, velocityListProblem, withOtherUnit } from './velocities';
 
 /** What looks like a slip among the velocities typed for a point, beside each other and those that it holds. */
 export function velocityDoubt({ run, draft }: RunContent, resultId: string): string | undefined {

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
+import { parseVelocityList } from '../../chronograph/velocity-lists';
 import { chosenFigure } from '../../shared/units';
 import { FormInput } from '../../ui/form/FormInput';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { parseVelocityList } from '../run-editor/velocities';
 import { useChosenUnits } from './chosen-units';
 
 /** As labels name what is typed: "Distance (m)", "Velocities fps". */

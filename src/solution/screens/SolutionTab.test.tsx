@@ -1152,7 +1152,7 @@ test('a rifle whose loads were all made for its former barrel leads to them, in 
 });
 
 test('a hit from an old notebook counts from its own day', async () => {
-  const { core, answer } = openTab();
+  const { core, answer, time } = openTab();
   await press('CALCULATE + ANNOUNCE');
   await press('SHOT ON AN EARLIER DAY');
   const shots = () => core.documents.latest().calibration.shotEvents;
@@ -1166,6 +1166,12 @@ test('a hit from an old notebook counts from its own day', async () => {
   const entries = { ...MEASURED, impactVertical: '-3', impactHorizontal: '0' };
   const saved = saveShotResult(core.documents.latest().calibration, shot!.id, entries, nowIso());
   expect(saved).toMatchObject({ dopeRecord: { observedAt: '2011-10-12' } });
+
+  // The next one is of today again, also once its dial was typed.
+  act(() => time.pass(1000));
+  await press('RECALCULATE CURRENT SETUP');
+  type('Actual elevation dial', '7');
+  expect(screen.queryByLabelText('Date shot')).toBeNull();
 });
 
 test('that a velocity holds for the next barrel is said once, for every phone', async () => {

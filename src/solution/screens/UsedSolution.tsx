@@ -13,6 +13,7 @@ import { createResultRequests } from '../../calibration/shots/result-requests';
 import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
+import { localDateOnly } from '../../shared/times';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';
 import { createTargets } from '../../targets/targets';
@@ -23,13 +24,14 @@ import { Field, KEYBOARDS } from '../../ui/Field';
 import { DoubtAnswers } from '../../ui/form/DoubtAnswers';
 import { SideChoice } from '../../ui/form/SideChoice';
 import { sidedText, withTypedSize } from '../../ui/form/sides';
-import { dateDoubt } from '../../ui/form/typed-date';
+import { dateDoubt, readTypedDate } from '../../ui/form/typed-date';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { correctionsOf } from '../beside-clicks';
 import { DIAL_FIELDS, dialChoices, dialProblem, untypedDial } from '../dial-choices';
+import { factsOfDay } from '../earlier-day';
 import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
@@ -104,7 +106,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           <SheetBeingShot solution={solution} />
         </>
       ) : (
-        <ShotOn shotOn={shotOn} />
+        <ShotOn shotOn={shotOn} solution={solution} />
       )}
       {choices.map((choice) => (
         <Button
@@ -127,10 +129,11 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
 }
 
 /** Old notebooks hold hits, too: each counts from its own day. */
-function ShotOn({ shotOn }: { shotOn: string }) {
+function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
   const { enterShotOn } = useSubject(createSolution);
   const [isLeft, setLeft] = useState(true);
   const doubt = isLeft ? dateDoubt(shotOn) : undefined;
+  const day = readTypedDate(shotOn)?.slice(0, 10);
   return (
     <>
       <View>
@@ -157,7 +160,25 @@ function ShotOn({ shotOn }: { shotOn: string }) {
           />
         )}
       </View>
+      {day && day < localDateOnly() && !doubt && <ThatDay day={day} solution={solution} />}
       <Button label="IT WAS TODAY" onPress={() => enterShotOn()} onStrong variant="secondary" />
+    </>
+  );
+}
+
+/** What the shot is kept with, where that may have been another one than today. */
+function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 'solution'>) {
+  const { sayOfDay } = useSubject(createSolution);
+  const { saidOfDay = {} } = useCard();
+  const document = useDocument((now) => now);
+  return (
+    <>
+      {factsOfDay(document, solution, day, saidOfDay).map(({ key, ...field }) => (
+        <DropdownField {...field} key={key} onChange={(said) => sayOfDay({ [key]: said })} onStrong />
+      ))}
+      <Text style={textStyles.smallMutedOnDark}>
+        If you know the weather of that day, enter it under Range conditions and calculate first.
+      </Text>
     </>
   );
 }

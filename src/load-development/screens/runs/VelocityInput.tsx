@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { typedVelocities, unitOfList, velocityListProblem } from '../../../chronograph/velocity-lists';
 import { withChosenUnits } from '../../../shared/units';
 import { afterPress } from '../../../ui/after-press';
 import { Field, KEYBOARDS } from '../../../ui/Field';
@@ -8,12 +9,7 @@ import { useFormPlace } from '../../../ui/form/use-form-place';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { EditorField } from '../../run-editor/fields';
-import {
-  typedVelocities,
-  unitOfList,
-  velocityListProblem,
-  velocityStatistics,
-} from '../../run-editor/velocities';
+import { velocityStatistics } from '../../run-editor/velocities';
 import { inOtherUnit, velocityDoubt } from '../../run-editor/velocity-doubts';
 import { useChosenUnits } from '../chosen-units';
 import { useRunContent, useRunEditor } from './run-context';

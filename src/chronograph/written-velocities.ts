@@ -1,0 +1,47 @@
+import { stringDoubt } from '../records/plausible/plausible-string';
+import { type FormField, formValues } from '../ui/form/fields';
+import { AS_DATE } from '../ui/form/typed-date';
+import type { VelocityUnit } from './export-units';
+import { listTypedIn, typedVelocities, velocityListProblem } from './velocity-lists';
+
+// A notebook, or a chronograph that leaves no file, has its velocities only in writing.
+
+export interface WrittenTexts {
+  velocities: string;
+  firedOn: string;
+}
+
+export const NOTHING_WRITTEN: WrittenTexts = { velocities: '', firedOn: '' };
+
+const FIRED_ON: FormField<'firedOn', string> = {
+  key: 'firedOn',
+  label: 'Date shot',
+  placeholder: 'YYYY-MM-DD',
+  required: true,
+  read(typed) {
+    // Without it, they would count for the barrel and the charge of today.
+    if (!typed.trim()) throw new Error('Enter the day on which they were shot.');
+    return AS_DATE.read(typed);
+  },
+  doubt: AS_DATE.doubt,
+};
+
+export function writtenLines(unit: VelocityUnit) {
+  const velocities: FormField<'velocities', number[]> = {
+    key: 'velocities',
+    label: `Velocities (${unit === 'mps' ? 'm/s' : 'fps'})`,
+    hint: 'One for each round, with blanks between them. If only their mean was written down, enter that.',
+    multiline: true,
+    required: true,
+    read(typed) {
+      const list = listTypedIn(typed, unit);
+      const problem = typed.trim() ? velocityListProblem(list) : 'Enter the velocities.';
+      if (problem) throw new Error(problem);
+      return typedVelocities(list);
+    },
+    doubt: (fps) => stringDoubt(fps),
+  };
+  return [velocities, FIRED_ON] as const;
+}
+
+export const readWritten = (texts: WrittenTexts, unit: VelocityUnit) => formValues(writtenLines(unit), texts);

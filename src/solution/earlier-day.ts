@@ -1,0 +1,176 @@
+import { createDefaultEnvironmentProvenance, unmeasured } from '../ballistics/environment/provenance';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { enteredAt, isOnlyDayKnown, timeOfEarlierShot } from '../calibration/ledger/ledger-time';
+import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
+import { isMistake } from '../calibration/ledger/standing-shots';
+import { conditionsText, windOfShot } from '../calibration/shots/shot-texts';
+import type { LocalData } from '../document/local-data';
+import { type Barrel, barrelOf, withFormerBarrel } from '../records/barrel';
+import { formerRoundText, withFormerRecipe } from '../records/former-recipes';
+import { mountedAt } from '../records/mounted';
+import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { withChosenUnits } from '../shared/units';
+import type { Choice } from '../ui/ChoiceRow';
+import { clickChoices, clickThatDay } from './former-clicks';
+
+// A shot of an earlier day was fired with the barrel, the rounds and the air of that day.
+
+type Pair = Pick<UsedSolutionSnapshot, 'rifle' | 'load'>;
+
+/** What may have been another one on that day. */
+export type DayFact = 'click' | 'barrel' | 'recipe' | 'weather';
+
+/** What the shooter has chosen of it. */
+export type SaidOfDay = Partial<Record<DayFact, string>>;
+
+interface FactOfDay {
+  key: DayFact;
+  label: string;
+  value: string;
+  choices: readonly Choice[];
+}
+
+/** What each was before, the latest last. Their times tell when a change was written down, which may be years after it. */
+const FORMERS = {
+  barrel: ({ rifle }: Pair) => rifle.formerBarrels ?? [],
+  recipe: ({ load }: Pair) => load.formerRecipes ?? [],
+};
+
+type Changed = keyof typeof FORMERS;
+
+const isOfPair = {
+  barrel: (one: Pair, other: Pair) => one.rifle.id === other.rifle.id,
+  recipe: (one: Pair, other: Pair) => one.load.id === other.load.id,
+};
+
+/** How many changes had surely come by then: those written down, and those that an earlier shot was fired after. */
+function changesBy({ calibration }: LocalData, pair: Pair, key: Changed, at: string): number {
+  const formersOf = FORMERS[key];
+  const counts = calibration.shotEvents.flatMap(({ id, usedAt, snapshot }) => {
+    if (usedAt > at || !isOfPair[key](snapshot, pair) || isMistake(calibration, id)) return [];
+    const formers = formersOf(snapshot);
+    // Earlier releases kept a shot of an earlier day with what was there on the day of its entry.
+    return formers.every(({ until }) => until <= usedAt) ? formers.length : [];
+  });
+  const all = formersOf(pair);
+  const written = all.filter(({ until }) => until <= at).length;
+  return Math.min(all.length, Math.max(written, ...counts));
+}
+
+const chosenOf = (document: LocalData, pair: Pair, key: Changed, at: string, said: SaidOfDay): number =>
+  Number(said[key] ?? changesBy(document, pair, key, at));
+
+/** Those before the one of that time. Each was gone by then, whenever that was written down. */
+const goneBy = <Former extends { until: string }>(formers: readonly Former[], count: number, at: string) =>
+  formers.slice(0, count).map((each) => (each.until > at ? { ...each, until: at } : each));
+
+/** Rifle and load as they were at that time. */
+export function pairThen(document: LocalData, pair: Pair, at: string, said: SaidOfDay): Pair {
+  const [barrels, recipes] = [FORMERS.barrel(pair), FORMERS.recipe(pair)];
+  const barrel = chosenOf(document, pair, 'barrel', at, said);
+  const recipe = chosenOf(document, pair, 'recipe', at, said);
+  const { [barrel]: formerBarrel } = barrels;
+  const { [recipe]: formerRecipe } = recipes;
+  const rifle = mountedAt(formerBarrel ? withFormerBarrel(pair.rifle, formerBarrel, at) : pair.rifle, at);
+  const load = formerRecipe ? withFormerRecipe(pair.load, formerRecipe) : pair.load;
+  return {
+    rifle: barrels.length > 0 ? { ...rifle, formerBarrels: goneBy(barrels, barrel, at) } : rifle,
+    load: recipes.length > 0 ? { ...load, formerRecipes: goneBy(recipes, recipe, at) } : load,
+  };
+}
+
+const UNKNOWN = 'unknown';
+const CALCULATED = 'calculated';
+
+/** Whoever has a notebook with its weather enters that for each shot; what stood there before is today's. */
+function weatherOf({ calibration, environmentProvenance: { fields } }: LocalData, said: SaidOfDay): string {
+  if (said.weather) return said.weather;
+  const last = calibration.shotEvents.findLast(isOnlyDayKnown);
+  const isEnteredSince = [fields.temperatureC, fields.pressureHpa].some(
+    ({ source, updatedAt }) => source === 'manual' && !!last && updatedAt > enteredAt(last),
+  );
+  return isEnteredSince && last?.snapshot.unmeasured?.examples.length === 0 ? CALCULATED : UNKNOWN;
+}
+
+/** What nobody knows of the air and wind of that day. */
+export const unmeasuredThatDay = (document: LocalData, said: SaidOfDay) =>
+  weatherOf(document, said) === CALCULATED
+    ? { examples: [], outdated: [] }
+    : unmeasured({ environment: document.environment, provenance: createDefaultEnvironmentProvenance() });
+
+/** What the shot will be kept with, as far as it may be another one than today's. */
+export function factsOfDay(
+  document: LocalData,
+  { rifleId, loadId, inputs }: BallisticSolution,
+  day: string,
+  said: SaidOfDay,
+): FactOfDay[] {
+  const { settings, components } = document;
+  const rifle = document.rifles.find(({ id }) => id === rifleId);
+  const load = document.loads.find(({ id }) => id === loadId);
+  if (!rifle || !load) return [];
+  const pair = { rifle, load };
+  const at = timeOfEarlierShot(document.calibration, day);
+  const changed = (key: Changed, label: string, texts: readonly string[]): FactOfDay[] => {
+    const written = FORMERS[key](pair).filter(({ until }) => until <= at).length;
+    const choices = texts.map((text, i) => ({
+      value: `${i}`,
+      label: `${i < texts.length - 1 ? 'Former' : 'As now'}: ${text}`,
+    }));
+    const value = `${chosenOf(document, pair, key, at, said)}`;
+    return choices.length - written > 1 ? [{ key, label, value, choices: choices.slice(written) }] : [];
+  };
+  const air = [
+    conditionsText({ ...inputs.environment, shotAngleDeg: 0 }),
+    windOfShot({ ...inputs.environment }),
+  ];
+  const click = clickThatDay(document, day);
+  return [
+    ...(click
+      ? [
+          {
+            key: 'click' as const,
+            label: 'One click that day',
+            value: said.click ?? click.said ?? '',
+            choices: clickChoices(click),
+          },
+        ]
+      : []),
+    ...changed('barrel', 'Barrel that day', barrelTexts(rifle, components)),
+    ...changed('recipe', 'Rounds that day', recipeTexts(load)),
+    {
+      key: 'weather',
+      label: 'Weather that day',
+      value: weatherOf(document, said),
+      choices: [
+        { value: UNKNOWN, label: 'Not known' },
+        {
+          value: CALCULATED,
+          label: `As calculated: ${withChosenUnits(air.filter(Boolean).join(' · '), settings)}`,
+        },
+      ],
+    },
+  ];
+}
+
+function barrelTexts(rifle: RifleProfile, components: LocalData['components']): string[] {
+  const formers = rifle.formerBarrels ?? [];
+  const isTwistTold = formers.some(({ twistInches }) => twistInches);
+  const now = { ...barrelOf(rifle), twistInches: rifle.twistInches };
+  return [...formers, now].map(
+    ({ part, barrelLengthMm, twistInches }: Barrel & { twistInches?: number }) =>
+      [
+        components.find(({ id }) => id === part)?.name,
+        barrelLengthMm > 0 && `${barrelLengthMm} mm`,
+        isTwistTold && twistInches && `1:${twistInches}`,
+      ]
+        .filter(Boolean)
+        .join(' · ') || 'not named',
+  );
+}
+
+/** Each beside the next one: only what tells them apart is named. */
+function recipeTexts(load: LoadProfile): string[] {
+  const all = [...(load.formerRecipes ?? []), load];
+  return all.map((each, i) => formerRoundText(each, all[i + 1] ?? all[i - 1] ?? each) || 'not written down');
+}
