@@ -14,12 +14,12 @@ export function knownOfLoad(
   item: Stored,
   document: LocalData,
 ): KnownCharge & Pick<KnownBesideWords, 'ownRifles'> {
-  const { loads, publishedCharges, confirmedChanges: answers } = document;
+  const { loads, publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
   const load = item as unknown as LoadProfile;
   const stored = loads.find(({ id }) => id === load.id);
   const knownBeside = (former: LoadProfile | undefined) => knownWhileEdited(load, former, publishedCharges);
   const { ofOther } = knownBeside(asMeant(stored, load, document));
-  return { ...knownBeside(stored), ofOther, ownRifles: document, answers };
+  return { ...knownBeside(stored), ofOther, ownRifles: document, answers, maxima, ownIds: [load.id] };
 }
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>

@@ -5,6 +5,7 @@ import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { Zeroing } from '../calibration/shots/zeroing';
 import type { PairInUse } from '../records/active-pair';
+import type { NotedMaximum } from '../records/charges/noted-below';
 import type { PublishedCharge, ToldMaximum } from '../records/charges/published-charges';
 import type { ChronographSession } from '../records/chronograph-session';
 import type { FormerRecord } from '../records/former-records';
@@ -65,6 +66,7 @@ export interface DocumentParts {
   reloadingEquipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];
   reloadBatches: StoredRecord[];
+  notedMaxima: NotedMaximum[];
   reloadPhotoDrafts: StoredRecord[];
   dopeRecords: StoredRecord[];
   chronographSessions: ChronographSession[];

@@ -2,6 +2,7 @@ import { environment, environmentProvenance, lastSolution } from '../ballistics/
 import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
+import { notedMaxima } from '../records/charges/noted-maxima';
 import { publishedCharges, toldMaxima } from '../records/charges/published-charges';
 import {
   activeLoadId,
@@ -46,6 +47,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   reloadingEquipment,
   equipmentSettings,
   reloadBatches,
+  notedMaxima,
   reloadPhotoDrafts,
   dopeRecords,
   chronographSessions,

@@ -154,11 +154,15 @@ const haveSameDigits = (one: number, other: number): boolean => digitsOf(one) ==
 
 const nameOnly = (one: Bullet): Bullet => ({ bullet: withoutWeight(one), bulletWeightGrains: 0 });
 
+/** Whether their names surely tell two lines of bullets, whatever either weighs. */
+export const isOfOtherLine = (one: Bullet, other: Bullet): boolean =>
+  isOtherBullet(nameOnly(one), nameOnly(other));
+
 /** 134 for 143: hardly any two bullets of one name differ by the order of their digits. */
 export const isWeightSwapped = (one: Bullet, other: Bullet): boolean =>
   one.bulletWeightGrains !== other.bulletWeightGrains &&
   haveSameDigits(one.bulletWeightGrains, other.bulletWeightGrains) &&
-  !isOtherBullet(nameOnly(one), nameOnly(other));
+  !isOfOtherLine(one, other);
 
 /**
  * Whether one may weigh what the other does, and was mistyped. Bullets of one make differ by a little: 104 beside 140 may be the same

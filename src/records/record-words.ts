@@ -4,15 +4,16 @@ import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
 import { pressureNotice } from './charges/charge-doubts';
-import { comparisonOf, knownOfStored, loadNotice, namedAtLoad } from './charges/load-notices';
-import { asNotes, type Subject, withUnit, writtenNotice } from './charges/written-charges';
+import { askedAtLoad, comparisonOf, knownOfStored, loadNotice } from './charges/load-notices';
+import { asNotes, type Subject, writtenNotice } from './charges/written-charges';
+import { withUnit } from './charges/written-values';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import type { LoadProfile } from './record-types';
 
 // What is written in records that have no charge of their own, and what it is about.
 
 type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'> &
-  Partial<Pick<LocalData, 'reloadingEquipment' | 'confirmedChanges'>>;
+  Partial<Pick<LocalData, 'reloadingEquipment' | 'confirmedChanges' | 'notedMaxima'>>;
 
 /** Of these, no setting says how much powder there is. */
 const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];
@@ -101,8 +102,8 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
     const load = item as LoadProfile;
     const above = loadNotice(load, publishedCharges, rifles) || comparisonOf(load, publishedCharges)?.message;
     const pressure = pressureNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges));
-    const named = namedAtLoad(load, document).map(({ message }) => message);
-    return [misfitNotice(load), above, ...named, pressure].filter(Boolean).join(' ');
+    const asked = askedAtLoad(load, document).map(({ message }) => message);
+    return [misfitNotice(load), above, ...asked, pressure].filter(Boolean).join(' ');
   }
   const stored = membersOf(item);
   const about = ABOUT[kind](stored, document);
@@ -120,7 +121,7 @@ const noticesOf = (kind: NoticedKind, others: readonly (keyof Held)[] = []) =>
 
 const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
   rifle: noticesOf('rifle', ['rifles']),
-  load: noticesOf('load', ['rifles', 'confirmedChanges']),
+  load: noticesOf('load', ['rifles', 'confirmedChanges', 'notedMaxima']),
   component: noticesOf('component'),
   equipment: noticesOf('equipment', ['rifles']),
   equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),

@@ -122,7 +122,12 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
   if (kind !== 'reload' && kind !== 'profile') return null;
   const { powderChargeGrains: grains } = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
   const load = proposedLoad(proposal, document);
-  const known = knownCharge(load, document.publishedCharges);
+  const known = {
+    ...knownCharge(load, document.publishedCharges),
+    answers: document.confirmedChanges,
+    maxima: document.notedMaxima,
+    ownIds: load && [load.id],
+  };
   // A load goes on being called what it is, whatever charge it gets.
   const { lot: name, notes } =
     kind === 'reload' ? wordsOf(proposal) : { lot: grains ? textOf(load?.name) : '', notes: '' };

@@ -1,10 +1,10 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import {
+  askedAtLoad,
   comparisonOf,
   isWrittenKnowingly,
   loadNotice,
-  namedAtLoad,
 } from '../../records/charges/load-notices';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceFirst } from '../../shared/units';
@@ -88,7 +88,7 @@ const asPrinted = <Load extends Pick<LoadProfile, 'id' | 'name'>>(
   if (!load || !known) return load;
   if (loadNotice(known, publishedCharges, rifles) && !isWrittenKnowingly(known, publishedCharges, rifles))
     return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
-  return comparisonOf(known, publishedCharges) || namedAtLoad(known, document).length > 0
+  return comparisonOf(known, publishedCharges) || askedAtLoad(known, document).length > 0
     ? { name: `COMPARE ITS CHARGE FIRST: ${load.name}` }
     : load;
 };

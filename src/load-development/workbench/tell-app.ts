@@ -135,12 +135,22 @@ const bulletsOf = (loads: LocalData['loads']): CabinetBullet[] =>
       weightGrains: bulletWeightGrains,
     }));
 
+const HEARD = [
+  'rifles',
+  'loads',
+  'components',
+  'publishedCharges',
+  'notedMaxima',
+  'confirmedChanges',
+] as const;
+
 /**
  * What their owner says of the rifles decides for which plans they are. A load from elsewhere, or another phone, may bring a lower maximum
  * for them.
  */
 export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
-  const tell = ({ rifles, loads, components, publishedCharges, confirmedChanges }: LocalData) => {
+  const tell = (document: LocalData) => {
+    const { rifles, loads, components, publishedCharges, notedMaxima, confirmedChanges } = document;
     const elsewhere = saidElsewhere(publishedCharges);
     const parts = renamedParts(components);
     const powders = powderNames(components);
@@ -150,6 +160,7 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
     workbench.hear({
       rifles,
       answers: confirmedChanges,
+      notedMaxima,
       parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
       powders: isSameContent(powders, snapshot.powders) ? snapshot.powders : powders,
       powdersInUse: isSameContent(inUse, snapshot.powdersInUse) ? snapshot.powdersInUse : inUse,
@@ -159,9 +170,7 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
   };
   tell(documents.latest());
   return documents.subscribe(({ document }, { document: before }) => {
-    const isSame = (['rifles', 'loads', 'components', 'publishedCharges', 'confirmedChanges'] as const).every(
-      (part) => document[part] === before[part],
-    );
+    const isSame = HEARD.every((part) => document[part] === before[part]);
     if (!isSame) tell(document);
   });
 }

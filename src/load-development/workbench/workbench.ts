@@ -131,7 +131,7 @@ export function createWorkbench({
     hear: (
       told: Pick<
         Plans,
-        'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere' | 'answers'
+        'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere' | 'answers' | 'notedMaxima'
       >,
     ) => setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
 

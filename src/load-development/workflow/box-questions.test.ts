@@ -231,3 +231,25 @@ test.each([
     expect(question?.title).toBe(isAsked ? `Are there ${rounds} rounds in this box?` : undefined);
   },
 );
+
+test('boxes above a maximum that was noted in the cabinet are asked about once, by the greatest charge', () => {
+  const place = createPlace();
+  const noted = {
+    list: 'components',
+    recordId: 'part-1',
+    place: 'the part “Kestrel N 150”',
+    words: 'max 41.2 gr',
+  };
+  const rounds = { powder: 'Kestrel N 150', cartridge: '', bullet: '', bulletWeightGrains: 0 };
+  const boxes = [0, 1, 2].map((at) => ({ box: boxAt(place, at), rounds: 5, notes: '' }));
+  const asked = (answers: readonly string[]) =>
+    boxesQuestion(
+      { ...place, snapshot: { ...place.snapshot, answers, notedMaxima: [{ ...noted, ...rounds }] } },
+      boxes,
+    );
+  const { question, answers } = asked([])!;
+  expect(question.message).toMatch(
+    /^“max 41\.2 gr” is noted at the part “Kestrel N 150”\. Is 42 gr right for [^?]*\?$/,
+  );
+  expect(asked(answers)).toBeNull();
+});

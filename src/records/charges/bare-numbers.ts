@@ -40,9 +40,10 @@ const ABOUT_SO_MUCH = /^(?:ers?|ish|s)(?!\p{L})/u;
 const isInCode = (after: string): boolean =>
   /^[-_/]?\p{L}/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
 
-/** "RL16-45-A" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
+/** "RL16-45-A", "RS50" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
 export const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
-  (!isDecimal(shown) && (/\p{L}[-_/]$|(?<!\p{L})\p{L}$/u.test(before) || isInCode(after))) ||
+  (!isDecimal(shown) &&
+    (/\p{L}[-_/]$|(?<!\p{L})(?:\p{L}|(?!GR)\p{Lu}{2})$/u.test(before) || isInCode(after))) ||
   isNumberOfOther(shown, before, after);
 
 /** "43/50 good" tells of fifty cases, where so much powder fits into none. "43/50 m" is a charge at a distance. */

@@ -603,6 +603,26 @@ test('whoever notes what may be of powder beside a charge with a known maximum s
 });
 
 test.each([
+  [39, 'Harding book max 40.0 gr'],
+  [39, 'Harding max 40.0, start 37.4'],
+  [39, 'clean barrel more often'],
+  [39, 'Seated to 71.1 mm, 2.8 in'],
+  [39, 'Better than the N540 load'],
+])('at %d gr, “%s” tells nothing of what the rounds hold', (grains, notes) => {
+  const known = knownCharge(load({ powderChargeGrains: grains }), [published(41)]);
+  expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([undefined, undefined]);
+});
+
+test.each(['Used max 40.0', 'max 40.0 today', 'loaded at max 40.0', 'hotter than the N540 load'])(
+  'at 39 gr, “%s” may tell of more',
+  (notes) => {
+    expect(
+      roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)])),
+    ).toBeDefined();
+  },
+);
+
+test.each([
   ['2.5 gr over my old 40', true],
   ['40 + 2.5', true],
   ['a grain and a half hotter than last time', true],

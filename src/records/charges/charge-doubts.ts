@@ -9,6 +9,7 @@ import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words
 import { isAboveMaximum, type KnownCharge, type Published, saidWords, WEIGHED } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
+import { notedBelow } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
 import { saidOfPowders } from './powder-names';
@@ -189,7 +190,9 @@ export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
 
 /** All that speaks against a charge, whoever has loaded it before. */
 export const chargeCaution = (grains: number, known: KnownCharge): string =>
-  [aboveSomeMaximum(grains, known), pressureNotice(grains, known)].filter(Boolean).join(' ');
+  [aboveSomeMaximum(grains, known), pressureNotice(grains, known), notedBelow(grains, known)?.message]
+    .filter(Boolean)
+    .join(' ');
 
 /**
  * Whoever keeps a charge answers all that was said of it: another doubt never hides that it is too much. What is far more is a slip, and
@@ -246,12 +249,14 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const above = aboveSomeMaximum(grains, known);
   const doubt = above ? { message: above } : besideOwnDoubt(grains, known);
   const pressure = pressureNotice(grains, known);
-  return pressure
-    ? {
-        ...doubt,
-        message: [pressure, doubt?.message ?? `Is ${weighed(grains)} right all the same?`].join(' '),
-      }
-    : doubt;
+  const noted = notedBelow(grains, known)?.message;
+  if (!pressure && !noted) return doubt;
+  const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
+  // What was noted comes last: by its question, the account knows the answer again.
+  const message = [pressure, doubt?.message, noted, question].filter(Boolean).join(' ');
+  // Once the account has the answer, the rest would be asked anew.
+  const isAlone = !pressure && !doubt;
+  return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {

@@ -31,6 +31,7 @@ import {
   tellsOfBullet,
   tellsOfOtherBullet,
 } from './left-by-others';
+import type { NotedMaximum } from './noted-below';
 import type { NotedCharge } from './noted-rounds';
 import { powderKinship } from './powder-names';
 import { type PublishedCharge, wordKey } from './published-charges';
@@ -75,6 +76,10 @@ export interface KnownCharge {
   powderNames?: readonly string[];
   /** What its owner has answered so far, of words anywhere: see `isKept`. */
   answers?: readonly string[];
+  /** What was noted as the most anywhere in the account: see `notedBelow`. */
+  maxima?: readonly NotedMaximum[];
+  /** Whose own notes are asked about where they stand. */
+  ownIds?: readonly string[];
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
   /** What all this was worked out of, for words that name another powder or bullet. */

@@ -22,7 +22,7 @@ interface Left {
   because?: string;
 }
 
-type SaidOfOthers = PublishedCharge & Left;
+type SaidOfOthers = Pick<PublishedCharge, keyof Rounds | 'powder' | 'mostGrains'> & Left;
 
 /** Of several, the lowest holds. */
 export const lowest = <Each extends Pick<SaidOfOthers, 'mostGrains' | 'leavesGrains'>>(

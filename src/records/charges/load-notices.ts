@@ -6,6 +6,7 @@ import { nowAfter } from '../../shared/times';
 import type { LoadProfile } from '../record-types';
 import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbove } from './charge-doubts';
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { notedBelow } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import type { PublishedCharge } from './published-charges';
 import { namedNotices, type WordsNotice } from './words-doubts';
@@ -13,7 +14,7 @@ import { namedNotices, type WordsNotice } from './words-doubts';
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
 type NamedLoad = Recipe &
-  Partial<Pick<LoadProfile, 'name' | 'notes' | 'primer' | 'brass' | 'wordsComparedWith'>>;
+  Partial<Pick<LoadProfile, 'id' | 'name' | 'notes' | 'primer' | 'brass' | 'wordsComparedWith'>>;
 
 type OfRifles = OwnRifles['rifles'];
 
@@ -59,7 +60,8 @@ export function isWrittenKnowingly(load: NamedLoad, ...known: Known): boolean {
   return wordsComparedWith !== '' && wordsComparedWith === writtenKey(load, ...known);
 }
 
-type Held = Pick<LocalData, 'publishedCharges' | 'rifles'> & Partial<Pick<LocalData, 'confirmedChanges'>>;
+type Held = Pick<LocalData, 'publishedCharges' | 'rifles'> &
+  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima'>>;
 
 /** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
 export function namedAtLoad(load: NamedLoad, document: Held): WordsNotice[] {
@@ -70,6 +72,19 @@ export function namedAtLoad(load: NamedLoad, document: Held): WordsNotice[] {
     ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
   ];
 }
+
+/** The lowest maximum that was noted elsewhere, where a load has more. */
+export function notedBelowLoad(load: NamedLoad, document: Held): WordsNotice[] {
+  const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
+  const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
+  return [notedBelow(known.ofLoad, known) ?? []].flat();
+}
+
+/** All that stands at a load until its owner has said that it is as recorded. */
+export const askedAtLoad = (load: NamedLoad, document: Held): WordsNotice[] => [
+  ...namedAtLoad(load, document),
+  ...notedBelowLoad(load, document),
+];
 
 /** Whether there is something at a load that its owner can say to have compared with what is published. */
 export const isToCompare = (load: NamedLoad, ...known: Known): boolean =>

@@ -1,29 +1,125 @@
+import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
-import { MAXIMUM } from './bench-words';
+import { MAXIMUM, word } from './bench-words';
 import { HOT } from './charge-words';
 import { isAboveMaximum } from './known-charge';
-import { DIGITS, decimal, inDecimals, UNIT } from './weights-in-words';
+import { isDecimal, isNumberOfOther } from './number-neighbours';
+import { FORBIDDEN } from './said-of-rounds';
+import { DIGITS, decimal, inDecimals, UNIT, weightsIn } from './weights-in-words';
 
-const SOME_WORDS = `(?:\\s+${LETTER}+){0,2}`;
+/** Of "33.0 - 36.0 gr", the last number is the most. */
+const UP_TO = `(?:${DIGITS}(?:\\s*gr)?\\s*[-–]\\s*)?`;
+const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
 
-const BEFORE = `(?<![\\d.,])(${DIGITS})(?:[\\s-]*${UNIT})?${SOME_WORDS}\\s+`;
-const BEHIND = `${SOME_WORDS}[\\s:=]+${DIGITS}(?![.,]?\\d)`;
-const TOLD_MAXIMUM = new RegExp(`(?:${BEFORE})?${MAXIMUM}(?:${BEHIND})?`, 'giu');
-const FROM_WORD = new RegExp(`${MAXIMUM}.*`, 'iu');
-const LAST_NUMBER = new RegExp(`${DIGITS}$`);
+const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
+const BEFORE = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}(?:\\s+${LETTER}+){0,2}[\\s(]+$`, 'iu');
+const BEHIND = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}`, 'giu');
+const NEXT_SENTENCE = new RegExp(`${/[;\n]|[.!?]\s+(?=\p{Lu})/u.source}|${MAXIMUM}`, 'u');
+
+/** "Stop 36" and "stopped at 41.5". */
+const STOP = new RegExp(
+  `${word('stop(?:p?ed)?|stopp(?:en)?')}(?:\\s+(?:at|bei|by|bij|ved|vid))?\\s+${AMOUNT}`,
+  'giu',
+);
+
+/** What each has to hold is seen much sooner: an account of years has thousands of notes. */
+const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
+  [/m[aá](?:x|ks|ss|nual)|bo+k|bók|buch|boek|li[bv]r|chst/i, new RegExp(MAXIMUM, 'iu')],
+  [
+    /never|not |n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|nunca/i,
+    new RegExp(FORBIDDEN.source, 'iu'),
+  ],
+  [/stop/i, new RegExp(STOP.source, 'iu')],
+];
+
+/** Whether words may tell a maximum. */
+export const tellsOfMaximum = (words: string): boolean =>
+  TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words));
+
+/** A number that somebody has told as the most. */
+export interface ToldMaximum {
+  /** With the words that say so. */
+  shown: string;
+  amount: string;
+  grains: number;
+}
+
+/** What a number weighs that stands for a charge: without a unit, "2.40" is in grams. */
+export function grainsOfAmount(amount: string): number {
+  const [weight] = weightsIn(amount).slice(-1);
+  if (weight) return weight.grains;
+  const number = amount.match(new RegExp(DIGITS, 'g'))?.at(-1) ?? '';
+  return decimal(number) * (isDecimal(number) && decimal(number) < FEWEST_GRAINS ? GRAINS_PER_GRAM : 1);
+}
+
+/** No rifle is loaded with less. */
+const FEWEST_GRAINS = 5;
+
+const toldAs = (shown: string, amount: string): ToldMaximum => ({
+  shown: shown.trim(),
+  amount,
+  grains: grainsOfAmount(amount),
+});
+
+/** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
+function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
+  const to = from + word.length;
+  const behind: ToldMaximum[] = [];
+  const [sentence = ''] = plain.slice(to).split(NEXT_SENTENCE);
+  for (const { 0: amount, index } of sentence.matchAll(BEHIND)) {
+    if (isNumberOfOther(amount, plain.slice(0, to + index), plain.slice(to + index + amount.length))) break;
+    behind.push(toldAs(plain.slice(from, to + index + amount.length), amount));
+  }
+  const [before] = plain.slice(0, from).match(BEFORE) ?? [];
+  const [amount] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
+  return before && amount ? [...behind, toldAs(`${before}${word}`, amount)] : behind;
+}
 
 /**
- * A maximum that somebody has noted, where so much powder is more: "book max 26.5" beside 27 gr. In "150 gr max 46" and "min 42 max 46",
- * it is what stands behind the word.
+ * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
+ * powder.
  */
-export function lowerMaximumIn(words: string, grains: number): string | undefined {
-  const isCharge = (number = '') => decimal(number) > grains / HOT;
-  for (const [shown, before] of inDecimals(words).matchAll(TOLD_MAXIMUM)) {
-    const [told = ''] = FROM_WORD.exec(shown) ?? [];
-    const [behind] = LAST_NUMBER.exec(told) ?? [];
-    const most = isCharge(behind) ? behind : before;
-    if (most && isCharge(most) && isAboveMaximum(grains, decimal(most)))
-      return most === behind ? told : shown;
-  }
-  return undefined;
+export function maximaIn(words: string, grains: number, others: readonly number[] = []): ToldMaximum[] {
+  const plain = inDecimals(words);
+  const isCharge = (told: ToldMaximum) =>
+    told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
+  const forbidden = [FORBIDDEN, STOP].flatMap((pattern) =>
+    [...plain.matchAll(pattern)].map(([shown]) =>
+      toldAs(shown, shown.match(new RegExp(`${AMOUNT}$`, 'iu'))![0]),
+    ),
+  );
+  const told = [...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
+    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
+  );
+  return [...told, ...forbidden.filter(isCharge)];
 }
+
+const END = '(?=\\s*(?:$|[,;.!)\\n](?!\\d)))';
+const SOURCE = `(?<=^|[,;.!(\\n]\\s*)((?:${LETTER}+\\s+){0,3})`;
+const START = word('start(?:s|ing)?|begin(?:nen)?|min(?:imum)?|anfang');
+const TOLD_ALONE = new RegExp(
+  `${SOURCE}(?:${MAXIMUM}(?:\\s+${MAXIMUM})*|${START})(?:\\s+(?:load|charge|at|is))?[\\s:=]+(${AMOUNT})${END}`,
+  'giu',
+);
+
+/** Whoever did something has loaded so much: "Used max 40.0". */
+const DONE = new RegExp(
+  word(
+    `(?!published)${LETTER}+ed|ge${LETTER}+[tn]|at|to|with|by|now|all|each|went|ran|shot|did|made|took`,
+    'auf|mit|bei|jetzt|alle|met|op|nou|nu|med|på',
+  ),
+  'iu',
+);
+
+/** Notes without what a book says: "Harding max 40.0, start 37.4" tells of no rounds with less than that maximum. */
+export const withoutBook = (words: string, grains: number): string =>
+  inDecimals(words).replace(TOLD_ALONE, (told, source: string) => {
+    const isMost = new RegExp(MAXIMUM, 'iu').test(told);
+    const [amount = ''] = told.match(new RegExp(`${AMOUNT}$`, 'iu')) ?? [];
+    const isBeyond = isMost ? grainsOfAmount(amount) >= grains : grainsOfAmount(amount) <= grains;
+    return isBeyond && !DONE.test(told) ? source : told;
+  });
+
+/** One that is less than stands beside it: "book max 26.5" at 27 gr. */
+export const lowerMaximumIn = (words: string, grains: number): string | undefined =>
+  maximaIn(words, grains).find((told) => isAboveMaximum(grains, told.grains))?.shown;

@@ -60,13 +60,17 @@ const OTHER_SET = new RegExp(
   'giu',
 );
 
+/** "More often" is no more powder, and "better than the N540 load" tells of other rounds. */
+const NOT_OF_THESE =
+  /(?<!\p{L})(?:(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*)(?!\p{L})/giu;
+
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
  * they hold, so only such a note is worth a question: one that always comes is answered unread.
  */
 export function mayTellOfCharge(note: string, powders: readonly string[]): boolean {
   if (isHarmless(note)) return false;
-  const words = withoutTolerances(note).replace(OTHER_SET, ' ');
+  const words = withoutTolerances(note).replace(OTHER_SET, ' ').replace(NOT_OF_THESE, ' ');
   return (
     HINTS.test(words) ||
     ALL_OF_NAME.test(words) ||

@@ -41,7 +41,9 @@ const UNITS = [
 
 const COUNT = new RegExp(`^[\\s-]*(?:${COUNTED})(?!${LETTER})`, 'iu');
 const COUNT_LAST = new RegExp(`^\\s+(?:${COUNTED_LAST})\\s*(?:$|[.,;!)\\n])`, 'iu');
-const MEASURE = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${UNITS})(?!${LETTER}|\\d))`, 'iu');
+/** "2.8 in" ends there; "43.5 in winter" is a charge. */
+const INCHES = `in(?=\\s*(?:$|[.,;)\\n]))`;
+const MEASURE = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${UNITS})(?!${LETTER}|\\d)|${INCHES})`, 'iu');
 const SHORT_MEASURE = /^[\s-]*[cfms](?!\p{L}|\d)/iu;
 /** "42.4 M" and "42.4 s 341" are no metres and seconds. */
 const SHORT_MEASURE_OF_DECIMAL = /^[\s-]*[CFms](?!\p{L}|[\s.-]*\d{3})/u;

@@ -25,7 +25,7 @@ const NEVER = word(
 const LOADING = word(
   'to|go(?:ing)?|load(?:ing)?|use|shoot|fire|again|wieder|laden|laai|gehen|gaan|gå|lade?|ladda',
 );
-const FORBIDDEN = new RegExp(
+export const FORBIDDEN = new RegExp(
   `${NEVER}(?:\\s+${LOADING})*\\s+(?:${MORE}|${word('bo|exceed')})\\s*(?:${word('than|als|as|enn|än|que|de')}\\s*)?${DIGITS}(?:[\\s-]*${UNIT})?`,
   'giu',
 );

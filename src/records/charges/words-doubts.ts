@@ -15,7 +15,7 @@ import {
 import { chargeAbove, chargeBeside } from './charge-words';
 import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { lowerMaximumIn } from './lower-maximum';
+import { lowerMaximumIn, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { mayTellOfCharge } from './noted-rounds';
 import { BELOW } from './past-maximum';
@@ -178,7 +178,8 @@ export function notesDoubt(notes: string, known: KnownBesideWords): Doubt | unde
 /** Notes on rounds that are loaded: what they weigh there is read as what is in them. */
 function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const ofLoading = { ...known, of: known.of && { ...known.of, isOfLoading: true } };
-  return notesDoubt(words, ofLoading) ?? moreWrittenDoubt(words, { ...ofLoading, onlyWithUnit: true });
+  const ofRounds = withoutBook(words, known.loaded ?? known.ofLoad);
+  return notesDoubt(words, ofLoading) ?? moreWrittenDoubt(ofRounds, { ...ofLoading, onlyWithUnit: true });
 }
 
 /**
@@ -186,7 +187,9 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
  * maximum says that it is this charge all the same. All other notes are only shown there: a question that always comes is answered unread.
  */
 export const sameChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  mayTellOfCharge(notes, known.powder ? [known.powder] : []) ? besideMaximum(notes, known) : undefined;
+  mayTellOfCharge(withoutBook(notes, known.loaded ?? known.ofLoad), known.powder ? [known.powder] : [])
+    ? besideMaximum(notes, known)
+    : undefined;
 
 /** The same of words that surely tell of powder. */
 export function besideMaximum(words: string, known: KnownBesideWords): Doubt | undefined {

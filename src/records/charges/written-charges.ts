@@ -1,5 +1,4 @@
 import type { Question } from '../../core/asking';
-import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { isOneBullet } from '../bullet-names';
@@ -12,8 +11,9 @@ import { type Barrel, barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } f
 import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
 import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
-import { decimal, weightsIn } from './weights-in-words';
+import { weightsIn } from './weights-in-words';
 import { besideMaximum, moreWrittenDoubt, notesDoubt } from './words-doubts';
+import { withUnit } from './written-values';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -219,24 +219,8 @@ export interface SeenWords {
   publishedCharges: readonly PublishedCharge[];
 }
 
-const unitIn = (title: string): string =>
-  /\d/.test(title) ? '' : (weightsIn(`1 ${title}`)[0]?.shown.slice(2) ?? '');
-
-/** No case holds so many grains: whoever sets a measure to 2750 reads milligrams. */
-const LEAST_MILLIGRAMS = 1000;
-
-/** A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". */
-export function withUnit(value: string, seen: object): string {
-  const { unit, title } = membersOf(seen);
-  const told = `${value} ${textOf(unit) || unitIn(textOf(title))}`.trim();
-  const isBare = /^[\d.,]+$/.test(told);
-  const meant = numberNamed(textOf(title));
-  if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
-  return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
-}
-
 /**
- * The same of a value beside its unit and name. A measure that is set for a load may be set to its charge in any language: whoever writes no
+ * Why a value looks like too much beside its unit and name. A measure that is set for a load may be set to its charge in any language: whoever writes no
  * number there is asked once.
  */
 export function writtenValueDoubt(

@@ -158,6 +158,7 @@ export interface SeenLoad extends RecipeTexts {
   components: readonly ComponentRecord[];
   rifles: readonly RifleProfile[];
   publishedCharges: readonly PublishedCharge[];
+  notedMaxima?: KnownCharge['maxima'];
   /** What was answered so far, of words anywhere. */
   answers?: readonly string[];
   catalogReferences: CatalogReferences;
@@ -186,7 +187,13 @@ function knownWhileTyped({ stored, former, components, publishedCharges, ...form
       publishedCharges,
     );
   // A new load has nothing but the charge of the one that it was made of.
-  return { ...knownBeside(stored), ofOther: knownBeside(former).ofOther, answers: form.answers };
+  return {
+    ...knownBeside(stored),
+    ofOther: knownBeside(former).ofOther,
+    answers: form.answers,
+    maxima: form.notedMaxima,
+    ownIds: stored && [stored.id],
+  };
 }
 
 /** A value that may be left of another bullet. What the new one's own record says needn't be asked. */

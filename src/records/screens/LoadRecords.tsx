@@ -20,7 +20,7 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { isAtMaximum, isToCompare, namedAtLoad, withCompared } from '../charges/load-notices';
+import { askedAtLoad, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
@@ -329,7 +329,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <AcceptedRecipe load={load} />
           {noticeOfLoad?.(load)}
           <ChargeNotice document={document} item={load} kind="load" />
-          <AsRecorded documents={documents} named={namedAtLoad(load, document)} />
+          <AsRecorded documents={documents} named={askedAtLoad(load, document)} />
           <NotedOfLoad load={load} published={document.publishedCharges} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) && (

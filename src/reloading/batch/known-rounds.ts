@@ -23,7 +23,7 @@ export type Held = Pick<
   LocalData,
   'loads' | 'publishedCharges' | 'formerRecords' | 'reloadBatches' | 'components'
 > &
-  Partial<Pick<LocalData, 'confirmedChanges'>>;
+  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima'>>;
 
 /** What the charges of rounds are held to that were loaded with this. They outlive their load. */
 export function knownForRounds(
@@ -33,7 +33,14 @@ export function knownForRounds(
   const known = chargeOfRounds(rounds, document);
   const noted = document.loads.find(({ id }) => id === rounds.loadId)?.notes;
   const of = known.of && { ...known.of, withoutKnown: withoutOwnNumbers(document) };
-  return { ...known, ...(noted && { noted }), ...(of && { of }), answers: document.confirmedChanges };
+  return {
+    ...known,
+    ...(noted && { noted }),
+    ...(of && { of }),
+    answers: document.confirmedChanges,
+    maxima: document.notedMaxima,
+    ownIds: [rounds.loadId],
+  };
 }
 
 function chargeOfRounds(

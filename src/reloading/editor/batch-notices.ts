@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { aboveSomeMaximum, maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { comparisonOf } from '../../records/charges/load-notices';
+import { notedBelow } from '../../records/charges/noted-below';
 import { namedNotices, type WordsNotice } from '../../records/charges/words-doubts';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { bareName, listed } from '../../shared/words';
@@ -39,9 +40,18 @@ const grainsOf = (row: ReloadBatchRow): number => {
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 };
 
-/** What its words name in place of the powder or bullet that is recorded, though it holds too much for that. */
-export const namedAtBatch = (row: ReloadBatchRow, document: Held): WordsNotice[] =>
-  namedNotices(wordsOf(row), { ...knownForRounds(row, document), loaded: grainsOf(row) });
+/**
+ * What stands at it until its owner has said that it is as recorded: its words name another powder or bullet, for which it holds too much, or
+ * somebody has noted a lower maximum elsewhere.
+ */
+export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[] {
+  const known = knownForRounds(row, document);
+  const grains = grainsOf(row);
+  return [
+    ...namedNotices(wordsOf(row), { ...known, loaded: grains }),
+    ...[notedBelow(grains, known) ?? []].flat(),
+  ];
+}
 
 /** What the owner's own measurements say of a batch and its rounds. */
 function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {
@@ -70,8 +80,8 @@ export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const grains = grainsOf(row);
   const known = knownForRounds(row, document);
   const above = maximumNotice(grains, known, wordsOf(row)) || uncomparedNotice(grains, known, row, document);
-  const named = namedAtBatch(row, document).map(({ message }) => message);
-  return [above, ...named, pressureNotice(grains, known)].filter(Boolean).join(' ');
+  const asked = askedAtBatch(row, document).map(({ message }) => message);
+  return [above, ...asked, pressureNotice(grains, known)].filter(Boolean).join(' ');
 }
 
 /** What its load says until its owner has compared the two holds for its rounds as well. */

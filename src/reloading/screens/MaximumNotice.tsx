@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
 import { AsRecorded } from '../../records/screens/AsRecorded';
 import { findBatchRow } from '../batch/stored-batches';
-import { batchNotice, namedAtBatch } from '../editor/batch-notices';
+import { askedAtBatch, batchNotice } from '../editor/batch-notices';
 import { reloadingStyles as styles } from './styles';
 
 /** Stands at a batch as it is stored: what is being typed is asked about beside its field. */
@@ -14,11 +14,11 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
   });
   if (notice === '') return null;
   const document = documents.latest();
-  const named = namedAtBatch(findBatchRow(document, batchId)!, document);
+  const asked = askedAtBatch(findBatchRow(document, batchId)!, document);
   return (
     <>
       <Text style={[styles.notice, { marginBottom: 8 }]}>{notice}</Text>
-      <AsRecorded documents={documents} named={named} />
+      <AsRecorded documents={documents} named={asked} />
     </>
   );
 }

@@ -8,6 +8,7 @@ import {
   knownOfStored,
   loadWordsNotice,
   namedAtLoad,
+  notedBelowLoad,
 } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import { misfitNotice } from '../../records/record-words';
@@ -27,11 +28,13 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
   const published = useDocument((document) => document.publishedCharges);
   const rifles = useDocument((document) => document.rifles);
   const confirmedChanges = useDocument((document) => document.confirmedChanges);
+  const notedMaxima = useDocument((document) => document.notedMaxima);
   const settings = useDocument((document) => document.settings);
   const retold = useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(load?.id ?? ''));
   const cautions = useMemo((): Caution[] => {
     if (!load) return [];
     const known = knownOfStored(load, published);
+    const document = { publishedCharges: published, rifles, confirmedChanges, notedMaxima };
     return [
       ['Its bullet does not fit this barrel.', misfitNotice(load)],
       ['Charge above the published maximum.', maximumNotice(load.powderChargeGrains, known)],
@@ -39,10 +42,8 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
         'Its name or notes tell of a charge above the published maximum.',
         isWrittenKnowingly(load, published, rifles) ? '' : loadWordsNotice(load, published, rifles),
       ],
-      [
-        'Its name or notes name another powder or bullet.',
-        namedAtLoad(load, { publishedCharges: published, rifles, confirmedChanges })[0]?.message ?? '',
-      ],
+      ['Its name or notes name another powder or bullet.', namedAtLoad(load, document)[0]?.message ?? ''],
+      ['You have noted a lower maximum for this powder.', notedBelowLoad(load, document)[0]?.message ?? ''],
       [
         'You have noted pressure signs at this charge or less.',
         pressureNotice(load.powderChargeGrains, known),
@@ -53,7 +54,7 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
         retold === undefined ? '' : withChosenUnits(retoldText(load, retold), settings),
       ],
     ];
-  }, [load, published, rifles, confirmedChanges, retold, settings]);
+  }, [load, published, rifles, confirmedChanges, notedMaxima, retold, settings]);
   const [text, message] = cautions.find(([, told]) => told) ?? [];
   if (!load || !text) return null;
   const check = () =>

@@ -28,8 +28,8 @@ export function useDoubtAnswers(field: FormField, text: string) {
   return {
     confirm: useEvent(() =>
       guide.answer(() => {
-        const { message } = guide.getState().problems[key] ?? {};
-        if (message && !keyboard && !options) keepWords(text, message);
+        const { message, isAskedElsewhere } = guide.getState().problems[key] ?? {};
+        if (message && (isAskedElsewhere || (!keyboard && !options))) keepWords(text, message);
         guide.confirm(key, text);
         onStoodBy?.(text, key);
       }),

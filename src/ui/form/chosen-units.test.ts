@@ -68,5 +68,5 @@ test.each([
   const velocity = numberField('velocity', 'Velocity', { unit: 'fps' });
   const doubt = { key: 'velocity', mayStand: true, message, instead };
   const told = seenProblem(seenIn(units)(velocity), doubt, '778.2', units, () => false);
-  expect(told.message).toMatch(new RegExp(`${end.replace(/[.?]/g, "\\$&")}$`));
+  expect(told.message).toMatch(new RegExp(`${end.replace(/[.?]/g, '\\$&')}$`));
 });

@@ -38,6 +38,8 @@ export interface Doubt {
   readings?: readonly DoubtAnswer[];
   /** What the button says by which the text stands, where that answers a question about something else. */
   kept?: string;
+  /** The account keeps the answer, as it does for words: the same is asked in other places. */
+  isAskedElsewhere?: boolean;
   /** Whether the answer that the same question got for a former text of this field holds for the text at hand. */
   isAnsweredBy?(former: string): boolean;
 }

@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import { normalizeData } from '../../document/normalize';
+import { answerTo } from '../called-right';
+import { besideLoadDoubt } from './charge-doubts';
+import { knownCharge } from './known-charge';
+import { askedAtLoad } from './load-notices';
+
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+const RIFLE = { id: 'rifle-1', name: 'Longbow', caliber: '6.5 Creedmoor', ...TIMES };
+const LOAD = {
+  id: 'load-1',
+  rifleId: 'rifle-1',
+  name: 'Winter',
+  cartridge: '6.5 Creedmoor',
+  bullet: 'Fielding Tipped Match 140',
+  bulletWeightGrains: 140,
+  powder: 'Kestrel S341',
+  powderChargeGrains: 38,
+  muzzleVelocityFps: 2700,
+  ...TIMES,
+};
+const OLD = { ...LOAD, id: 'load-2', name: 'Old recipe', powderChargeGrains: 35 };
+const POWDER = { id: 'part-1', categoryCode: 'powder', name: 'Kestrel S341', ...TIMES };
+const TOOL = { id: 'tool-1', name: 'Thrower', category: 'Powder measure', ...TIMES };
+const value = (label: string, told: string, unit = '') => ({
+  ...POWDER,
+  values: [{ fieldKey: 'max', label, value: told, unit, origin: 'user_entered' }],
+});
+const setting = (title: string, told: string, unit = '') => ({
+  equipmentSettings: [{ id: 'setting-1', equipmentId: 'tool-1', title, value: told, unit, ...TIMES }],
+});
+const batch = (notes: string) => ({
+  reloadBatches: [{ id: 'batch-1', loadId: 'load-2', lot: 'May', notes, ...TIMES }],
+});
+
+const account = (noted: object, load: Partial<typeof LOAD> = {}) =>
+  normalizeData({
+    rifles: [RIFLE],
+    loads: [{ ...LOAD, ...load }, OLD],
+    reloadingEquipment: [TOOL],
+    ...noted,
+  });
+
+/** What is asked of the charge of "Winter", and what stands there. */
+function toldOf(document: ReturnType<typeof account>) {
+  const load = document.loads[0]!;
+  const { notedMaxima: maxima, confirmedChanges: answers, publishedCharges } = document;
+  const known = {
+    ...knownCharge({ ...load, powderChargeGrains: 0 }, publishedCharges),
+    maxima,
+    answers,
+    ownIds: [load.id],
+  };
+  const asked = besideLoadDoubt(load.powderChargeGrains, known)?.message;
+  const [notice] = askedAtLoad(load, document);
+  expect(notice?.message).toBe(asked);
+  return asked;
+}
+
+const notes = (text: string) => ({ components: [{ ...POWDER, notes: text }] });
+const IS_RIGHT = 'Is 38 gr right for Fielding Tipped Match 140 in 6.5 Creedmoor?';
+
+test.each<[noted: object, told: string]>([
+  [
+    { components: [value('Published maximum', '36', 'gr')] },
+    '“Published maximum 36 gr” is noted at the part “Kestrel S341”.',
+  ],
+  [{ components: [value('Published maximum', '2.30 g')] }, '“Published maximum 2.30 g”'],
+  [{ components: [value('Max charge 6.5 CM, 140 FTM', '36 gr')] }, '“Max charge 6.5 CM, 140 FTM 36 gr”'],
+  [notes('max 31.0 gr behind 140 TM in 6.5 Creedmoor'), '“max 31.0 gr”'],
+  [notes('don’t go over 36.0 gr'), '“don’t go over 36.0 gr”'],
+  [notes('never over 36'), '“never over 36”'],
+  [notes('stop 36'), '“stop 36”'],
+  [notes('33.0 - 36.0'), '“33.0 - 36.0”'],
+  [
+    { loads: [LOAD, { ...OLD, notes: 'book max 36.0 gr' }] },
+    '“book max 36.0 gr” is noted at the load “Old recipe”.',
+  ],
+  [batch('Book 33.0 - 36.0'), 'is noted at the batch “May”.'],
+  [
+    { rifles: [{ ...RIFLE, notes: 'S341 behind the 140 FTM: max 2.40 g' }] },
+    '“max 2.40 g” is noted at the rifle “Longbow”.',
+  ],
+  [setting('Published maximum S341, 140 FTM', '2.40', 'g'), 'is noted at the tool “Thrower”.'],
+])('%j is a maximum for each load with that powder', (noted, told) => {
+  const message = toldOf(account(noted));
+  expect(message).toContain(told);
+  expect(message?.endsWith(IS_RIGHT)).toBe(true);
+});
+
+test.each<[noted: object, load?: Partial<typeof LOAD>]>([
+  [notes('max 38.5 gr')],
+  [notes('max 36 gr'), { powder: 'Harrier 7' }],
+  [notes('max 36 gr in .308')],
+  [notes('max 36 gr behind the 140 Oryx')],
+  [{ rifles: [{ ...RIFLE, notes: 'Max 36 rounds a day, S341' }] }],
+  [setting('Published maximum Harrier 7, 140 FTM', '36', 'gr')],
+  [{ loads: [LOAD, { ...OLD, notes: 'max 36 gr', lifecycle: { state: 'trashed' } }] }],
+  [notes('Lot 7, opened in May 2026, 20 - 25 °C')],
+])('%j says nothing of a load with %j', (noted, load) => {
+  expect(toldOf(account(noted, load))).toBeUndefined();
+});
+
+test.each([
+  [147, 35.5, 'A heavier bullet takes less powder.'],
+  [130, 37, undefined],
+  [130, 39, 'A lighter bullet takes only a little more powder.'],
+])('behind %d gr of the same line, %d gr beside a maximum of 36 gr for 140 gr', (grains, charge, because) => {
+  const load = { bullet: 'Fielding Tipped Match', bulletWeightGrains: grains, powderChargeGrains: charge };
+  const message = toldOf(account(notes('max 36 gr behind 140 Tipped Match'), load));
+  expect(message).toEqual(because && expect.stringContaining(because));
+});
+
+test('whoever stands by a charge is asked again only of more, or beside a lower maximum', () => {
+  const told = notes('max 36 gr');
+  const question = toldOf(account(told))!;
+  const answered = { ...told, confirmedChanges: [answerTo(question, 'load-1')] };
+  expect(toldOf(account(answered))).toBeUndefined();
+  expect(toldOf(account(answered, { powderChargeGrains: 37.5 }))).toBeUndefined();
+  expect(toldOf(account(answered, { powderChargeGrains: 38.5 }))).toContain('Is 38.5 gr right');
+  expect(toldOf(account({ ...answered, ...batch('book max 35') }))).toContain('“book max 35”');
+});
+
+test('the account keeps an answer for all places only where nothing else was asked with it', () => {
+  const { notedMaxima: maxima, loads } = account(notes('max 36 gr'));
+  const asked = (ofLoad: number) =>
+    besideLoadDoubt(38, { ...knownCharge(loads[0], []), ofLoad, maxima, ownIds: ['load-1'] });
+  expect([asked(38), asked(35)].map((doubt) => doubt?.isAskedElsewhere)).toEqual([true, undefined]);
+  expect(asked(35)?.message).toMatch(/^38 gr is 3 gr more .* “max 36 gr” is noted at/);
+});

@@ -1,0 +1,152 @@
+import { remembered, rememberedText } from '../../shared/remembered';
+import { weighed } from '../../shared/units';
+import { bareName } from '../../shared/words';
+import {
+  type Bullet,
+  bulletWithWeight,
+  isOfOtherLine,
+  isOtherWeight,
+  mayBothWeigh,
+  weightsInName,
+} from '../bullet-names';
+import { mayBeSameCartridge } from '../case-capacities';
+import { partsOf } from './bare-numbers';
+import { isSameCharge } from './charge-words';
+import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
+import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
+import { grainsOfAmount, maximaIn, type ToldMaximum } from './lower-maximum';
+import { saidOfBarrels } from './named-barrels';
+import { partsOfName, powderKinship, powdersNamedIn } from './powder-names';
+
+// Which maximum that somebody has noted, wherever that is, speaks against a charge.
+
+/** What a maximum is for. */
+export interface Rounds extends Bullet {
+  powder: string;
+  cartridge: string;
+}
+
+/** Words that tell a maximum, with what their record says of the rounds. */
+export interface NotedMaximum extends Rounds {
+  list: string;
+  recordId: string;
+  /** "the part “Kestrel N 150”". */
+  place: string;
+  words: string;
+  /** Of a value by itself, whose name says that it is the most. */
+  amount?: string;
+}
+
+/** Those that may be for a powder: their record's own, or one that they name. */
+const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
+  const powders = [...new Set(maxima.map((each) => each.powder))].filter(Boolean);
+  const bare = remembered(({ words }: NotedMaximum) => bareName(words));
+  return rememberedText((powder) => {
+    const kin = powders.filter((own) => powderKinship(own, powder) === 'same');
+    const parts = [powder, ...kin].flatMap(partsOfName);
+    return maxima.filter((noted) => {
+      const isOwn = kin.includes(noted.powder);
+      // Which powder words name isn't soon seen, and most of them can't mean this one.
+      if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return false;
+      const named = powdersNamedIn(noted.words, [...powders, powder]);
+      return named.length > 0 ? named.some((name) => powderKinship(name, powder) === 'same') : isOwn;
+    });
+  });
+});
+
+/** What words say without the cartridge that they name; undefined where that is another one. */
+function besideCartridge(words: string, told: string, { rifleId, cartridge }: Recipe): string | undefined {
+  const said = saidOfBarrels(words, [{ rifleId, name: '', cartridge }]);
+  const named = said.flatMap((each) => each.named ?? []);
+  const isNamed = said.some((each) => each.named !== undefined);
+  const isOwn = isNamed ? named.length > 0 : !told || !cartridge || mayBeSameCartridge(told, cartridge);
+  return isOwn ? said.map((each) => each.said).join(' ') : undefined;
+}
+
+const NAME_BEHIND = /^[\s-]*(?:gr\p{L}*[\s-]+)?((?:\p{Lu}[\p{L}\d]*[\s-]*)+)/u;
+
+/** "130 TMK": the bullet that is named beside a maximum. The powder has numbers, too. */
+function bulletIn(words: string, own: Recipe): Bullet | undefined {
+  const ofPowder = partsOf(own.powder);
+  const weights = weightsInName(words).filter(
+    (weight) => !ofPowder.includes(String(weight)) && mayBothWeigh(weight, own.bulletWeightGrains),
+  );
+  const bulletWeightGrains = weights.find((weight) => weight === own.bulletWeightGrains) ?? weights[0];
+  if (!bulletWeightGrains) return undefined;
+  const behind = words.slice(words.indexOf(String(bulletWeightGrains)) + String(bulletWeightGrains).length);
+  return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
+}
+
+/** "TMK" may be a Tipped Match King. */
+function isShortFor(name: string, { bullet }: Bullet): boolean {
+  let at = -1;
+  const long = bareName(bullet);
+  return [...bareName(name)].every((letter) => {
+    at = long.indexOf(letter, at + 1);
+    return at >= 0;
+  });
+}
+
+interface Below extends ToldMaximum {
+  place: string;
+  /** For the load's own bullet. */
+  leavesGrains: number;
+  because?: string;
+}
+
+/** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
+function leftTo(recipe: Recipe, grains: number, noted: NotedMaximum): Below[] {
+  const { words, amount, place } = noted;
+  const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
+  const told = amount
+    ? [
+        {
+          shown: words.includes(amount) ? words : `${words} ${amount}`,
+          amount,
+          grains: grainsOfAmount(amount),
+        },
+      ]
+    : maximaIn(words, grains, others);
+  return told.flatMap((each) => {
+    const said = besideCartridge(words.replace(each.amount, ' '), noted.cartridge, recipe);
+    if (said === undefined) return [];
+    const bullet = bulletIn(said, recipe) ?? noted;
+    const isOther = isOfOtherLine(bullet, recipe) && !isShortFor(bullet.bullet, recipe);
+    if (isOther) return [];
+    const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
+    const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
+    const left = !isOtherWeight(bullet, recipe)
+      ? most
+      : isLighter
+        ? forLighter(most, recipe)
+        : forHeavier(most, recipe, TO_CHARGES);
+    const { because } = left as { because?: string };
+    return { ...each, place, because, leavesGrains: mostBehind(left) };
+  });
+}
+
+/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
+export function notedBelow(
+  grains: number,
+  { maxima = [], ownIds = [], of, answers = [] }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'of' | 'answers'>,
+): { words: string; message: string } | undefined {
+  if (!of?.recipe.powder || grains <= 0 || maxima.length === 0) return undefined;
+  const { recipe } = of;
+  const [lowest] = maximaOf(maxima)(recipe.powder)
+    .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(recipe, grains, noted)))
+    .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
+    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  if (!lowest) return undefined;
+  const { shown, place, because } = lowest;
+  const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
+  const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');
+  const end = ` right${rounds && ` for ${rounds}`}?`;
+  // Whoever stands by a charge stands by less.
+  const isAnswered = answers.some((answer) => {
+    const from = answer.indexOf(begin);
+    if (from < 0 || !answer.endsWith(end)) return false;
+    const said = grainsOfAmount(answer.slice(from + begin.length, -end.length));
+    return grains <= said || isSameCharge(grains, said);
+  });
+  return isAnswered ? undefined : { words: shown, message: `${begin}${weighed(grains)}${end}` };
+}

@@ -1,0 +1,137 @@
+import type { PhonePart } from '../../document/document-part';
+import { lifecycleOf } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { isReadLater } from '../../shared/read-later';
+import { remembered, rememberedFor } from '../../shared/remembered';
+import { isSameContent } from '../../shared/same-content';
+import { listOf, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { weightsInName } from '../bullet-names';
+import { partKind } from '../catalog/categories';
+import { tellsOfMaximum } from './lower-maximum';
+import type { NotedMaximum, Rounds } from './noted-below';
+import { withUnit } from './written-values';
+
+// People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
+
+type Told = Pick<NotedMaximum, 'words' | 'amount'>;
+
+const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
+
+const roundsIn = (record: object | undefined): Rounds => {
+  const { powder, cartridge, bullet, bulletWeightGrains } = membersOf(record);
+  return {
+    powder: textOf(powder),
+    cartridge: textOf(cartridge),
+    bullet: textOf(bullet),
+    bulletWeightGrains: numberOr(bulletWeightGrains, 0),
+  };
+};
+
+type Held = Pick<LocalData, (typeof COLLECTIONS)[number]>;
+type Collection = (typeof COLLECTIONS)[number];
+const COLLECTIONS = [
+  'components',
+  'loads',
+  'rifles',
+  'reloadingEquipment',
+  'equipmentSettings',
+  'reloadBatches',
+] as const;
+
+const named = (kind: string, name: unknown): string => `the ${kind} “${textOf(name)}”`;
+const withId = <Each extends { id: string }>(records: readonly Each[], id: unknown): Each | undefined =>
+  records.find((record) => record.id === id);
+
+/** Where a record's words stand, and of which rounds they tell as long as they name no others. */
+const ABOUT: Readonly<
+  Record<Collection, (record: Stored, document: Held) => Partial<Rounds> & { place: string }>
+> = {
+  components({ name, categoryCode }) {
+    const place = named('part', name);
+    const kind = partKind(textOf(categoryCode));
+    if (kind === 'powder') return { place, powder: textOf(name) };
+    if (kind !== 'projectile') return { place };
+    return { place, bullet: textOf(name), bulletWeightGrains: weightsInName(textOf(name))[0] ?? 0 };
+  },
+  loads: (load) => ({ place: named('load', load.name), ...roundsIn(load) }),
+  rifles: ({ name, caliber }) => ({ place: named('rifle', name), cartridge: textOf(caliber) }),
+  reloadingEquipment: ({ name }) => ({ place: named('tool', name) }),
+  equipmentSettings: ({ equipmentId, rifleId, loadId }, { reloadingEquipment, rifles, loads }) => ({
+    place: named('tool', withId(reloadingEquipment, equipmentId)?.name),
+    ...roundsIn(withId(loads, loadId) ?? { cartridge: withId(rifles, rifleId)?.caliber }),
+  }),
+  reloadBatches(batch, { loads }) {
+    const [own, ofLoad] = [roundsIn(batch), roundsIn(withId(loads, batch.loadId))];
+    return {
+      place: named('batch', batch.lot),
+      powder: own.powder || ofLoad.powder,
+      cartridge: own.cartridge || ofLoad.cartridge,
+      ...(own.bullet ? { bullet: own.bullet, bulletWeightGrains: own.bulletWeightGrains } : ofLoad),
+    };
+  },
+};
+
+/** A powder's own notes give no ladder: "33.0 - 36.0" is what a book has for it. */
+const RANGE =
+  /(?<![\p{L}\d.,-])\d{1,3}(?:[.,]\d+)?\s*(?:gr?\s*)?[-–]\s*(?:\d{1,3}(?:[.,]\d+)?\s*gr?(?!\p{L})|\d{2,3}[.,]\d+(?!\d))/u;
+
+/** Two sentences may tell of two powders. */
+const SENTENCE = /[;\n]|(?<=\d\D{0,9})[.!?]\s+(?=\p{Lu})/u;
+
+function toldByWords(words: string, isOfPowder: boolean): Told[] {
+  const [amount] = (isOfPowder && words.match(RANGE)) || [];
+  if (amount) return [{ words, amount }];
+  if (!tellsOfMaximum(words)) return [];
+  const sentences = words.split(SENTENCE).filter(tellsOfMaximum);
+  return (sentences.length > 1 ? sentences : [words]).map((each) => ({ words: each.trim() }));
+}
+
+/** A value's name may say that it is the most: "Published maximum", with "36 gr". */
+function toldByValue(title: string, value: string, unit: unknown, isOfPowder: boolean): Told[] {
+  const amount = withUnit(value, { unit, title });
+  if (!/\d/.test(amount)) return [];
+  return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`, isOfPowder);
+}
+
+/** Read once for each record: an account of years has thousands. */
+const toldAt = remembered((record: Stored): readonly Told[] => {
+  const isOfPowder = partKind(textOf(record.categoryCode)) === 'powder';
+  const values = [
+    ...listOf(record.values).map(membersOf),
+    ...(record.value === undefined ? [] : [{ ...record, label: record.title }]),
+  ];
+  return [
+    ...[record.name, record.lot, record.notes].flatMap((text) => toldByWords(textOf(text), isOfPowder)),
+    ...values.flatMap(({ label, value, unit }) =>
+      toldByValue(textOf(label), textOf(value), unit, isOfPowder),
+    ),
+  ];
+});
+
+const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (document) =>
+  COLLECTIONS.flatMap((list) => {
+    const records: readonly Stored[] = isReadLater(document[list])
+      ? []
+      : (document[list] as readonly object[]).map(membersOf);
+    return records.flatMap((record) => {
+      const told = toldAt(record);
+      if (told.length === 0 || lifecycleOf(record).state === 'trashed') return [];
+      const about = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
+      return told.map((each) => ({ ...about, ...each, list, recordId: textOf(record.id) }));
+    });
+  }),
+);
+
+/** What was written as a maximum anywhere in the account. */
+export const notedMaxima: PhonePart<NotedMaximum[]> = {
+  belongsTo: 'phone',
+  empty: () => [],
+  repair(stored, document) {
+    // Batches are read behind the first screen, which goes by what they told before.
+    const before = isReadLater(document.reloadBatches)
+      ? (listOf(stored) as NotedMaximum[]).filter(({ list }) => list === 'reloadBatches')
+      : [];
+    const noted = [...notedIn(document), ...before];
+    return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
+  },
+};
