@@ -127,7 +127,7 @@ test('a tool goes without its settings for other loads and rifles; those of an o
     return friend.latest().equipmentSettings.map(({ title, value }) => `${title}: ${value}`);
   };
   expect(titles(profile)).toEqual(['Seater: 3.10', 'Seater: 4.00']);
-  expect(JSON.stringify(profile)).not.toMatch(/Match C|Other/);
+  expect(JSON.stringify(profile)).not.toMatch(/Match C|"r2"/);
   const older = { ...profile, equipmentSettings, otherOwners: { l2: 'Match C', r2: 'Other' } };
   expect(titles(older)).toEqual([
     'Seater: 3.10',
