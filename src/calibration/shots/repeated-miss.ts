@@ -80,13 +80,18 @@ function missHere(
     .map(missing);
   const everywhereAlike = readings.map(({ missedRad }) => missing(missedRad));
   const all = [...likely, ...everywhereAlike];
+  // What scatter adds to a shot from near by would grow, too.
+  const isFarOff = Math.abs(here.askedRad) > MOST_TIMES * Math.abs(readings[0]!.askedRad);
   return toldMiss(result, solution, {
     turret: 'elevation',
     dialledRad: dialled,
     missingRads: all,
-    neededRads: isZeroSure ? likely : all,
+    neededRads: isZeroSure && !isFarOff ? likely : all,
   });
 }
+
+/** With so many times its elevation, a shot's miss tells little of the clicks. */
+const MOST_TIMES = 2;
 
 /**
  * What the same cause does at another distance: a wrong velocity or click grows with the elevation, and a wrong G7 with the
