@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
+import { recordStyles } from '../../records/screens/styles';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { Button } from '../../ui/Button';
 import { Form, useForm } from '../../ui/form/Form';
@@ -71,7 +72,9 @@ function WrittenForm({ texts, onEnter }: WrittenFormProps) {
       }}
       form={form}
     >
-      <FormFields lines={lines} />
+      <View style={recordStyles.stack}>
+        <FormFields lines={lines} />
+      </View>
     </Form>
   );
 }
