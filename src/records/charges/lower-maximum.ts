@@ -72,7 +72,9 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
   }
   const [before] = plain.slice(0, from).match(BEFORE) ?? [];
   const [amount] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
-  return before && amount ? [...behind, toldAs(`${before}${word}`, amount)] : behind;
+  if (!before || !amount) return behind;
+  const [earlier, later] = [plain.slice(0, from - before.length), before.slice(amount.length)];
+  return isNumberOfOther(amount, earlier, later) ? behind : [...behind, toldAs(`${before}${word}`, amount)];
 }
 
 /**
@@ -84,9 +86,12 @@ export function maximaIn(words: string, grains: number, others: readonly number[
   const isCharge = (told: ToldMaximum) =>
     told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
   const forbidden = [FORBIDDEN, STOP].flatMap((pattern) =>
-    [...plain.matchAll(pattern)].map(([shown]) =>
-      toldAs(shown, shown.match(new RegExp(`${AMOUNT}$`, 'iu'))![0]),
-    ),
+    [...plain.matchAll(pattern)].flatMap(({ 0: shown, index }) => {
+      const amount = shown.match(new RegExp(`${AMOUNT}$`, 'iu'))![0];
+      const end = index + shown.length;
+      const isOther = isNumberOfOther(amount, plain.slice(0, end - amount.length), plain.slice(end));
+      return isOther ? [] : toldAs(shown, amount);
+    }),
   );
   const told = [...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
     besideWord(plain, index, word).filter(isCharge).slice(0, 1),

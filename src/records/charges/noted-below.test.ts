@@ -97,6 +97,9 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [setting('Published maximum Harrier 7, 140 FTM', '36', 'gr')],
   [{ loads: [LOAD, { ...OLD, notes: 'max 36 gr', lifecycle: { state: 'trashed' } }] }],
   [notes('Lot 7, opened in May 2026, 20 - 25 °C')],
+  [notes('Store dry, not over 35 °C')],
+  [notes('Use within 36 months max, stable to 35 C max')],
+  [notes('Group not more than 36 mm, 36 rounds max, then clean')],
 ])('%j says nothing of a load with %j', (noted, load) => {
   expect(toldOf(account(noted, load))).toBeUndefined();
 });

@@ -20,7 +20,7 @@ const MONTHS = [
  * hard". Nobody has 43.5 of them: "43.5 rounds" were loaded with so much, and "42.4 min 2750" tells a velocity.
  */
 const COUNTED = [
-  'rounds?|rnds?|rds?|shots?|pieces?|pcs|cartridges?|cases?|bullets?|firings?|times|clicks?|days?|weeks?|years?',
+  'rounds?|rnds?|rds?|shots?|pieces?|pcs|cartridges?|cases?|bullets?|firings?|times|clicks?|days?|weeks?|months?|years?',
   'schuss|schüsse|patronen|hülsen|stück|stk|tage?|jahre?|geschosse?',
   'skote?|patrone|doppies?|hul[sz]en|stuks?|dae|dagen|keer|skott|skudd|patroner|hylsor|hylser|gånger|ganger',
   'coups?|cartouches?|douilles?|balles?|jours?|fois|tirs?|tiros?|cartuchos?|vainas?|balas?|disparos?|días?|veces',
@@ -34,7 +34,7 @@ const COUNTED_LAST = 'points|left|remaining|fired|links|rechts|übrig|kvar|igjen
 
 /** What else is measured: "45 m", "26 degrees", "43.5 %", "45 in-lb", "47 Kr". */
 const UNITS = [
-  'lbs?|kg|inch(?:es)?|ms|sec(?:ond)?s?|degrees?|deg|yards?|yds?|km|met(?:er|re)s?|kph|mph|[hk]pa|mbar|moa',
+  'lbs?|kg|mm|inch(?:es)?|ms|sec(?:ond)?s?|degrees?|deg|yards?|yds?|km|met(?:er|re)s?|kph|mph|[hk]pa|mbar|moa',
   'mrad|mils?|grad|sekund(?:en|er)|gra[ad]e?n?|grader|degrés?|grados?|percent|prozent',
   'n[\\s·-]?c?m|(?:in|ft)[\\s·-]?lbf?s?|eur(?:os?)?|rand|dollars?|kr|sek|nok|dkk|isk|chf|usd|gbp|zar',
 ].join('|');
