@@ -102,12 +102,25 @@ export function createSolution({ documents, session, platform, navigation, subje
   /** What was asked about the conditions that the shooter said are right. */
   let confirmedDoubts = '';
 
-  function cardNow({ lastSolution }: LocalData): CardState {
+  /** The card of a new solution, for the day that was said beside the former one. */
+  let goingOn = AS_CALCULATED;
+
+  function cardNow({ lastSolution, calibration }: LocalData): CardState {
     const state = card.getState();
     const solutionAt = lastSolution?.calculatedAt;
     if (state.solutionAt === solutionAt) return state;
     const kept = unsaved.read(TYPED_DIAL);
-    return isTypedCard(kept) && kept.solutionAt === solutionAt ? kept : AS_CALCULATED;
+    if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
+    const { shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
+    // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
+    const isRecorded = calibration.shotEvents.some(
+      ({ snapshot }) => snapshot.calculation.calculatedAt >= saidAt,
+    );
+    if (shotOn === undefined || isRecorded) return AS_CALCULATED;
+    if (goingOn.shotOn !== shotOn || goingOn.saidOfDay !== saidOfDay) {
+      goingOn = { ...AS_CALCULATED, shotOn, saidOfDay };
+    }
+    return goingOn;
   }
 
   function changeCard(change: (now: CardState) => Partial<CardState>): void {

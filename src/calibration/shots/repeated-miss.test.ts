@@ -172,6 +172,13 @@ test('far beyond the miss, only its side is sure, and near the zero it is none',
   shooter.enterResult(shooter.fire(200), { impactVertical: '-4' });
   const { solution, load } = shooter.calculate(300);
   expect(repeatedMiss(shooter.ledger, solution, load)).toMatchObject({ side: 'low', neededClicks: null });
+
+  // It takes nothing from what a group was seen to need here.
+  const seen = createShooter({ trueBcG7: 0.315 });
+  seen.enterResult(seen.fire(600), { impactVertical: '-30' });
+  seen.enterResult(seen.fire(200), { impactVertical: '-4' });
+  const there = repeatedMiss(seen.ledger, seen.calculate(600).solution, load);
+  expect(there).toMatchObject({ shot: seen.ledger.shotEvents[0], neededClicks: expect.any(Array) });
 });
 
 test.each([

@@ -38,6 +38,7 @@ export function repeatedMiss(
   tellsOfFlight: (shot: UsedSolutionShotEvent) => boolean = () => false,
 ): RepeatedMiss | null {
   const later: ReadResult[] = [];
+  let vague: RepeatedMiss | null = null;
   for (const result of resultsFor(ledger, solution, load, '')) {
     const { distanceM } = result.shot.target;
     const isHere = isNearlyAt(distanceM, solution.distanceM);
@@ -49,10 +50,12 @@ export function repeatedMiss(
     if (!read) continue;
     const miss = missHere(solution, result, read, isZeroSure, isOfFormerZero);
     const isTold = !!miss && !later.some((other) => speaksAgainst(other, read));
-    if (isHere || isTold) return isTold ? miss : null;
+    if (isHere || (isTold && miss.neededClicks)) return isTold ? miss : null;
+    // An earlier one may tell how far, which is worth more.
+    if (isTold) vague ??= miss;
     later.push(read);
   }
-  return null;
+  return vague;
 }
 
 const isBeyond = (zeroDistanceM: number, distanceM: number): boolean =>

@@ -1196,6 +1196,9 @@ test('a hit from an old notebook counts from its own day', async () => {
   expect(shots()).toEqual([]);
   await act(async () => answer('OK'));
   type('Date shot', '12 okt 2011');
+  // With the weather of that day.
+  act(() => time.pass(1000));
+  await press('RECALCULATE CURRENT SETUP');
   await shoot();
   const [shot] = shots();
   expect(new Date(shot!.usedAt).toDateString()).toBe('Wed Oct 12 2011');
