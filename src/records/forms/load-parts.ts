@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { nowAfter } from '../../shared/times';
 import { APP_NOTES } from '../app-notes';
+import { partKind } from '../catalog/categories';
 import {
   attachComponents,
   type ComponentSpec,
@@ -13,6 +14,7 @@ import {
   type KnownParts,
 } from '../components';
 import { batchesLoadedWith, isMadeWith } from '../made-with';
+import { isAmong, namesOf } from '../part-names';
 import { withoutValues } from '../part-values';
 import type { ComponentRecord, ComponentValue, LoadProfile } from '../record-types';
 import { attachNamed, withNamesHeard } from '../renamed-part';
@@ -48,7 +50,16 @@ export const equippedLoad = (
  * was asked for another one.
  */
 export function withLoadMade(document: LocalData, load: LoadProfile): LocalData {
-  const parts = loadParts(load).map((spec) => ({ ...spec, valuesBefore: [] }));
+  // What its owner has put away comes back only where they name it.
+  const isPutAway = ({ categoryCode, name }: LoadPart) => {
+    const alike = document.components.filter(
+      (part) => partKind(part.categoryCode) === partKind(categoryCode) && isAmong(namesOf(part), name),
+    );
+    return alike.length > 0 && !alike.some(isPersonalItemVisible);
+  };
+  const parts = loadParts(load)
+    .filter((spec) => !isPutAway(spec))
+    .map((spec) => ({ ...spec, valuesBefore: [] }));
   const { components, record } = attachComponents(document, load, parts);
   return withNamesHeard({ ...document, components, loads: [...document.loads, record] });
 }
