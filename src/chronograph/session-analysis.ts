@@ -25,6 +25,14 @@ export interface ChronographAnalysis {
 
 const tenths = (fps: number | null): number => roundCalculated(fps ?? 0, 1);
 
+/** What a session keeps of the rounds that count. */
+const figuresOf = (accepted: number[], summary: ReturnType<typeof summaryOf>) => ({
+  acceptedVelocitiesFps: accepted,
+  meanFps: tenths(summary?.mean ?? null),
+  standardDeviationFps: tenths(summary?.sampleStandardDeviation ?? null),
+  extremeSpreadFps: tenths(summary?.extremeSpread ?? null),
+});
+
 /** By their places among the raw velocities, what the owner leaves out. */
 function reviewed(raw: readonly number[], leftOut: readonly number[]): FilteredVelocities {
   return {
@@ -40,12 +48,7 @@ export function labradarAnalysis(imported: LabradarImport, leftOut?: readonly nu
   const { accepted, rejected } = leftOut ? reviewed(raw, leftOut) : robustVelocityFilter(raw);
   const summary = summaryOf(accepted);
   if (!summary) throw new Error('No plausible LabRadar V0 readings remained after review.');
-  const figures = {
-    acceptedVelocitiesFps: accepted,
-    meanFps: tenths(summary.mean),
-    standardDeviationFps: tenths(summary.sampleStandardDeviation),
-    extremeSpreadFps: tenths(summary.extremeSpread),
-  };
+  const figures = figuresOf(accepted, summary);
   return {
     rawVelocitiesFps: raw,
     rejectedVelocitiesFps: rejected,
@@ -119,13 +122,7 @@ export function garminShotViewAnalysis(
 /** Of velocities that somebody has written down: each counts until its owner says otherwise. */
 export function writtenAnalysis(raw: number[], leftOut: readonly number[] = []): ChronographAnalysis {
   const { accepted, rejected } = reviewed(raw, leftOut);
-  const summary = summaryOf(accepted);
-  const figures = {
-    acceptedVelocitiesFps: accepted,
-    meanFps: tenths(summary?.mean ?? null),
-    standardDeviationFps: tenths(summary?.sampleStandardDeviation ?? null),
-    extremeSpreadFps: tenths(summary?.extremeSpread ?? null),
-  };
+  const figures = figuresOf(accepted, summaryOf(accepted));
   return {
     rawVelocitiesFps: raw,
     rejectedVelocitiesFps: rejected,

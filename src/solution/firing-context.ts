@@ -15,6 +15,7 @@ import { latestMatchingApply } from '../records/applied-values';
 import { assessLoadRifleCompatibility } from '../records/load-fit';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { errorText } from '../shared/error-text';
+import { isReadLater } from '../shared/read-later';
 import { rememberedFor } from '../shared/remembered';
 import { membersOf, numberOrNull } from '../shared/stored-values';
 
@@ -45,8 +46,8 @@ interface CalculatedPair {
   doubtfulG7: DoubtfulG7 | null;
   /** How warm it was when the calibrated values were shot that the solution uses. */
   calibratedAtC: readonly number[];
-  /** How warm it was when the velocity in use was measured, as far as its record or its session tells. */
-  velocityAtC: number | null;
+  /** How warm it was when the velocity in use was measured, as far as its record or, once they are read, its session tells. */
+  velocityAtC: () => number | null;
 }
 
 /** Worked out once for the same records. */
@@ -83,15 +84,16 @@ function contextOf(document: LocalData): FiringContext {
 }
 
 /** A fit in the air of its own rounds knows how warm it was when they were fired. */
-function velocityAtC(load: LoadProfile, { chronographSessions }: LocalData): number | null {
-  const { id, muzzleVelocityFps, muzzleVelocityTemperatureC } = load;
-  const applied = latestMatchingApply(chronographSessions, id, 'mean_v0', muzzleVelocityFps);
+function velocityAtC(
+  { id, muzzleVelocityFps, muzzleVelocityTemperatureC }: LoadProfile,
+  sessions: LocalData['chronographSessions'],
+): number | null {
+  const known = numberOrNull(muzzleVelocityTemperatureC);
+  // The first screen doesn't wait for years of sessions.
+  if (known !== null || isReadLater(sessions)) return known;
+  const applied = latestMatchingApply(sessions, id, 'mean_v0', muzzleVelocityFps);
   const { airOrigin, atmosphere } = membersOf(membersOf(applied?.session).apparentG7FitEvidence);
-  const isOfRounds = membersOf(airOrigin).isOfRounds === true;
-  return (
-    numberOrNull(muzzleVelocityTemperatureC) ??
-    (isOfRounds ? numberOrNull(membersOf(atmosphere).temperatureC) : null)
-  );
+  return membersOf(airOrigin).isOfRounds === true ? numberOrNull(membersOf(atmosphere).temperatureC) : null;
 }
 
 function calculatedPair(
@@ -99,14 +101,14 @@ function calculatedPair(
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
 ): CalculatedPair {
-  const { calibration, confirmedChanges } = document;
+  const { calibration, confirmedChanges, chronographSessions } = document;
   const noValues = {
     lapsedValues: [],
     doubtfulValues: [],
     outdatedValues: [],
     doubtfulG7: null,
     calibratedAtC: [],
-    velocityAtC: load ? velocityAtC(load, document) : null,
+    velocityAtC: () => (load ? velocityAtC(load, chronographSessions) : null),
   };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
@@ -129,7 +131,7 @@ function calculatedPair(
       outdatedValues: outdated,
       doubtfulG7: doubtfulG7(document, load),
       calibratedAtC: shotAtC,
-      velocityAtC: velocityAtC(calibrated.load, document),
+      velocityAtC: () => velocityAtC(calibrated.load, chronographSessions),
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

@@ -27,7 +27,7 @@ test.each<[string, { mach: number; muzzleVelocityFps?: number; elevationRadSigne
   };
   const notices = flightNotices(
     solution as BallisticSolution,
-    { calibratedAtC: [], velocityAtC: null },
+    { calibratedAtC: [], velocityAtC: () => null },
     settings,
   );
   expect(notices.map(({ aloud }) => aloud.doubt)).toEqual(doubts);
@@ -55,7 +55,7 @@ test.each([
   const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
   const notices = flightNotices(
     solution,
-    { calibratedLoad: exampleLoad, calibratedAtC, velocityAtC },
+    { calibratedLoad: exampleLoad, calibratedAtC, velocityAtC: () => velocityAtC },
     settings,
   );
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);

@@ -50,13 +50,14 @@ export function flightNotices(
 /** Powder burns slower in the cold. What was measured there has that in it, and so has a G7 that was fitted to such shots. */
 function temperatureNotices(
   { loadId, inputs }: BallisticSolution,
-  { calibratedLoad: load, calibratedAtC, velocityAtC }: Measured,
+  { calibratedLoad: load, calibratedAtC, velocityAtC: measuredAtC }: Measured,
   units: DocumentSettings,
 ): FlightNotice[] {
   const nowC = numberOrNull(inputs.environment?.temperatureC);
   if (nowC === null || load?.id !== loadId) return [];
   const isOther = (thenC: number | null): thenC is number =>
     thenC !== null && Math.abs(thenC - nowC) >= OTHER_TEMPERATURE_C;
+  const velocityAtC = measuredAtC();
   // Whoever has measured it in such weather since knows how fast it is there.
   if (velocityAtC !== null && !isOther(velocityAtC)) return [];
   const sources: [what: string, thenC: number | null | undefined][] = [

@@ -112,11 +112,12 @@ export function createSolution({ documents, session, platform, navigation, subje
     const kept = unsaved.read(TYPED_DIAL);
     if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
     const { shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
+    if (shotOn === undefined) return AS_CALCULATED;
     // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
     const isRecorded = calibration.shotEvents.some(
       ({ snapshot }) => snapshot.calculation.calculatedAt >= saidAt,
     );
-    if (shotOn === undefined || isRecorded) return AS_CALCULATED;
+    if (isRecorded) return AS_CALCULATED;
     if (goingOn.shotOn !== shotOn || goingOn.saidOfDay !== saidOfDay) {
       goingOn = { ...AS_CALCULATED, shotOn, saidOfDay };
     }

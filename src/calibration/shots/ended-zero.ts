@@ -5,6 +5,7 @@ import { isSameHeight } from '../../records/sight';
 import { dayText } from '../../shared/times';
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
+import type { Zeroed } from './shown-zeroings';
 import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from './sighting';
 import { disprovedBy, resultsAtZero, type ZeroResult } from './zero-results';
 import type { Zeroing } from './zeroing';
@@ -19,7 +20,7 @@ export interface EndedZero {
 
 /** `set`: who last set the scales of the scope to 0; `calibratedAt`: from when on a calibration makes up for misses. */
 export function endedZero(
-  document: LocalData,
+  document: Zeroed & Pick<LocalData, 'loads'>,
   solution: ZeroedPair,
   set: Zeroing | undefined,
   calibratedAt: string,

@@ -4,6 +4,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile } from '../../records/record-types';
+import { rememberedBeside } from '../../shared/remembered';
 import { firedAt } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
@@ -78,8 +79,16 @@ export interface OtherRifle {
   isOnlyShot: boolean;
 }
 
+/** All that tells of it. */
+type Held = Zeroed & Pick<LocalData, 'loads'>;
+
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
-export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoad | null {
+export const zeroOfLoad = rememberedBeside<Held, ZeroedPair, ZeroOfLoad | null>(
+  ['zeroings', 'rifles', 'loads', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
+  judgedZero,
+);
+
+function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   if (solution.calibrationAdjustment) return null;
   const hitsOf = hitsAtZero(document, solution);
   const known = hitsOf(solution.loadId);
@@ -130,7 +139,7 @@ export function zeroOfLoad(document: LocalData, solution: ZeroedPair): ZeroOfLoa
 }
 
 /** The word on this miss, or on an earlier one of the same size: whoever shoots there again has seen that it is still so. */
-function stillMissing(document: LocalData, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
+function stillMissing(document: Held, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
   const { rifleId, loadId } = solution;
   const since = zeroedAt(document, solution);
   const results = zeroResults(flightLedger(document), rifleId, sightingOf(document, solution));
@@ -146,7 +155,7 @@ const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, 
   );
 
 /** When the calibration was applied that the load is fired with; empty without one. */
-function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, loadId }: ZeroedPair): string {
+function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }: ZeroedPair): string {
   const rifle = rifles.find(({ id }) => id === rifleId);
   const load = loads.find(({ id }) => id === loadId);
   if (!rifle || !load) return '';
@@ -154,19 +163,17 @@ function calibratedAt({ rifles, loads, calibration }: LocalData, { rifleId, load
   return (isInUse && currentCalibrationProfileHead(calibration, rifleId, loadId)?.createdAt) || '';
 }
 
-export function missAtZeroOf(document: LocalData, solution: ZeroedPair): ZeroResult | undefined {
+export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
   return zero?.state === 'misses' ? zero.result : undefined;
 }
 
 /** The shot that says so where a load misses at the zero. */
-export const missedZeroShot = (
-  document: LocalData,
-  solution: ZeroedPair,
-): UsedSolutionShotEvent | undefined => missAtZeroOf(document, solution)?.shot;
+export const missedZeroShot = (document: Held, solution: ZeroedPair): UsedSolutionShotEvent | undefined =>
+  missAtZeroOf(document, solution)?.shot;
 
 /** Whether results with any load of the rifle count from this zero: a scope that was turned ends them all. */
-export function hasResultsSinceZeroed(document: LocalData, solution: ZeroedPair): boolean {
+export function hasResultsSinceZeroed(document: Held, solution: ZeroedPair): boolean {
   const { rifleId } = solution;
   const ledger = flightLedger(document);
   const since = countsSince(document, solution);
@@ -208,7 +215,7 @@ const knownZeroing = (document: Zeroed, solution: ZeroedPair): KnownZeroing | un
   scalesSet(knownZeroings(document), rifleOf(document, solution));
 
 /** The other rifle that this one's scope was last zeroed on, as far as words and shots tell; undefined if it was this one. */
-function otherZeroed(document: LocalData, solution: ZeroedPair): OtherRifle | undefined {
+function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefined {
   const set = knownZeroing(document, solution);
   if (!set || set.rifleId === solution.rifleId) return undefined;
   const rifle = document.rifles.find(({ id }) => id === set.rifleId);
@@ -235,7 +242,7 @@ function lastSince(results: readonly ZeroResult[], words: readonly Zeroing[]): Z
  * What was last found out with each load since somebody said that the scope was zeroed, by a result or by the owner's word.
  * Another powder or charge than was shot may hit elsewhere.
  */
-function hitsAtZero(document: LocalData, solution: ZeroedPair) {
+function hitsAtZero(document: Held, solution: ZeroedPair) {
   const sighting = sightingOf(document, solution);
   const set = saidZeroing(document, solution);
   const since = countsSince(document, solution);
@@ -301,7 +308,7 @@ function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero 
 
 /** The shots that speak for a scope that was turned after this hit, or was on another rifle. */
 function turnSince(
-  document: LocalData,
+  document: Held,
   solution: ZeroedPair,
   results: readonly ZeroResult[],
   { at }: HitAtZero,
@@ -332,7 +339,7 @@ const doesSurelyMiss = ({ missingClicks: { elevation, wind, isWindOpen } }: Zero
 
 /** Whether a load that misses was known to hit there before, and since the scope was last turned. */
 function hadHit(
-  { zeroings }: LocalData,
+  { zeroings }: Held,
   results: readonly ZeroResult[],
   { shot: { usedAt, snapshot } }: ZeroResult,
   since: string,
@@ -355,7 +362,7 @@ function hadHit(
 }
 
 /** What was last found out of the load at any zero of its rifle, if that was a hit. */
-function lastHit(document: LocalData, { rifleId, loadId }: ZeroedPair): HitAtZero | undefined {
+function lastHit(document: Held, { rifleId, loadId }: ZeroedPair): HitAtZero | undefined {
   const word = document.zeroings.findLast((said) => said.rifleId === rifleId && said.loadId === loadId);
   const result = resultsAtZero(flightLedger(document)).findLast(
     ({ shot: { snapshot } }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
