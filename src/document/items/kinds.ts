@@ -121,6 +121,7 @@ export function personalItemLabel(kind: PersonalItemKind, item: Members, among?:
 
 /** Things that people have several of, all of one name. */
 const TOLD_APART: Readonly<Partial<Record<PersonalItemKind, (item: Members) => string>>> = {
+  rifle: ({ make, model, caliber }) => [make, model, caliber].map(textOf).filter(Boolean).join(' '),
   component: ({ manufacturer, model, partNumber }) =>
     [manufacturer, model, partNumber].map(textOf).filter(Boolean).join(' '),
   equipment: ({ serialNumber, makeModel }) =>
