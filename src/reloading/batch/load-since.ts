@@ -4,6 +4,7 @@ import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { otherParts, type PartsOfLoad } from '../../records/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
+import { isSameContent } from '../../shared/same-content';
 import type { ReloadBatchRow } from './batch-row';
 import { chargeOfAll } from './charge';
 import { editReloadBatchRow } from './edit-flat-values';
@@ -65,7 +66,7 @@ interface LoadSince {
 export function loadSince(row: ReloadBatchRow, loads: readonly LoadProfile[]): LoadSince | undefined {
   const { loadSaid, loadId } = row;
   const load = loadSaid?.loadId === loadId && loads.find(({ id }) => id === loadId);
-  if (!load) return undefined;
+  if (!load || isSameContent(loadSaid, loadSaidBy(load))) return undefined;
   const before: Recipe = { ...asCalledNow(recipeOf({ ...loadSaid }), load), partNames: load.partNames };
   const followed = followedOf(row, before, load);
   const told = (recipe: Recipe) =>
