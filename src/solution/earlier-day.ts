@@ -1,6 +1,6 @@
 import { createDefaultEnvironmentProvenance, unmeasured } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { enteredAt, isOnlyDayKnown, timeOfEarlierShot } from '../calibration/ledger/ledger-time';
+import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import { conditionsText, windOfShot } from '../calibration/shots/shot-texts';
@@ -9,6 +9,7 @@ import { type Barrel, barrelOf, withFormerBarrel } from '../records/barrel';
 import { formerRoundText, withFormerRecipe } from '../records/former-recipes';
 import { mountedAt } from '../records/mounted';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
 import { withChosenUnits } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
 import { clickChoices, clickThatDay } from './former-clicks';

@@ -2,10 +2,10 @@ import { barrelOf, isOtherPart, isSameBarrel } from '../../records/barrel';
 import { hasSameScope, mountedOn } from '../../records/mounted';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
+import { isOnlyDayKnown } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { dayText } from '../../shared/times';
 import { listed } from '../../shared/words';
-import { isOnlyDayKnown } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSaidSince, type KnownZeroing, scalesSet } from './zeroing';
 

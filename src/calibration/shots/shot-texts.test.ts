@@ -3,13 +3,14 @@ import { clickRadians } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
 import { createDefaultData } from '../../document/defaults';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import { firedAtText } from '../../records/shot-time';
 import { sidedTextOf } from '../../ui/form/sides';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { dialOnTurret, dopeHistory, firedAtText, resultCard, shotLabels } from './shot-texts';
+import { dialOnTurret, dopeHistory, resultCard, shotLabels } from './shot-texts';
 import { resultsAtZero } from './zero-results';
 
 const { settings } = createDefaultData();

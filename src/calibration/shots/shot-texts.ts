@@ -5,15 +5,15 @@ import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
+import { firedAt, firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
-import { dayText, localTimeText, nowMs } from '../../shared/times';
+import { dayText, localTimeText } from '../../shared/times';
 import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords, listed, spaced } from '../../shared/words';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt, isOnlyDayKnown } from '../ledger/ledger-time';
 import type {
   AxisCorrection,
   CalibrationLedger,
@@ -44,14 +44,6 @@ const distanceOf = ({ target, snapshot }: UsedSolutionShotEvent, settings: Docum
 
 const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
   `${snapshot.rifle.name} / ${snapshot.load.name}`;
-
-/** When it was recorded, in the words of the phone's own language. */
-export function firedAtText(shot: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string {
-  const time = new Date(firedAt(shot));
-  const year = time.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
-  const clock = isOnlyDayKnown(shot) ? {} : ({ hour: '2-digit', minute: '2-digit' } as const);
-  return time.toLocaleString([], { year, day: 'numeric', month: 'short', ...clock }).toUpperCase();
-}
 
 /** Shots among others that wait for their results. Those of one minute are told apart by their dials and wind. */
 export function shotLabels(shots: readonly UsedSolutionShotEvent[], settings: DocumentSettings): string[] {
