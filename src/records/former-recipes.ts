@@ -141,3 +141,12 @@ export function formerRoundText(then: Driven, load: Driven): string {
     .join(' behind ');
   return [round, isWithOtherPrimer(load, then) && `primer ${primer}`].filter(Boolean).join(' and ');
 }
+
+/** The same for a shot's card: however little the load has changed since; empty where it hasn't. */
+export function otherRoundText(before: Driven, load: Remade): string {
+  const said = Object.entries(drivenOf(asCalledNow(before, load))).filter(([, value]) => value);
+  // What was only filled in later is the same ammunition.
+  const then: Driven = { ...drivenOf(load), ...Object.fromEntries(said) };
+  const [was, is] = [formerRoundText(then, load), formerRoundText(load, then)];
+  return was === is ? '' : was;
+}

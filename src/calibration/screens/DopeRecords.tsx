@@ -200,7 +200,11 @@ const History = memo(function History({
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
         <CardList
           cardOf={(entry, settings, rifle) =>
-            resultCard(entry, settings, rifle, document.components, knownZeroings(document))
+            resultCard(entry, settings, rifle, {
+              load: outing.load,
+              components: document.components,
+              zeroings: knownZeroings(document),
+            })
           }
           items={results}
           rifle={outing.rifle}

@@ -118,7 +118,9 @@ test('a result says what it was shot with, where that is no longer on the rifle,
     [300, true],
   ]);
   const told = (rifle: RifleProfile) =>
-    resultCard(history[0]!, settings, rifle, [{ id: 'first', name: 'Karoo 26' } as ComponentRecord]).lines;
+    resultCard(history[0]!, settings, rifle, {
+      components: [{ id: 'first', name: 'Karoo 26' } as ComponentRecord],
+    }).lines;
   expect(told(shooter.rifle)).toContain(`Fired ${firedAtText(late)}`);
   const now = told({ ...shooter.rifle, ...inMil, scope: 'Hawk', ...barrel('second') });
   expect(now).toContain(`Fired ${firedAtText(late)} with scope Longview and barrel Karoo 26`);

@@ -3,7 +3,7 @@ import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import type { RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
 import { firedAt, firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
@@ -22,7 +22,7 @@ import type {
   UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { formerClickText, formerSetupText, formerZeroText, zeroOfShot } from './former-setup';
+import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
 import type { RepeatedMiss } from './told-miss';
 import type { Zeroing } from './zeroing';
 
@@ -139,7 +139,12 @@ const centringRad = (
   ];
 
 /** What was fired, before its result is entered. */
-export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
+export function shotCard(
+  shot: UsedSolutionShotEvent,
+  settings: DocumentSettings,
+  { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
+): ListCard {
+  const former = formerSetupText(shot, { rifle, ...now });
   const { id, snapshot, actualInitialDial: dial } = shot;
   const isWeatherKnown = !(isOnlyDayKnown(shot) && snapshot.unmeasured?.examples.length);
   const weather = [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · ');
@@ -148,6 +153,7 @@ export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings
     title: `${distanceOf(shot, settings)} · ${pairName(shot)}`,
     lines: [
       `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
+      ...(former ? [`Shot${former}`] : []),
       isWeatherKnown ? withChosenUnits(weather, settings) : 'The weather of that day is not known.',
     ],
     quiet: [
@@ -350,8 +356,7 @@ export function resultCard(
   { shot, observation, isCorrected, other, isPutAway, isTurretTest }: HistoryEntry,
   settings: DocumentSettings,
   rifle: RifleProfile,
-  components: readonly ComponentRecord[] = [],
-  zeroings: readonly Zeroing[] = [],
+  { zeroings = [], ...now }: Omit<SetupNow, 'rifle'> & { zeroings?: readonly Zeroing[] } = {},
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
@@ -370,7 +375,7 @@ export function resultCard(
     `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
-    `Fired ${firedAtText(shot)}${formerSetupText(shot, rifle, components)}`,
+    `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now })}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
