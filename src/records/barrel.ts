@@ -156,11 +156,10 @@ export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: 
 
 /** Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known. */
 export const isOfThisBarrel = (rifle: Barrelled | undefined, session: ChronographSession): boolean =>
-  hadThisBarrel(
-    rifle,
-    (until) =>
-      (session.createdAt ?? '') < until || isEarlierDay(shotOn(session), localDateOnly(new Date(until))),
-  );
+  hadThisBarrel(rifle, (until) => isKnownBefore(session, until));
+
+export const isKnownBefore = (session: ChronographSession, at: string): boolean =>
+  (session.createdAt ?? '') < at || isEarlierDay(shotOn(session), localDateOnly(new Date(at)));
 
 /** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
 const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
