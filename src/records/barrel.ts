@@ -1,5 +1,7 @@
 import { editedAtOf } from '../document/items/lifecycle';
+import type { Stored } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
+import { datesMeant } from '../ui/form/typed-date';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -154,12 +156,20 @@ export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: 
   };
 }
 
+type Saved = Partial<Pick<ChronographSession, 'createdAt'>> & Stored;
+
 /** Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known. */
-export const isOfThisBarrel = (rifle: Barrelled | undefined, session: ChronographSession): boolean =>
+export const isOfThisBarrel = (rifle: Barrelled | undefined, session: Saved): boolean =>
   hadThisBarrel(rifle, (until) => isKnownBefore(session, until));
 
-export const isKnownBefore = (session: ChronographSession, at: string): boolean =>
-  (session.createdAt ?? '') < at || isEarlierDay(shotOn(session), localDateOnly(new Date(at)));
+/** Whether it was shot before, whichever of the days it was that its file can mean. */
+export function isKnownBefore(session: Saved, at: string): boolean {
+  const days = datesMeant(shotOn(session));
+  return (session.createdAt ?? '') < at || (days.length > 0 && days.every((day) => isEarlierDay(day, at)));
+}
+
+export const isEarlierDay = (day: string, at: string): boolean =>
+  day.slice(0, 10) < localDateOnly(new Date(at));
 
 /** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
 const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
@@ -181,6 +191,3 @@ export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: strin
 /** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */
 export const stillHasBarrel = (then: RifleProfile, now: Barrelled): boolean =>
   isSameBarrel(barrelOf(then), barrelOf(now)) && hadThisBarrel(now, (until) => editedAtOf(then) < until);
-
-const isEarlierDay = (told: string, day: string): boolean =>
-  /^\d{4}-\d\d-\d\d/.test(told) && told.slice(0, day.length) < day;
