@@ -1,6 +1,7 @@
 import { itemsById } from '../document/items/items';
 import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
+import { numberOrNull } from '../shared/stored-values';
 import { historyOf } from './former-recipes';
 import type { LoadProfile } from './record-types';
 
@@ -14,8 +15,27 @@ export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadPro
       const at = editedAtOf(load);
       return {
         ...load,
-        ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && { velocityAt: at }),
+        ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && { velocityAt: at, ...ofFormer(old, load) }),
         ...historyOf(old, load, at),
       };
     }),
   );
+
+/** A temperature that nobody has entered anew is still that of the former velocity, and counts again with that. */
+function ofFormer(old: LoadProfile, load: LoadProfile): Pick<LoadProfile, 'temperatureOfFps'> {
+  const { muzzleVelocityTemperatureC, temperatureOfFps, muzzleVelocityFps } = old;
+  const isEntered =
+    load.muzzleVelocityTemperatureC !== muzzleVelocityTemperatureC ||
+    load.temperatureOfFps !== temperatureOfFps;
+  return isEntered || muzzleVelocityTemperatureC === undefined
+    ? {}
+    : { temperatureOfFps: temperatureOfFps ?? muzzleVelocityFps };
+}
+
+/** How warm it was when a load's velocity was measured; null where nobody has said so of this one. */
+export const temperatureOfVelocity = ({
+  muzzleVelocityFps,
+  muzzleVelocityTemperatureC,
+  temperatureOfFps = muzzleVelocityFps,
+}: LoadProfile): number | null =>
+  temperatureOfFps === muzzleVelocityFps ? numberOrNull(muzzleVelocityTemperatureC) : null;

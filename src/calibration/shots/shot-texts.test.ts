@@ -38,7 +38,7 @@ test('the history tells the results of one pair, the newest first', () => {
   ]);
   expect(measured?.quiet?.join()).toContain(near.snapshotFingerprint);
   expect(unseen).toMatchObject({ title: '400 m · NOT INSPECTED' });
-  expect(unseen?.lines[0]).toBe('RECORD ONLY · HIGH confidence · no shots');
+  expect(unseen?.lines[0]).toBe('RECORD ONLY · HIGH confidence');
   expect(unseen?.lines.at(-1)).toBe('Too dark');
   expect(dopeHistory(shooter.ledger, rifle.id, 'another load')).toEqual([]);
 });

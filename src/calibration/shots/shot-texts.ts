@@ -345,11 +345,12 @@ const centreText = (
 
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
 function otherResultText(
-  { group: { shotCount, centre } }: DopeObservation,
+  { group: { shotCount, centre }, rawEvidence }: DopeObservation,
   settings: DocumentSettings,
 ): string {
-  const place = centre ? `, ${centreText(centre, settings)}` : '';
-  return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
+  const told = [shotCount !== null && counted(shotCount, 'shot'), centre && centreText(centre, settings)];
+  const says = told.filter(Boolean).join(', ') || spaced(rawEvidence.method);
+  return `Two phones finished this result. The other one says ${says}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
 }
 
 export function resultCard(
@@ -372,7 +373,12 @@ export function resultCard(
   const { actualInitialDial: dial } = shot;
   const click = clickText(dial.clickUnit, markedClick(dial));
   const lines = [
-    `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,
+    [
+      inWords(evidenceRole),
+      `${inWords(confidence.level)} confidence`,
+      // Nobody has to count them.
+      ...(group.shotCount === null ? [] : [counted(group.shotCount, 'shot')]),
+    ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
     `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now })}`,

@@ -148,7 +148,7 @@ function barrelDoubt(
     ? null
     : {
         title: 'These were fired with a former barrel',
-        message: `The barrel was changed since these rounds were fired. With this one, ${name} has another velocity.`,
+        message: `The barrel was changed since these rounds were fired. With the new one, ${name} may have another velocity.`,
       };
 }
 
