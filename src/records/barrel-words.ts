@@ -1,8 +1,7 @@
-import { datesMeant } from '../ui/form/typed-date';
 import { type Barrel, barrelOf, isEarlierDay, isKnownBefore, isOfThisBarrel } from './barrel';
 import type { SavedRounds } from './former-recipes';
 import type { ComponentRecord, RifleProfile } from './record-types';
-import { shotOn } from './session-words';
+import { daysShot } from './session-words';
 
 /** All barrels that a rifle had, the one of now last: "Karoo 26 · 660 mm". */
 export function barrelNames(rifle: RifleProfile, components: readonly ComponentRecord[]): string[] {
@@ -39,7 +38,7 @@ export function barrelOfRounds(
   const isFormer = !isOfThisBarrel(rifle, rounds);
   const at = isFormer ? formerBarrels.findIndex(({ until }) => isKnownBefore(rounds, until)) : -1;
   const name = barrelNames(rifle, components).at(at)!;
-  const days = datesMeant(shotOn(rounds));
+  const days = daysShot(rounds);
   const isCertain =
     days.length > 0 &&
     formerBarrels.every(({ until }) => new Set(days.map((day) => isEarlierDay(day, until))).size === 1);

@@ -1,11 +1,10 @@
 import { editedAtOf } from '../document/items/lifecycle';
 import type { Stored } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
-import { datesMeant } from '../ui/form/typed-date';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
-import { shotOn } from './session-words';
+import { daysShot } from './session-words';
 
 // What was found out with a barrel belongs to that one: a velocity, and a G7 that makes up for what was off with it.
 
@@ -164,12 +163,11 @@ export const isOfThisBarrel = (rifle: Barrelled | undefined, session: Saved): bo
 
 /** Whether it was shot before, whichever of the days it was that its file can mean. */
 export function isKnownBefore(session: Saved, at: string): boolean {
-  const days = datesMeant(shotOn(session));
-  return (session.createdAt ?? '') < at || (days.length > 0 && days.every((day) => isEarlierDay(day, at)));
+  const last = daysShot(session).at(-1);
+  return (session.createdAt ?? '') < at || (last !== undefined && isEarlierDay(last, at));
 }
 
-export const isEarlierDay = (day: string, at: string): boolean =>
-  day.slice(0, 10) < localDateOnly(new Date(at));
+export const isEarlierDay = (day: string, at: string): boolean => day < localDateOnly(new Date(at));
 
 /** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
 const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
