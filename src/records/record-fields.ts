@@ -85,6 +85,7 @@ const load: FieldsOf<LoadProfile> = {
   publishedG7FactKey: RECIPE,
   muzzleVelocityFps: RECIPE,
   muzzleVelocityTemperatureC: RECIPE,
+  temperatureOfFps: 'temperatureOfFps',
   velocityAt: 'velocityAt',
   formerRecipes: 'formerRecipes',
   recipeSince: 'recipeSince',

@@ -127,6 +127,8 @@ export interface LoadProfile extends PersonalRecord {
   publishedG7FactKey?: string;
   muzzleVelocityFps: number;
   muzzleVelocityTemperatureC?: number;
+  /** The velocity that was measured at that temperature, where the load has got another one since. */
+  temperatureOfFps?: number;
   /** When its velocity was last changed; one that never was is as old as the load. */
   velocityAt?: string;
   /** The latest last. */

@@ -1,8 +1,8 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
 import { profileEventsOf } from '../ledger/profile-versions';
 import { calibratedBcG7 } from '../profiles/calibrated-values';
 import { missText } from '../shots/shot-texts';

@@ -1,8 +1,8 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
 import { missText } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
 import { zeroOfLoad } from './zero-of-load';

@@ -1,10 +1,10 @@
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
 import { withChosenUnits } from '../../shared/units';
 import { counted, listed } from '../../shared/words';
-import { firedAt } from '../ledger/ledger-time';
 import type { ShotResult } from '../ledger/shot-results';
 import { zeroAgain } from './said-by-result';
 import { hitText, missText } from './shot-texts';
