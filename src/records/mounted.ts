@@ -1,5 +1,5 @@
 import { itemsById } from '../document/items/items';
-import { editedAtOf } from '../document/items/lifecycle';
+import { editedAtOf, lifecycleOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { hasWords, searchable, searchedWords } from '../shared/search';
 import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
@@ -37,14 +37,28 @@ type MountedRifle = Pick<
   | 'unnamedBarrel'
   | 'correctedLength'
   | 'correctedSight'
+  | 'ownScope'
 > &
   Partial<Sight>;
 
-/** The saved part that is a rifle's scope; undefined where only its name is known. */
-export const scopePartOf = ({
-  componentAttachments = [],
-}: Partial<Pick<RifleProfile, 'componentAttachments'>>): string | undefined =>
-  componentAttachments.find(({ role }) => role === 'scope')?.componentId;
+type WithScope = Partial<Pick<RifleProfile, 'componentAttachments' | 'ownScope'>>;
+
+const scopeOn = ({ componentAttachments = [], ownScope }: WithScope) =>
+  componentAttachments.find(({ role, componentId }) => role === 'scope' && componentId !== ownScope);
+
+/** The saved part that is a rifle's scope; undefined where only its name is known, which several may have. */
+export const scopePartOf = (rifle: WithScope): string | undefined => scopeOn(rifle)?.componentId;
+
+/** Since when its record has that scope. */
+export const scopeSince = (rifle: WithScope): string => scopeOn(rifle)?.attachedAt ?? '';
+
+/** A scope sits on one rifle: these got theirs after another one had it. */
+export const withScopeOfAnother = (rifles: readonly RifleProfile[]): RifleProfile[] => {
+  const known = rifles.filter((rifle) => lifecycleOf(rifle).state !== 'trashed' && scopePartOf(rifle));
+  return known.filter((rifle) =>
+    known.some((other) => scopePartOf(other) === scopePartOf(rifle) && scopeSince(other) < scopeSince(rifle)),
+  );
+};
 
 /** Shots of older releases don't say. */
 function partsOf(rifle: MountedRifle): string[] {

@@ -109,6 +109,26 @@ test('a copy is independent of the sender’s records and becomes the active pai
   expect(new Set(all).size).toBe(all.length);
 });
 
+test('a scope out of a file is none that another rifle here has, though it is called the same', () => {
+  const glass = { ...attachment('c1'), attachedAt: '2026-01-01T08:00:00.000Z' };
+  const sender = senderDocuments();
+  const withScope = (attachedAt: string) => (now: LocalData) => ({
+    ...now,
+    rifles: now.rifles.map((rifle) => ({ ...rifle, componentAttachments: [{ ...glass, attachedAt }] })),
+  });
+  sender.update(withScope(glass.attachedAt));
+  const { addTo } = personalProfileCopy(JSON.stringify(personalProfileExport(sender.latest(), uncalibrated)));
+  const scopeHere = (attachedAt: string) => {
+    const friend = senderDocuments();
+    friend.update(withScope(attachedAt));
+    friend.update(addTo);
+    return friend.latest().rifles.at(-1)?.componentAttachments[0]?.componentId;
+  };
+  expect(scopeHere('2026-03-01T08:00:00.000Z')).not.toBe('c1');
+  // The sender's own rifle, come back.
+  expect(scopeHere(glass.attachedAt)).toBe('c1');
+});
+
 test('a tool goes without its settings for other loads and rifles; those of an older file say whose they are', () => {
   const sender = senderDocuments();
   const die = { equipmentId: 'e1', title: 'Seater', rifleId: null, loadId: null };

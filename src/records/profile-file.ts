@@ -19,6 +19,7 @@ import { aboveSomeMaximum } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { broughtByLoads, type PublishedCharge, toldByPlans } from './charges/published-charges';
 import { withoutImportMark } from './import-mark';
+import { scopePartOf, scopeSince } from './mounted';
 import { RECORD_FIELDS } from './record-fields';
 import type {
   ComponentAttachment,
@@ -105,6 +106,7 @@ export function personalProfileExport(
       unnamedBarrel: undefined,
       correctedLength: undefined,
       correctedSight: undefined,
+      ownScope: undefined,
     },
     load: {
       ...withoutFieldTimes(load),
@@ -288,7 +290,7 @@ export function personalProfileCopy(
     rifleId,
     loadId,
     addTo(document) {
-      const { rifles, loads, components } = withKnownParts(added, document.components, times.createdAt);
+      const { rifles, loads, components } = withKnownParts(added, document, times.createdAt);
       return {
         ...document,
         activeRifleId: rifleId,
@@ -313,19 +315,24 @@ type Equipped = Pick<LocalData, 'rifles' | 'loads' | 'components'>;
 
 /**
  * What comes along uses the parts that are here already, also out of the archive or Trash: each import would else add the same powder
- * again. Tools stay copies, because a setting is true of one die only.
+ * again. Tools stay copies, because a setting is true of one die only, and so does a scope: another rifle’s is none of this one.
  */
 function withKnownParts(
   { rifles, loads, components }: Equipped,
-  known: readonly ComponentRecord[],
+  { components: known, rifles: ownRifles }: Equipped,
   at: string,
 ): Equipped {
+  const scopes = new Map(rifles.map((rifle) => [scopePartOf(rifle), scopeSince(rifle)]));
+  /** The same rifle may have come before: then its scope was put on at the very same time. */
+  const isOnAnother = (part: ComponentRecord, { id }: ComponentRecord) =>
+    scopes.has(part.id) &&
+    ownRifles.some((rifle) => scopePartOf(rifle) === id && scopeSince(rifle) !== scopes.get(part.id));
   const inUseFirst = [...known].sort(
     (a, b) => Number(!isPersonalItemVisible(a)) - Number(!isPersonalItemVisible(b)),
   );
   const twins = new Map(
     components.flatMap((part) => {
-      const twin = inUseFirst.find((other) => isSamePart(other, part));
+      const twin = inUseFirst.find((other) => isSamePart(other, part) && !isOnAnother(part, other));
       return twin ? [[part.id, twin.id] as const] : [];
     }),
   );

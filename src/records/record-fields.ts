@@ -68,6 +68,7 @@ const rifle: FieldsOf<RifleProfile> = {
   correctedLength: 'correctedLength',
   correctedSight: 'correctedSight',
   clickScope: 'clickScope',
+  ownScope: 'ownScope',
 };
 
 const load: FieldsOf<LoadProfile> = {

@@ -11,11 +11,48 @@ import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { DialogButton } from '../platform/dialogs';
+import type { FormRequest } from '../records/form-requests';
+import { scopePartOf } from '../records/mounted';
+import { withOwnScopes } from '../records/rifle-change';
 import { dayText } from '../shared/times';
 import { listed } from '../shared/words';
 
+type Asker = Pick<Core, 'documents' | 'platform'>;
+
+/** What there is to say of the zero, once it is known that the scope is on this rifle. */
+export function checkZero(core: Asker, openForm: (request: FormRequest) => void): void {
+  const document = core.documents.latest();
+  const { lastSolution: solution } = document;
+  if (!solution) return;
+  const zero = zeroOfLoad(document, solution);
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+  const other = zero?.state === 'unknown' ? zero.zeroedOn : undefined;
+  if (!rifle || !other || other.isWithoutIt) {
+    askOfZero(core);
+    return;
+  }
+  dialogsInChosenUnits(core).show({
+    title: `Where is ${rifle.scope || 'the scope'} now?`,
+    message: `${zeroText(document, solution)}\n\nBy their records, both rifles have it. If it is on ${other.name}, enter what ${rifle.name} has now.`,
+    dismissable: true,
+    buttons: [
+      // Pressed out of habit, the main button must say nothing of the zero.
+      {
+        label: 'ON THE OTHER RIFLE',
+        onPress: () => openForm({ kind: 'rifle', id: rifle.id, doubtful: 'scope' }),
+      },
+      {
+        label: 'EACH HAS ITS OWN',
+        look: 'cancel',
+        onPress: () => core.documents.update(withOwnScopes(scopePartOf(rifle))),
+      },
+      { label: 'ON THIS RIFLE', look: 'cancel', onPress: () => askOfZero(core) },
+    ],
+  });
+}
+
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
-export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
+function askOfZero(core: Asker): void {
   const { documents } = core;
   const document = documents.latest();
   const { lastSolution: solution } = document;

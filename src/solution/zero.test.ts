@@ -122,7 +122,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
           (label ? buttons.find((button) => button.label === label) : buttons.at(-1))!.onPress?.();
         },
       };
-      check({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
+      check({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0], () => {});
       ({ zeroings } = document);
       return asked;
     },
@@ -656,9 +656,17 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
     const other = { ...rifle, id: 'other', name: 'Karoo 20', componentAttachments };
     const messages: string[] = [];
     const latest = () => ({ ...here, rifles: [rifle, other], zeroings: [zeroing] });
-    const dialogs = { show: ({ message }: { message: string }) => messages.push(message) };
-    checkZero({ documents: { latest }, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
-    return messages[0];
+    const dialogs = {
+      show({ message = '', buttons }: DialogRequest) {
+        messages.push(message);
+        buttons?.find(({ label }) => label === 'ON THIS RIFLE')?.onPress?.();
+      },
+    };
+    const core = { documents: { latest }, platform: { dialogs } } as unknown as Parameters<
+      typeof checkZero
+    >[0];
+    checkZero(core, () => {});
+    return messages.at(-1);
   };
   const again = 'the zero of Karoo 20 has to be confirmed again';
   expect(askedWith(rifle.componentAttachments)).toContain(again);
@@ -666,6 +674,56 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
   const namesake = [{ ...attached('scope'), componentId: 'second' }];
   expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
 });
+
+test.each<[answer: string, isItThere: boolean]>([
+  ['ON THE OTHER RIFLE', true],
+  ['EACH HAS ITS OWN', false],
+])(
+  'a scope that was put on another rifle took its zero along; once the owner says “%s”',
+  (answer, isItThere) => {
+    const shooter = withTwoLoads({}, [MATCH]);
+    const scope = (attachedAt: string) => [{ ...attached('scope'), attachedAt }];
+    shooter.edit({ scope: 'Kestrel', componentAttachments: scope('2026-01-01') });
+    shooter.shoot(MATCH, 100, '0');
+    expect(shooter.besideClicks(MATCH)).toEqual(['']);
+    const here = shooter.sent();
+    const [rifle] = here.rifles as [RifleProfile];
+    const later = {
+      ...rifle,
+      id: 'other',
+      name: 'Karoo 20',
+      componentAttachments: scope('2026-05-02T08:00'),
+    };
+    const earlier = { ...later, componentAttachments: scope('2025-01-01') };
+    const text = (document: LocalData) => zeroText(document, here.lastSolution!);
+    expect(text({ ...here, rifles: [rifle, earlier] })).toBe('');
+
+    let document: LocalData = { ...here, rifles: [rifle, later] };
+    expect(text(document)).toBe(
+      'Match load hit at 100 m on 1 May. Since then, the scope was put on Karoo 20 on 2 May.',
+    );
+    // With the other rifle, its own zero is as it was.
+    expect(zeroText(document, { ...here.lastSolution!, rifleId: 'other' })).toBe('');
+    const confirmed = withWordOnZero(document, here.lastSolution!, false);
+    expect(text(confirmed)).toBe('');
+    const documents = {
+      latest: () => document,
+      update: (change: (current: LocalData) => LocalData) => {
+        document = change(document);
+      },
+    };
+    const dialogs = {
+      show: ({ buttons }: DialogRequest) => buttons?.find(({ label }) => label === answer)?.onPress?.(),
+    };
+    const opened = vi.fn();
+    checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0], opened);
+    expect(opened).toHaveBeenCalledTimes(Number(isItThere));
+    expect(text(document) !== '').toBe(isItThere);
+    // Nor does what is done with the other one say anything then.
+    const there = { ...here.lastSolution!, rifleId: 'other', loadId: 'load-20' };
+    expect(text(withWordOnZero(document, there, true)) !== '').toBe(isItThere);
+  },
+);
 
 test('a hit on another rifle with this very scope outdates its zero here, until somebody says that both share it', () => {
   const shooter = createShooter({ load: MATCH, now });

@@ -75,8 +75,8 @@ export interface OtherRifle {
   /** The scope is off it by now, and so that zero is none any more. */
   isWithoutIt: boolean;
   at: string;
-  /** Nobody says that it was zeroed there; it was shot with that scope. */
-  isOnlyShot: boolean;
+  /** How that is known: by its owner's word, by a hit there, or only by the scope's place in the records. */
+  how: 'zeroed' | 'shot' | 'put on';
 }
 
 /** All that tells of it. */
@@ -208,7 +208,7 @@ function lastOf(zeroing: Zeroing | undefined, document: Zeroed, solution: Zeroed
 const rifleOf = ({ rifles }: Pick<LocalData, 'rifles'>, { rifleId }: Pick<ZeroedPair, 'rifleId'>) =>
   rifles.find(({ id }) => id === rifleId) ?? { id: rifleId };
 
-const saidZeroing = (document: Zeroed, solution: ZeroedPair): Zeroing | undefined =>
+const saidZeroing = (document: Zeroed, solution: ZeroedPair): KnownZeroing | undefined =>
   scalesSet(toldZeroings(document), rifleOf(document, solution));
 
 const knownZeroing = (document: Zeroed, solution: ZeroedPair): KnownZeroing | undefined =>
@@ -223,7 +223,7 @@ function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefin
     name: rifle?.name ?? 'another rifle',
     isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
     at: set.at,
-    isOnlyShot: !!set.shownBy,
+    how: set.isPutOn ? 'put on' : set.shownBy ? 'shot' : 'zeroed',
   };
 }
 

@@ -66,8 +66,9 @@ function changeSinceZeroed({
   hit,
 }: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
   if (zeroedOn && zeroedOn.at > (hit?.at ?? '')) {
-    const { name, at, isOnlyShot } = zeroedOn;
-    return isOnlyShot ? shotOn(name, at) : `the scope was zeroed on ${name}`;
+    const { name, at, how } = zeroedOn;
+    if (how === 'put on') return `the scope was put on ${name} on ${dayText(at)}`;
+    return how === 'shot' ? shotOn(name, at) : `the scope was zeroed on ${name}`;
   }
   if (isOtherRound) return 'its recipe was changed';
   return ended?.change ?? '';

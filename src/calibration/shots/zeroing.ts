@@ -1,6 +1,6 @@
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
-import { isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
+import { isSameMounted, mountedOn, scopePartOf, scopeSince, withScopeOfAnother } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
 import { preferStored } from '../../shared/prefer-stored';
 import { rememberedFor } from '../../shared/remembered';
@@ -49,6 +49,8 @@ export interface SeenTurn {
 /** A zeroing that its owner tells of, or that shots speak for. */
 export interface KnownZeroing extends Zeroing {
   shownBy?: SeenTurn;
+  /** The scope was only put on that rifle, by their records: with it went the zero of the one that had it before. */
+  isPutOn?: boolean;
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
@@ -82,21 +84,38 @@ export const isSaidSince = ({ at, knownShots }: Zeroing, shot: FiredShot): boole
   at > shot.usedAt &&
   (!knownShots || !isAtZero(shot) || knownShots.includes(shot.id) || isOnlyDayKnown(shot));
 
-/** All words on zeros. Older ones don't say which saved scope was zeroed: the one that their rifle still has. */
+/**
+ * All words on zeros, and what the records say of scopes that went to another rifle. Older words don't say which saved scope was
+ * zeroed: the one that their rifle still has.
+ */
 export const toldZeroings = rememberedFor(
   ['zeroings', 'rifles'],
-  ({ zeroings, rifles }: Pick<LocalData, 'zeroings' | 'rifles'>): readonly Zeroing[] =>
-    zeroings.map((said) => {
+  ({ zeroings, rifles }: Pick<LocalData, 'zeroings' | 'rifles'>): readonly KnownZeroing[] => {
+    const told = zeroings.map((said) => {
       const rifle = rifles.find(({ id }) => id === said.rifleId);
+      if (said.scopePart && said.scopePart === rifle?.ownScope) return { ...said, scopePart: undefined };
       // With a rifle out of a file comes a word without a load: nobody here has turned its scope.
       const isOlder = !said.scopePart && said.loadId !== '';
       return isOlder && rifle && isSameMounted(said, mountedOn(rifle))
         ? { ...said, scopePart: scopePartOf(rifle) }
         : said;
-    }),
+    });
+    const putOn = withScopeOfAnother(rifles).map((rifle) => ({
+      rifleId: rifle.id,
+      loadId: '',
+      scopePart: scopePartOf(rifle),
+      zeroDistanceM: rifle.zeroDistanceM,
+      at: scopeSince(rifle),
+      isNew: true,
+      isPutOn: true,
+    }));
+    return putOn.length > 0 ? [...told, ...putOn].sort(byTime) : told;
+  },
 );
 
-type OfScope = Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>;
+export const byTime = (one: Zeroing, other: Zeroing): number => compareText(one.at, other.at);
+
+type OfScope = Partial<Pick<RifleProfile, 'id' | 'componentAttachments' | 'ownScope'>>;
 
 /** Who last set the scales of a rifle's scope to 0. They are the scope's, on whichever rifle that was done. */
 export const scalesSet = <Known extends Zeroing>(
@@ -106,9 +125,11 @@ export const scalesSet = <Known extends Zeroing>(
 
 export const timesSet = <Known extends Zeroing>(zeroings: readonly Known[], rifle: OfScope): Known[] => {
   const scope = scopePartOf(rifle);
-  return zeroings.filter(
-    ({ isNew, rifleId, scopePart }) => isNew && (rifleId === rifle.id || (!!scope && scopePart === scope)),
-  );
+  const since = scopeSince(rifle);
+  return zeroings.filter(({ isNew, rifleId, scopePart, isPutOn, at }: KnownZeroing) => {
+    const isOfScope = !!scope && scopePart === scope;
+    return isNew && (isPutOn ? isOfScope && at > since : isOfScope || rifleId === rifle.id);
+  });
 };
 
 /**
