@@ -3,9 +3,10 @@ import { clickRadians } from '../ballistics/angles';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
+import { withMissStanding, withWordOnZero } from '../calibration/shots/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
-import { missAtZero, zeroHitText, zeroText } from '../calibration/shots/zero-texts';
+import { zeroHitText, zeroText, zeroToSend } from '../calibration/shots/zero-texts';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -901,19 +902,81 @@ test('a calibration confirms no zero', () => {
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
-test('whoever gets a rifle and load in a file hears of its miss at the zero, and knows nothing of their own', () => {
+type Sender = ReturnType<typeof withTwoLoads>;
+
+test.each<[history: string, shoot: (sender: Sender) => void, told: string | RegExp]>([
+  ['nothing', () => {}, 'The 100 m zero is not confirmed with Match load (imported).'],
+  [
+    'a hit',
+    ({ shoot }) => shoot(MATCH, 100, '0'),
+    'By its sender: Match load hit on 1 May, at 100 m. Zeroed since?',
+  ],
+  [
+    'a word',
+    ({ shoot, answer }) => {
+      shoot(MATCH, 100, '-4');
+      answer(MATCH, 'SCALES READ 0 THERE');
+    },
+    'By its sender: Match load hits by its owner’s word of 1 May, at 100 m. Zeroed since?',
+  ],
+  [
+    'a miss',
+    ({ shoot }) => shoot(MATCH, 100, '-4', '6'),
+    /^By its sender: On 1 May, .* hit 4 cm low and 6 cm right at 100 m\. Zeroed since\?$/,
+  ],
+  [
+    'a miss, not zeroed since',
+    ({ shoot, answer }) => {
+      shoot(MATCH, 100, '-4');
+      answer(MATCH, 'NOT ZEROED SINCE');
+    },
+    /^By its sender: On 1 May, .* hit 4 cm low at 100 m\. Zeroed since\?$/,
+  ],
+  [
+    'a calibration',
+    ({ calibrate }) => calibrate(),
+    'The 100 m zero is not confirmed with Match load (imported).',
+  ],
+])(
+  'whoever gets a rifle and load in a file gets their sender’s clicks, or hears what is open: %s',
+  (_, shoot, told) => {
+    const sender = withTwoLoads({}, [MATCH]);
+    shoot(sender);
+    const clicksOf = (document: LocalData) => {
+      const { calibratedRifle, calibratedLoad } = firingContext(document);
+      const solution = calculateBallistics(calibratedRifle!, calibratedLoad!, document.environment);
+      const dials = dialsBeside(solution, correctionsOf(document, solution));
+      return { document: { ...document, lastSolution: solution }, solution, dials };
+    };
+    const { dials: sent } = clicksOf(sender.sent());
+    const file = JSON.stringify(personalProfileExport(sender.sent(), { calibratedBcG7, zeroToSend }));
+    const { document, solution, dials } = clicksOf(personalProfileCopy(file).addTo(createDefaultData()));
+    expect(zeroText(document, solution)).toEqual(
+      typeof told === 'string' ? told : expect.stringMatching(told),
+    );
+    expect(dials).toEqual(expect.arrayContaining(sent));
+    const still = withMissStanding(document, solution);
+    expect(still === document).toBe(dials.length === 1);
+    if (still !== document) {
+      expect(clicksOf(still).dials).toEqual(sent.slice(-1));
+      expect(clicksOf(withWordOnZero(document, solution, true)).dials).toHaveLength(1);
+    }
+  },
+);
+
+test('a file of an older release tells of a miss at the zero for as long as nobody has zeroed the scope', () => {
   const { sent, shoot } = withTwoLoads({}, [MATCH]);
-  const copied = () =>
-    personalProfileCopy(JSON.stringify(personalProfileExport(sent(), () => null, missAtZero)));
-  expect(copied().summary).not.toContain('zero');
   shoot(MATCH, 100, '-4');
-  expect(copied().summary).toMatch(
-    /misses at the zero\. On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zero your scope/,
-  );
-  const document = copied().addTo(createDefaultData());
-  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
-  const solution = calculateBallistics(rifle!, load!, document.environment);
-  expect(zeroText(document, solution)).toBe('The 100 m zero is not confirmed with Match load (imported).');
+  const { zero: _, ...older } = personalProfileExport(sent(), { zeroToSend });
+  const copy = personalProfileCopy(JSON.stringify(older));
+  expect(copy.summary).toMatch(/misses at the zero\. On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zero your/);
+  const document = copy.addTo(createDefaultData());
+  const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+  const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+  expect(zeroText(document, pair)).toMatch(/^By its sender: .* 4 cm low at 100 m\. Zeroed since\?$/);
+  expect(zeroText(withWordOnZero(document, pair, true), pair)).toBe('');
+  const remounted = { ...document, rifles: [{ ...rifle, remountedAt: now() }] };
+  expect(zeroText(remounted, pair)).toContain('since scope, barrel or mount was changed');
 });
 
 test('a miss farther away is none of the zero', () => {

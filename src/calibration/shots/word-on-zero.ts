@@ -34,8 +34,9 @@ export function withWordOnZero(
 
 /** Keeps the owner's word that the scope wasn't zeroed since its load last missed at the zero. */
 export function withMissStanding(document: LocalData, solution: ZeroedPair): LocalData {
-  const miss = missAtZeroOf(document, solution);
-  if (!miss) return document;
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'misses') return document;
+  const { result } = zero;
   const { rifleId, inputs } = solution;
   const said: Zeroing = {
     rifleId,
@@ -43,7 +44,7 @@ export function withMissStanding(document: LocalData, solution: ZeroedPair): Loc
     zeroDistanceM: inputs.zeroDistanceM,
     at: timeOfNextEntry(document),
     isNew: false,
-    stillMisses: miss.observation.id,
+    stillMisses: 'shot' in result ? result.observation.id : result.loadId,
   };
   return { ...document, zeroings: withZeroing(document.zeroings, said) };
 }

@@ -30,10 +30,22 @@ export interface Zeroing extends Partial<Sighting> {
   knownShots?: readonly string[];
   /** The words that it took the place of: it may have been said by mistake, and shots of their time still tell of a load’s flight. */
   replaced?: readonly Zeroing[];
-  /** The result at the zero since which the scope wasn’t zeroed. Such a word names no load: for older releases, it says nothing. */
+  /** The result at the zero since which the scope wasn’t zeroed, or the load that came with a miss there. Such a word names no load: for older releases, it says nothing. */
   stillMisses?: string;
   /** When the word was said that this one takes back. It names no load: for older releases, it says nothing. */
   takesBack?: string;
+  /** The rifle came in a file, with what its sender knew. */
+  sent?: SentZero;
+}
+
+/** What the sender of a rifle knew of its zero. Whether the scope was turned since, nobody here has said. */
+export interface SentZero {
+  /** The load that came along. */
+  loadId: string;
+  /** "On 1 May, 0 clicks hit 4 cm low at 100 m." */
+  text: string;
+  /** What a miss asks for at every distance, up and right being positive. */
+  missingRad?: Readonly<Record<'elevation' | 'wind', number>>;
 }
 
 /** What speaks for a scope that was turned, though nobody says so. */
