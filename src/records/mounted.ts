@@ -5,7 +5,7 @@ import { hasWords, searchable, searchedWords } from '../shared/search';
 import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
 import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
-import type { RifleProfile } from './record-types';
+import type { ComponentAttachment, RifleProfile } from './record-types';
 import { type Sight, wrongSightsOf } from './sight';
 
 /** What a rifle's zero rests on, besides its turret: with another scope, barrel or mount comes another zero. */
@@ -52,13 +52,40 @@ export const scopePartOf = (rifle: WithScope): string | undefined => scopeOn(rif
 /** Since when its record has that scope. */
 export const scopeSince = (rifle: WithScope): string => scopeOn(rifle)?.attachedAt ?? '';
 
-/** A scope sits on one rifle: these got theirs after another one had it. */
-export const withScopeOfAnother = (rifles: readonly RifleProfile[]): RifleProfile[] => {
-  const known = rifles.filter((rifle) => lifecycleOf(rifle).state !== 'trashed' && scopePartOf(rifle));
-  return known.filter((rifle) =>
-    known.some((other) => scopePartOf(other) === scopePartOf(rifle) && scopeSince(other) < scopeSince(rifle)),
+/** A saved scope that was put on a rifle while the record of another one has it. */
+export interface ScopePutOn {
+  rifle: RifleProfile;
+  scopePart: string;
+  at: string;
+}
+
+/** A scope sits on one rifle, whatever their records say: also one that is off again took the zero of the other along. */
+export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
+  const known = rifles.filter((rifle) => lifecycleOf(rifle).state !== 'trashed');
+  return known.flatMap((rifle) =>
+    [...(rifle.formerScopes ?? []), scopeOn(rifle) ?? []]
+      .flat()
+      .filter(({ componentId, attachedAt }) =>
+        known.some(
+          (other) => other !== rifle && scopePartOf(other) === componentId && scopeSince(other) < attachedAt,
+        ),
+      )
+      .map(({ componentId, attachedAt }) => ({ rifle, scopePart: componentId, at: attachedAt })),
   );
-};
+}
+
+const MOST_FORMER = 10;
+
+/** The saved scopes that were on an edited rifle, the latest last. */
+function formerScopesOf(before: RifleProfile, now: RifleProfile): ComponentAttachment[] | undefined {
+  const scope = scopeOn(before);
+  const { formerScopes = [] } = before;
+  if (!scope || now.componentAttachments.some(({ componentId }) => componentId === scope.componentId)) {
+    return now.formerScopes;
+  }
+  const others = formerScopes.filter(({ componentId }) => componentId !== scope.componentId);
+  return [...others, scope].slice(-MOST_FORMER);
+}
 
 /** Shots of older releases don't say. */
 function partsOf(rifle: MountedRifle): string[] {
@@ -144,11 +171,13 @@ export const withRemounted = (before: readonly RifleProfile[], after: RifleProfi
       const formerBarrels = formerBarrelsOf(old, rifle, at);
       const isOff = isTakenOff(old, rifle) || formerBarrels !== old.formerBarrels;
       const clickScope = clickScopeOf(old, rifle);
+      const formerScopes = formerScopesOf(old, rifle);
       return preferStored(edited, {
         ...rifle,
         ...(formerBarrels && { formerBarrels }),
         ...(isOff && { remountedAt: at }),
         ...(clickScope !== rifle.clickScope && { clickScope }),
+        ...(formerScopes !== rifle.formerScopes && { formerScopes }),
       });
     }),
   );

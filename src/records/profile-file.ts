@@ -121,6 +121,7 @@ export function personalProfileExport(
       unnamedBarrel: undefined,
       correctedLength: undefined,
       correctedSight: undefined,
+      formerScopes: undefined,
       ownScope: undefined,
     },
     load: {
@@ -305,7 +306,7 @@ export function personalProfileCopy(
   const knownOfZero = sentZero(file, loadId);
   const notes = [
     miss &&
-      `The sender’s load misses at the zero. ${miss} Zero your scope with it before you use its clicks.`,
+      `The sender’s load misses at the zero. ${miss} The copy’s clicks say so until you have zeroed the scope.`,
     calibrationNote('The sender’s', file),
     ...chargeNotices(added, publishedCharges),
   ];

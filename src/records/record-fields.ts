@@ -68,6 +68,7 @@ const rifle: FieldsOf<RifleProfile> = {
   correctedLength: 'correctedLength',
   correctedSight: 'correctedSight',
   clickScope: 'clickScope',
+  formerScopes: 'formerScopes',
   ownScope: 'ownScope',
 };
 

@@ -698,6 +698,10 @@ test.each<[answer: string, isItThere: boolean]>([
     const earlier = { ...later, componentAttachments: scope('2025-01-01') };
     const text = (document: LocalData) => zeroText(document, here.lastSolution!);
     expect(text({ ...here, rifles: [rifle, earlier] })).toBe('');
+    // Back without a word: it sits a little elsewhere.
+    const off = { ...later, scope: '', componentAttachments: [], updatedAt: now() };
+    const givenBack = rifles.edited!([rifle, later], [rifle, off]);
+    expect(text({ ...here, rifles: givenBack })).toContain('the scope was put on Karoo 20 on 2 May.');
 
     let document: LocalData = { ...here, rifles: [rifle, later] };
     expect(text(document)).toBe(
@@ -969,7 +973,9 @@ test('a file of an older release tells of a miss at the zero for as long as nobo
   shoot(MATCH, 100, '-4');
   const { zero: _, ...older } = personalProfileExport(sent(), { zeroToSend });
   const copy = personalProfileCopy(JSON.stringify(older));
-  expect(copy.summary).toMatch(/misses at the zero\. On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zero your/);
+  expect(copy.summary).toMatch(
+    /misses at the zero\. On 1 May.*, 0 clicks hit 4 cm low at 100 m\. The copy’s clicks/,
+  );
   const document = copy.addTo(createDefaultData());
   const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
   const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };

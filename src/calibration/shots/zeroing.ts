@@ -1,6 +1,6 @@
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
-import { isSameMounted, mountedOn, scopePartOf, scopeSince, withScopeOfAnother } from '../../records/mounted';
+import { isSameMounted, mountedOn, scopePartOf, scopeSince, scopesPutOn } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
 import { preferStored } from '../../shared/prefer-stored';
 import { rememberedFor } from '../../shared/remembered';
@@ -112,12 +112,12 @@ export const toldZeroings = rememberedFor(
         ? { ...said, scopePart: scopePartOf(rifle) }
         : said;
     });
-    const putOn = withScopeOfAnother(rifles).map((rifle) => ({
+    const putOn = scopesPutOn(rifles).map(({ rifle, scopePart, at }) => ({
       rifleId: rifle.id,
       loadId: '',
-      scopePart: scopePartOf(rifle),
+      scopePart,
       zeroDistanceM: rifle.zeroDistanceM,
-      at: scopeSince(rifle),
+      at,
       isNew: true,
       isPutOn: true,
     }));
