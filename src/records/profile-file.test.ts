@@ -228,7 +228,7 @@ describe('on the way out and in', () => {
     const { shown, phone: _, ...ports } = phone();
     const sender = senderDocuments();
     sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, bcG7: 0.225 })) }));
-    const told = { calibratedBcG7: () => 0.2046 };
+    const told = { calibratedBcG7: () => 0.2046, velocityAtC: () => 12 };
     await exportPersonalProfile({ ...ports, told, documents: sender });
     const fileText = textOf(ports);
     for (const text of [shown[0]?.message, personalProfileCopy(fileText).summary]) {
@@ -236,7 +236,7 @@ describe('on the way out and in', () => {
     }
     const friend = memoryDocuments();
     friend.update(personalProfileCopy(fileText).addTo);
-    expect(friend.latest().loads[0]?.bcG7).toBe(0.2046);
+    expect(friend.latest().loads[0]).toMatchObject({ bcG7: 0.2046, muzzleVelocityTemperatureC: 12 });
   });
 
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {

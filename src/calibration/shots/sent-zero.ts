@@ -17,12 +17,10 @@ export function sentZeroOf(
   set: Zeroing | undefined,
 ): SentZero | undefined {
   const load = document.loads.find(({ id }) => id === solution.loadId);
-  const isStill =
-    set?.sent?.loadId === load?.id &&
-    !!load &&
-    isSameRound(set?.round ?? {}, load) &&
-    isSameSighting(set ?? {}, sightingOf(document, solution));
-  return isStill ? set?.sent : undefined;
+  if (!load || set?.sent?.loadId !== load.id) return undefined;
+  const isUnchanged =
+    isSameRound(set.round ?? {}, load) && isSameSighting(set, sightingOf(document, solution));
+  return isUnchanged ? set.sent : undefined;
 }
 
 export function sentMissOf(sent: SentZero | undefined, { inputs }: ZeroedPair): SentMiss | undefined {
