@@ -68,6 +68,8 @@ const rifle: FieldsOf<RifleProfile> = {
   correctedLength: 'correctedLength',
   correctedSight: 'correctedSight',
   clickScope: 'clickScope',
+  formerScopes: 'formerScopes',
+  ownScope: 'ownScope',
 };
 
 const load: FieldsOf<LoadProfile> = {

@@ -24,7 +24,7 @@ export const timeOfNextStep = (ledger: CalibrationLedger, now = nowIso()): strin
 
 /** The same behind every word on a zero that this phone knows: what is shot or said after one is never taken for earlier. */
 export const timeOfNextEntry = (
-  { calibration, zeroings }: Pick<LocalData, 'calibration' | 'zeroings'>,
+  { calibration, zeroings }: Pick<LocalData, 'calibration'> & { zeroings: readonly { at: string }[] },
   now = nowIso(),
 ): string =>
   timeOfNextStep(

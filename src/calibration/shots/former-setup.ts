@@ -72,6 +72,9 @@ export function formerZeroText(
     return `, from the ${roundTo(zeroDistanceM, 1)} m zero of that day`;
   }
   const set = scalesSet(zeroings, now);
+  if (set?.isPutOn && at && set.at > at) {
+    return `, before the scope was put on another rifle on ${dayText(set.at)}`;
+  }
   // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
   const isZeroedSince = !!set?.loadId && (shot ? isSaidSince(set, shot) : at !== '' && set.at > at);
   if (isZeroedSince) {

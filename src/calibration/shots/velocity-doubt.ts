@@ -96,7 +96,7 @@ function openZeroOf(zero: ZeroOfLoad | null, result: ShotResult): VelocityDoubt[
 function heightSeenAt(zero: ZeroOfLoad | null): string {
   if (zero?.state === 'hits') return zero.since;
   const result = zero?.state === 'misses' ? zero.result : zero?.inOpenWind;
-  return result ? firedAt(result.shot) : '';
+  return result && 'shot' in result ? firedAt(result.shot) : '';
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */
