@@ -3,17 +3,17 @@ import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import type { RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
+import { firedAt, firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
-import { dayText, localTimeText, nowMs } from '../../shared/times';
+import { dayText, localTimeText } from '../../shared/times';
 import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords, listed, spaced } from '../../shared/words';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt, isOnlyDayKnown } from '../ledger/ledger-time';
 import type {
   AxisCorrection,
   CalibrationLedger,
@@ -22,7 +22,7 @@ import type {
   UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { formerClickText, formerSetupText, formerZeroText, zeroOfShot } from './former-setup';
+import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
 import type { RepeatedMiss } from './told-miss';
 import type { Zeroing } from './zeroing';
 
@@ -44,14 +44,6 @@ const distanceOf = ({ target, snapshot }: UsedSolutionShotEvent, settings: Docum
 
 const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
   `${snapshot.rifle.name} / ${snapshot.load.name}`;
-
-/** When it was recorded, in the words of the phone's own language. */
-export function firedAtText(shot: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string {
-  const time = new Date(firedAt(shot));
-  const year = time.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
-  const clock = isOnlyDayKnown(shot) ? {} : ({ hour: '2-digit', minute: '2-digit' } as const);
-  return time.toLocaleString([], { year, day: 'numeric', month: 'short', ...clock }).toUpperCase();
-}
 
 /** Shots among others that wait for their results. Those of one minute are told apart by their dials and wind. */
 export function shotLabels(shots: readonly UsedSolutionShotEvent[], settings: DocumentSettings): string[] {
@@ -147,7 +139,12 @@ const centringRad = (
   ];
 
 /** What was fired, before its result is entered. */
-export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
+export function shotCard(
+  shot: UsedSolutionShotEvent,
+  settings: DocumentSettings,
+  { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
+): ListCard {
+  const former = formerSetupText(shot, { rifle, ...now });
   const { id, snapshot, actualInitialDial: dial } = shot;
   const isWeatherKnown = !(isOnlyDayKnown(shot) && snapshot.unmeasured?.examples.length);
   const weather = [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · ');
@@ -156,6 +153,7 @@ export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings
     title: `${distanceOf(shot, settings)} · ${pairName(shot)}`,
     lines: [
       `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
+      ...(former ? [`Shot${former}`] : []),
       isWeatherKnown ? withChosenUnits(weather, settings) : 'The weather of that day is not known.',
     ],
     quiet: [
@@ -347,19 +345,19 @@ const centreText = (
 
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
 function otherResultText(
-  { group: { shotCount, centre } }: DopeObservation,
+  { group: { shotCount, centre }, rawEvidence }: DopeObservation,
   settings: DocumentSettings,
 ): string {
-  const place = centre ? `, ${centreText(centre, settings)}` : '';
-  return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
+  const told = [shotCount !== null && counted(shotCount, 'shot'), centre && centreText(centre, settings)];
+  const says = told.filter(Boolean).join(', ') || spaced(rawEvidence.method);
+  return `Two phones finished this result. The other one says ${says}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
 }
 
 export function resultCard(
   { shot, observation, isCorrected, other, isPutAway, isTurretTest }: HistoryEntry,
   settings: DocumentSettings,
   rifle: RifleProfile,
-  components: readonly ComponentRecord[] = [],
-  zeroings: readonly Zeroing[] = [],
+  { zeroings = [], ...now }: Omit<SetupNow, 'rifle'> & { zeroings?: readonly Zeroing[] } = {},
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
@@ -375,10 +373,15 @@ export function resultCard(
   const { actualInitialDial: dial } = shot;
   const click = clickText(dial.clickUnit, markedClick(dial));
   const lines = [
-    `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,
+    [
+      inWords(evidenceRole),
+      `${inWords(confidence.level)} confidence`,
+      // Nobody has to count them.
+      ...(group.shotCount === null ? [] : [counted(group.shotCount, 'shot')]),
+    ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
-    `Fired ${firedAtText(shot)}${formerSetupText(shot, rifle, components)}`,
+    `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now })}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
