@@ -3,6 +3,7 @@ import { clickRadians } from '../ballistics/angles';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
+import { learnedMisses } from '../calibration/shots/learned-miss';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { missAtZero, zeroHitText, zeroText } from '../calibration/shots/zero-texts';
@@ -21,7 +22,6 @@ import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText, dialsBeside, largeClicks } from './beside-clicks';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { firingContext } from './firing-context';
-import { learnedMisses } from './learned-miss';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };

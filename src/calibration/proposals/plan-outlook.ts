@@ -69,7 +69,7 @@ export function createPlanOutlook(rifle: RifleProfile, load: LoadProfile, enviro
     try {
       const [tooHigh, tooLow] = [leastFound(fitM, -1), leastFound(fitM, 1)];
       const least = Math.min(tooHigh ?? MOST_STEPS, tooLow ?? MOST_STEPS);
-      if (!tooHigh && !tooLow) return { doubts: [weakFit(Math.max(...fitM))], finds: '' };
+      if (!tooHigh && !tooLow) return { doubts: [weakFit(fitM)], finds: '' };
       const isBlindSilent = blindM.every((distanceM) => apartMoa(distanceM, 0, -least) < USUAL_SIGMA_MOA);
       return isBlindSilent
         ? { doubts: [silentBlind(blindM)], finds: '' }
@@ -80,9 +80,10 @@ export function createPlanOutlook(rifle: RifleProfile, load: LoadProfile, enviro
     }
   };
 
-  function weakFit(farthestM: number): string {
+  function weakFit(fitM: readonly number[]): string {
+    const farthestM = Math.max(...fitM);
     const moveCm = Math.tan(apartMoa(farthestM, 0, -MOST_STEPS) * RADIANS_PER_MOA) * farthestM * 100;
-    return `These fit distances are too short to find a better G7: even one that is ${percent(MOST_STEPS)} wrong moves the hits at ${farthestM} m by only ${roundTo(moveCm, 1)} cm, which ordinary groups don’t prove. Fit farther distances. If you have none, measure the muzzle velocity instead, and make every row RECORD ONLY.`;
+    return `These fit distances are too short to find a better G7: even one that is ${percent(MOST_STEPS)} wrong moves the hits at ${farthestM} m by only ${roundTo(moveCm, 1)} cm, which ${fitM.length} ordinary groups don’t prove. Fit more distances, and farther ones. If you have none, measure the muzzle velocity instead, and make every row RECORD ONLY.`;
   }
 }
 

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { countFromText } from '../../calibration/shots/zero-texts';
 import { useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
@@ -112,6 +113,7 @@ function SavedSolution({
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const { shotAngleDeg } = solution.inputs.environment;
   const sealedRow = useDocument(sealedRowText);
+  const countFrom = useDocument((document) => countFromText(document, solution));
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
@@ -142,10 +144,7 @@ function SavedSolution({
       </View>
       {isCurrent && <ReticleHold settings={settings} solution={solution} />}
       {isCurrent && sealedRow !== '' && <Text style={cardStyles.warning}>{sealedRow}</Text>}
-      <Text style={textStyles.smallMutedOnDark}>
-        Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
-        stop.
-      </Text>
+      <Text style={textStyles.smallMutedOnDark}>{countFrom}</Text>
       {flightNotices(solution, context, settings).map(({ text }) => (
         <Text key={text} style={cardStyles.warning}>
           {text}
