@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { listed } from '../../shared/words';
 import type { EvidenceRole, RangeDayRow } from '../ledger/ledger-types';
 import { mayBeChance, provenInterval } from './g7-proof';
-import { sum } from './g7-search';
+import { flown, sum } from './g7-search';
 import { USUAL_SIGMA_MOA } from './observation-sigma';
 import { calculatedElevationMoa } from './predicted-elevation';
 
@@ -27,20 +27,43 @@ const STEP = 0.05;
 /** A G7 is hardly ever farther off. */
 const MOST_STEPS = 3;
 
+/** A phone needs a while for each flight, and a plan is judged with every key. */
+const FLOWN_STEPS = [-MOST_STEPS - 1, 0, MOST_STEPS + 1];
+
+/** As a share of the present one. */
+const dragAt = (steps: number): number => 1 / (1 + STEP * steps);
+
 const percent = (steps: number): string => `${Math.round(100 * STEP * steps)} %`;
 
 export function createPlanOutlook(rifle: RifleProfile, load: LoadProfile, environment: Environment) {
-  const known = new Map<string, number>();
+  const known = new Map<number, readonly number[]>();
 
-  /** What the calculator would dial with a G7 that is so many steps higher. */
-  function elevationMoa(targetDistanceM: number, steps: number): number {
-    const key = `${targetDistanceM} ${steps}`;
-    const bcG7 = (1 + STEP * steps) * workingBcG7(load);
-    const elevation =
-      known.get(key) ?? calculatedElevationMoa(rifle, { ...load, bcG7 }, { ...environment, targetDistanceM });
-    known.set(key, elevation);
-    return elevation;
+  function flownMoa(targetDistanceM: number): readonly number[] {
+    const elevations =
+      known.get(targetDistanceM) ??
+      FLOWN_STEPS.map((steps) =>
+        calculatedElevationMoa(rifle, flown(load, workingBcG7(load) / dragAt(steps)), {
+          ...environment,
+          targetDistanceM,
+        }),
+      );
+    known.set(targetDistanceM, elevations);
+    return elevations;
   }
+
+  /** What the calculator would dial with a G7 that is so many steps higher: a parabola through those that were flown. */
+  const elevationMoa = (distanceM: number, steps: number): number =>
+    sum(
+      flownMoa(distanceM).map((elevation, i) =>
+        FLOWN_STEPS.reduce(
+          (part, other, j) =>
+            i === j
+              ? part
+              : (part * (dragAt(steps) - dragAt(other))) / (dragAt(FLOWN_STEPS[i]!) - dragAt(other)),
+          elevation,
+        ),
+      ),
+    );
 
   const apartMoa = (distanceM: number, one: number, other: number): number =>
     Math.abs(elevationMoa(distanceM, one) - elevationMoa(distanceM, other));
