@@ -64,7 +64,7 @@ export interface ToldOfProfile {
   /** The coefficient that solutions use in place of the load's own; null while they use its own. */
   calibratedBcG7(document: LocalData, load: LoadProfile): number | null;
   /** How warm it was when its velocity was measured. */
-  velocityAtC(document: LocalData): number | null;
+  velocityAtC(document: LocalData): number | null | undefined;
   /** What is known of the load where the rifle is zeroed. */
   zeroToSend(document: LocalData, rifle: RifleProfile, load: LoadProfile): ZeroOfFile | undefined;
   /** The DOPE records whose results count: whoever gets the others would take them for confirmed. */

@@ -86,23 +86,6 @@ export const solvedDial = (solution: SolvedClicks): ActualDial => ({
   windClicks: signed({ clicks: solution.windClicks, direction: solution.windDirection }),
 });
 
-/** The solution as it is dialled by whoever adds what the load misses at its zero. */
-export function withZeroAdded(
-  solution: BallisticSolution,
-  missing: Readonly<Record<Correction['turret'], number>>,
-): BallisticSolution {
-  const { elevationClicks, windClicks } = solvedDial(solution);
-  const elevation = elevationOf(elevationClicks + missing.elevation);
-  const wind = windOf(windClicks + missing.wind);
-  return {
-    ...solution,
-    elevationClicks: elevation.clicks,
-    elevationDirection: elevation.direction as BallisticSolution['elevationDirection'],
-    windClicks: wind.clicks,
-    windDirection: wind.direction as BallisticSolution['windDirection'],
-  };
-}
-
 /** This surely belongs to the clicks. What was shot at the zero may have been mended since, unless its shooter says no. */
 export const isIncluded = ({ why }: Correction): boolean =>
   why === 'spin drift' || why === 'miss at the zero';

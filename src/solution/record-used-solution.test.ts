@@ -10,6 +10,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
+import { learnedMisses } from '../calibration/shots/learned-miss';
 import { dopeHistory, resultCard, shotCard } from '../calibration/shots/shot-texts';
 import { velocityDoubt } from '../calibration/shots/velocity-doubt';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
@@ -29,7 +30,6 @@ import { sidedTextOf } from '../ui/form/sides';
 import { untypedDial } from './dial-choices';
 import { factsOfDay, type SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { learnedMisses } from './learned-miss';
 import { recordUsedSolution } from './record-used-solution';
 import { sealedRowText } from './sheet-being-shot';
 

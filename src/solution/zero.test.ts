@@ -4,6 +4,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
+import { learnedMisses } from '../calibration/shots/learned-miss';
 import { withMissStanding, withWordOnZero } from '../calibration/shots/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { zeroHitText, zeroText, zeroToSend } from '../calibration/shots/zero-texts';
@@ -22,7 +23,6 @@ import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText, dialsBeside, largeClicks } from './beside-clicks';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { firingContext } from './firing-context';
-import { learnedMisses } from './learned-miss';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };

@@ -44,11 +44,14 @@ export function repeatedMiss(
     const isHere = isNearlyAt(distanceM, solution.distanceM);
     const isOvertaken = later.some((other) => isNearlyAt(distanceM, other.distanceM));
     if (!isHere && (isOvertaken || !isBeyond(solution.inputs.zeroDistanceM, distanceM))) continue;
-    const isOfFormerZero = result.shot.usedAt <= zeroedAt || !hasSameZero(result.shot, solution);
-    if (isOfFormerZero && !tellsOfFlight(result.shot)) continue;
+    const isTurnedSince = result.shot.usedAt <= zeroedAt;
+    const isOfFormerZero = isTurnedSince || !hasSameZero(result.shot, solution);
+    const isOfFlight = isOfFormerZero && tellsOfFlight(result.shot);
+    // Another zero distance alone doesn't say that the scope was turned.
+    if (isTurnedSince && !isOfFlight) continue;
     const read = readResult(solution, result);
     if (!read) continue;
-    const miss = missHere(solution, result, read, isZeroSure, isOfFormerZero);
+    const miss = missHere(solution, result, read, { isZeroSure, isOfFormerZero, isOfFlight });
     const isTold = !!miss && !later.some((other) => speaksAgainst(other, read));
     if (isHere || (isTold && miss.neededClicks)) return isTold ? miss : null;
     // An earlier one may tell how far, which is worth more.
@@ -65,8 +68,7 @@ function missHere(
   solution: BallisticSolution,
   result: ShotResult,
   { distanceM, readings }: ReadResult,
-  isZeroSure: boolean,
-  isOfFormerZero: boolean,
+  { isZeroSure, isOfFormerZero, isOfFlight }: Record<'isZeroSure' | 'isOfFormerZero' | 'isOfFlight', boolean>,
 ): RepeatedMiss | null {
   const here = { distanceM: solution.distanceM, askedRad: solution.elevationRadSigned };
   const dialled = dialledRad(solution);
@@ -90,6 +92,7 @@ function missHere(
     dialledRad: dialled,
     missingRads: all,
     neededRads: isZeroSure && !isFarOff ? likely : all,
+    isOfFlight,
   });
 }
 

@@ -202,22 +202,10 @@ export function resultReadback(
       ? `, hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
       : '';
   const fired = `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}`;
-  const isRecordOnly = shot.evidenceRole === 'record_only';
-  const use = isRecordOnly ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
+  const use = shot.evidenceRole === 'record_only' ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
   if (isTurretTest) return `${fired}.${use}\n\n${NO_ZERO_FROM_TRACKING}\n\n${HOW_IT_TRACKS}`;
-  const { elevation, wind } = observedCorrection ?? {};
-  const isOff = [elevation && elevation.clicks - elevationClicks, wind && wind.clicks - windClicks].some(
-    (missed = 0) => Math.abs(missed) >= 0.5,
-  );
-  // Whoever saw it hit elsewhere expects other clicks the next time.
-  const learning = shot.rangeDayRowId
-    ? ': this row is RECORD ONLY'
-    : ': only a Range Day learns from results';
-  const next = isOff
-    ? ` Your next clicks are calculated as before${isRecordOnly ? learning : ' until you press APPLY'}.`
-    : '';
   const isHitTold = isCorrectionTold && hit !== '';
-  return `${fired}${isHitTold ? '' : `: ${result}`}.${use}${next}`;
+  return `${fired}${isHitTold ? '' : `: ${result}`}.${use}`;
 }
 
 /** What the turrets read, as far as it is told: the second one only where it was turned. */
@@ -230,12 +218,21 @@ const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: 
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
   const { centre } = result.observation.group;
-  const { elevation, wind } = result.observation.observedCorrection ?? {};
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
-  const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, elevation?.clicks, wind?.clicks)];
-  const seen = fired === right ? 'was right' : `missed, ${right} was right`;
-  // “0 hit” would tell of shots, and that none did.
-  return `${fired === '0' ? '0 clicks' : fired} ${hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen}`;
+  return hit
+    ? `${inClicks(firedDial(result, isOfBoth))} hit ${hit.toLowerCase().replace(' / ', ' and ')}`
+    : rightText(result, isOfBoth);
+}
+
+/** “0 hit” would tell of shots, and that none did. */
+const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
+
+/** "32 UP missed, 28 UP was right" */
+function rightText(result: ShotResult, isOfBoth: boolean): string {
+  const { elevation, wind } = result.observation.observedCorrection ?? {};
+  const rightClicks = [elevation, wind].map((axis) => Math.round(axis?.clicks ?? 0));
+  const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, ...rightClicks)];
+  return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
 }
 
 const onItsDay = ({ shot }: ShotResult, told: string): string =>
@@ -262,6 +259,10 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   const needed = misses.map(neededText).filter(Boolean);
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
+  if (miss.isOfOtherZero) {
+    const { zeroDistanceM } = miss.shot.snapshot.calculation.inputs;
+    return `${onItsDay(miss, rightText(miss, isOfBoth))} That counted from the ${zeroDistanceM} m zero: shoot a group here to see what is right now.`;
+  }
   return [
     wasCentred(miss, isOfBoth)
       ? onItsDay(miss, `${firedDial(miss, isOfBoth)} was right`)

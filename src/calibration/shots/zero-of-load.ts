@@ -189,9 +189,11 @@ export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult |
   return zero?.state === 'misses' && 'shot' in zero.result ? zero.result : undefined;
 }
 
-/** The shot that says so where a load misses at the zero. */
-export const missedZeroShot = (document: Held, solution: ZeroedPair): UsedSolutionShotEvent | undefined =>
-  missAtZeroOf(document, solution)?.shot;
+/** The miss at a zero, of now or before, that is told beside all clicks of a load. */
+export function missToldAtZero(zero: ZeroOfLoad | null): ZeroResult | undefined {
+  if (zero?.state === 'misses') return 'shot' in zero.result ? zero.result : undefined;
+  return zero?.state === 'unknown' ? (zero.inOpenWind ?? zero.ended?.miss) : undefined;
+}
 
 /** Whether results with any load of the rifle count from this zero: a scope that was turned ends them all. */
 export function hasResultsSinceZeroed(document: Held, solution: ZeroedPair): boolean {

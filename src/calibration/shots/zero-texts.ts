@@ -5,7 +5,7 @@ import type { ZeroOfFile } from '../../records/profile-file';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
-import { withChosenUnits } from '../../shared/units';
+import { distanceText, withChosenUnits } from '../../shared/units';
 import { counted, listed } from '../../shared/words';
 import type { ShotResult } from '../ledger/shot-results';
 import { zeroAgain } from './said-by-result';
@@ -22,6 +22,14 @@ export function zeroText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (!zero || zero.state === 'hits') return '';
   return withChosenUnits(doubtText(document, solution, zero), document.settings);
+}
+
+/** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
+export function countFromText(document: LocalData, solution: ZeroedPair): string {
+  const zero = distanceText(solution.inputs.zeroDistanceM, document.settings);
+  return zeroOfLoad(document, solution)?.state === 'misses'
+    ? `Count from 0 on the turrets’ scales, not from where this load hits at ${zero}.`
+    : `Count from your ${zero} zero, not from the turret’s stop.`;
 }
 
 /** "hit on 30 December", "hit within 1 click on 30 December": no more than was seen or said. */

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { countFromText } from '../../calibration/shots/zero-texts';
 import { useCore, useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
@@ -116,6 +117,7 @@ function SavedSolution({
   // What sessions tell of the velocity is told once they are read.
   useStore(useCore().documents, ({ isRead }) => isRead);
   const temperature = unknownTemperatureText(solution, context);
+  const countFrom = useDocument((document) => countFromText(document, solution));
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
@@ -146,10 +148,7 @@ function SavedSolution({
       </View>
       {isCurrent && <ReticleHold settings={settings} solution={solution} />}
       {isCurrent && sealedRow !== '' && <Text style={cardStyles.warning}>{sealedRow}</Text>}
-      <Text style={textStyles.smallMutedOnDark}>
-        Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
-        stop.
-      </Text>
+      <Text style={textStyles.smallMutedOnDark}>{countFrom}</Text>
       {flightNotices(solution, context, settings).map(({ text }) => (
         <Text key={text} style={cardStyles.warning}>
           {text}
