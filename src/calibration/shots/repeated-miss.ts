@@ -45,11 +45,14 @@ export function repeatedMiss(
     const isOvertaken = later.some((other) => isNearlyAt(distanceM, other.distanceM));
     if (!isHere && (isOvertaken || !isBeyond(solution.inputs.zeroDistanceM, distanceM))) continue;
     const isOfFormerZero = result.shot.usedAt <= zeroedAt || !hasSameZero(result.shot, solution);
-    if (isOfFormerZero && !tellsOfFlight(result.shot)) continue;
+    // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
+    if (isOfFormerZero && !(isZeroSure && tellsOfFlight(result.shot))) continue;
     const read = readResult(solution, result);
     if (!read) continue;
     const miss = missHere(solution, result, read, isZeroSure, isOfFormerZero);
-    const isTold = !!miss && !later.some((other) => speaksAgainst(other, read));
+    // A zero that is off and a wrong velocity can hide one another elsewhere.
+    const isOpen = isHere && !isZeroSure;
+    const isTold = !!miss && (isOpen || !later.some((other) => speaksAgainst(other, read, isZeroSure)));
     if (isHere || (isTold && miss.neededClicks)) return isTold ? miss : null;
     // An earlier one may tell how far, which is worth more.
     if (isTold) vague ??= miss;
@@ -111,13 +114,15 @@ function missedAt(
 }
 
 /** Whether a later result would have missed clearly by what an earlier one says, and was nearer to a hit. */
-function speaksAgainst(later: ReadResult, earlier: ReadResult): boolean {
+function speaksAgainst(later: ReadResult, earlier: ReadResult, isZeroSure: boolean): boolean {
   const expected = leastOf(
-    earlier.readings.flatMap((reading) =>
-      later.readings.flatMap(({ askedRad }) =>
+    earlier.readings.flatMap((reading) => [
+      // A zero that is off makes it miss alike everywhere.
+      ...(isZeroSure ? [] : [reading.missedRad]),
+      ...later.readings.flatMap(({ askedRad }) =>
         missedAt(reading, earlier.distanceM, { distanceM: later.distanceM, askedRad }),
       ),
-    ),
+    ]),
   );
   const missed = leastOf(later.readings.map(({ missedRad }) => missedRad));
   return (
