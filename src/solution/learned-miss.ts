@@ -1,6 +1,6 @@
-import { clicksToCentre, isNearlyAt } from '../ballistics/missing-at-zero';
+import { clicksToCentre } from '../ballistics/missing-at-zero';
 import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
-import { tellsOfFlight } from '../calibration/shots/flight-from-zero';
+import { formerZero } from '../calibration/shots/flight-from-zero';
 import { flightLedger } from '../calibration/shots/flight-ledger';
 import { repeatedMiss } from '../calibration/shots/repeated-miss';
 import { sidewaysMiss } from '../calibration/shots/sideways-miss';
@@ -22,11 +22,9 @@ export const learnedMisses = besideSolution((document, solution): readonly Repea
   const since = zeroedAt(document, solution);
   const isZeroSure = zero?.state !== 'unknown';
   const zeroShot = missedZeroShot(document, solution);
-  // At the zero itself, nothing of a miss is the flight's.
-  const ofFlight = (shot: UsedSolutionShotEvent) =>
-    !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM) && tellsOfFlight(document, shot);
+  const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
   const ownZero = ownZeroOf(ledger, load.id, missing.elevation, since);
-  const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, ofFlight);
+  const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, zeroThen);
   const misses = [
     repeated && ownZero.onScales(repeated),
     sidewaysMiss(ledger, withZeroAdded(solution, missing), load, since),

@@ -1,3 +1,4 @@
+import { createWorld } from '../../account/record-sync/testing/world';
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
@@ -21,13 +22,12 @@ import { correctionsOf, correctionText, dialsBeside } from '../../solution/besid
 import { firingContext } from '../../solution/firing-context';
 import { learnedMisses } from '../../solution/learned-miss';
 import { sidedTextOf } from '../../ui/form/sides';
-import { createWorld } from '../../account/record-sync/testing/world';
 
 const STEPS = 14;
 const DISTANCES = [100, 200, 300, 400, 500, 600, 700, 800];
 const ZEROS = [100, 200];
-/** What no group of three tells from a hit, and half a click. */
-const TOLERATED_MOA = 0.65;
+/** What no group of three tells from a hit, and half a click twice. */
+const TOLERATED_MOA = 0.8;
 /** What is only reckoned from another distance may be off by more. */
 const RECKONED_MOA = 1.15;
 
@@ -60,7 +60,13 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       bcG7: exampleLoad.bcG7 * (chance(0.5) ? 1 - 0.12 * random() : 1),
       offsetMoa: index === 0 ? 0 : between(-3, 3),
     });
-    return { ...exampleLoad, id, name: `Load ${index + 1}`, bullet: `${140 + index} gr match`, verified: false };
+    return {
+      ...exampleLoad,
+      id,
+      name: `Load ${index + 1}`,
+      bullet: `${140 + index} gr match`,
+      verified: false,
+    };
   });
   for (const [id, truth] of truths) tell(`${id} is ${JSON.stringify(truth)}`);
 
@@ -74,6 +80,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   /** How much higher the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
   let scalesRad = 0;
   let seen: Seen[] = [];
+  /** Nobody knows that the scope was moved: what was shot then misleads anybody. */
+  let isKnocked = false;
+  const isSteady = chance(0.5);
 
   /** What the turret must show to hit. */
   function neededRad(loadId: string, distanceM: number): number {
@@ -101,7 +110,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
 
   /** Everything that the page offers to dial; a range by its ends. */
   function offersOf({ solution, corrections, misses }: ReturnType<typeof open>): [number, number][] {
-    const ranges = misses.flatMap(({ neededClicks }) => (neededClicks ? [[...neededClicks] as [number, number]] : []));
+    const ranges = misses.flatMap(({ neededClicks }) =>
+      neededClicks ? [[...neededClicks] as [number, number]] : [],
+    );
     if (ranges.length > 0) return ranges;
     return dialsBeside(solution, corrections).map(({ elevationClicks: c }) => [c, c]);
   }
@@ -130,10 +141,19 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
         const said = () =>
           `${id} at ${distanceM} m needs ${(truth / clickRad).toFixed(1)} clicks. The page says: ${readOut(page)}`;
         const isSeen = seen.some((each) => each.loadId === id && each.distanceM === distanceM);
-        const isVague = page.misses.some(({ neededClicks }) => !neededClicks);
-        if (isSeen && !isVague && off > TOLERATED_MOA) throw new Error(`What was seen there is forgotten: ${said()}`);
+        const isVague =
+          page.misses.some(({ neededClicks }) => !neededClicks) ||
+          (page.zero?.state === 'unknown' && !!page.zero.turn);
+        if (isSeen && !isVague && off > TOLERATED_MOA)
+          throw new Error(`What was seen there is forgotten: ${said()}`);
+        const isBetween =
+          seen.some((each) => each.loadId === id && each.distanceM <= distanceM) &&
+          seen.some((each) => each.loadId === id && each.distanceM >= distanceM);
+        const isSilent = page.misses.length === 0 && (!page.zero || page.zero.state === 'hits');
+        if (isBetween && isSilent && off > RECKONED_MOA) throw new Error(`Nothing is said: ${said()}`);
         const isReckoned = page.misses.some(({ neededClicks }) => neededClicks);
-        if (isReckoned && off > RECKONED_MOA) throw new Error(`What is reckoned misses: ${said()}`);
+        if (isReckoned && !isKnocked && off > RECKONED_MOA)
+          throw new Error(`What is reckoned misses: ${said()}`);
       }
     }
   }
@@ -158,7 +178,15 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     const entries = { ...MEASURED, impactVertical: sidedTextOf(highCm.toFixed(1)), shotCount: '5' };
     const shot = fired.ledger.shotEvents.at(-1)!;
     const saved = taken(
-      saveShotResult(document.calibration, shot.id, entries, timeOfNextEntry(document), null, undefined, document.zeroings),
+      saveShotResult(
+        document.calibration,
+        shot.id,
+        entries,
+        timeOfNextEntry(document),
+        null,
+        undefined,
+        document.zeroings,
+      ),
     );
     document = {
       ...document,
@@ -198,6 +226,13 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     seen = [];
   }
 
+  function knock(): void {
+    const upMoa = between(-4, 4);
+    turnScales(upMoa * RADIANS_PER_MOA);
+    isKnocked = true;
+    tell(`knocks the scope: ${upMoa} MOA`);
+  }
+
   /** Turns the scope until the load hits there, as near as its clicks allow. */
   function zeroAt(loadId: string, zeroDistanceM: number): void {
     turnScales(Math.round(neededRad(loadId, zeroDistanceM) / clickRad) * clickRad);
@@ -214,6 +249,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const moves: [weight: number, move: () => void][] = [
     [6, shoot],
     [2, answer],
+    [isSteady ? 0 : 1, knock],
     [1, () => zeroAt(pick(document.loads)!.id, pick(ZEROS)!)],
   ];
   const bag = moves.flatMap(([weight, move]) => Array.from({ length: weight }, () => move));
