@@ -19,6 +19,7 @@ import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
 import { missBeforeFit } from './shots/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/mistake';
+import { nextClicksText } from './shots/next-clicks';
 import { overturnedZero } from './shots/overturned-zero';
 import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
@@ -47,20 +48,19 @@ const withWayBack = (saved: Attempt<SavedResult>, onCorrect: () => void): Attemp
         },
       };
 
-/** The first miss is the time to measure: no later result mends a wrong velocity. */
-function withVelocityDoubt(
+/** What follows from a result. The first miss is the time to measure: no later result mends a wrong velocity. */
+function withWhatFollows(
   saved: Attempt<SavedResult>,
   latest: LocalData,
   shotId: string,
   developed: ReadonlyMap<string, number>,
-) {
+): Attempt<SavedResult> {
+  if (saved.refusal || !saved.notice) return saved;
+  const document = withResult({ ...latest, calibration: saved.ledger }, saved);
   const loadId = findShot(latest.calibration, shotId)?.snapshot.load.id ?? '';
-  const doubt = saved.refusal
-    ? null
-    : besideDeveloped(velocityDoubt({ ...latest, calibration: saved.ledger }, shotId), developed.get(loadId));
-  if (saved.refusal || !saved.notice || !doubt) return saved;
-  const message = `${saved.notice.message}\n\n${velocityDoubtText(doubt)}`;
-  return { ...saved, notice: { ...saved.notice, message } };
+  const doubt = besideDeveloped(velocityDoubt(document, shotId), developed.get(loadId));
+  const texts = [saved.notice.message, nextClicksText(document, shotId), doubt && velocityDoubtText(doubt)];
+  return { ...saved, notice: { ...saved.notice, message: texts.filter(Boolean).join('\n\n') } };
 }
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
@@ -124,7 +124,7 @@ export function createCalibration(core: Core) {
         tests,
         knownZeroings(latest),
       );
-      return withWayBack(withVelocityDoubt(result, latest, shotEventId, developed.getState().byLoad), () =>
+      return withWayBack(withWhatFollows(result, latest, shotEventId, developed.getState().byLoad), () =>
         enterResult(shotEventId),
       );
     }, withResult);

@@ -5,13 +5,12 @@ import type { ChronographSession } from './chronograph-session';
 import { loads, rifles } from './document-parts';
 import { formerBarrelDoubt } from './former-values';
 import { isSameMounted, mountedOn } from './mounted';
-import { velocityGap } from './provenance';
+import { formerBarrelText, resolveLoadProfileProvenance, velocityGap } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
 import { settleBarrel } from './settle-barrel';
 import { memoryDocuments } from './testing/memory-documents';
-import { isOfFormerBarrel } from './velocity-time';
 
 const [rifle] = normalizeRifles([
   { id: 'r', caliber: 'Karoo 6', barrelLengthMm: 610, updatedAt: '2026-05-01T00:00:00.000Z' },
@@ -21,6 +20,9 @@ const withBarrel = (before: RifleProfile, componentId: string, updatedAt: string
   const componentAttachments = [{ role: 'barrel', componentId, attachedAt: updatedAt }];
   return rifles.edited!([before], [{ ...before, barrelLengthMm, componentAttachments, updatedAt }])[0]!;
 };
+const isOfFormerBarrel = (load: LoadProfile, now: RifleProfile, sessions: ChronographSession[]) =>
+  formerBarrelText(load, sessions, now, '2700 fps') !== '';
+
 const measured = (createdAt: string, members: object = {}) =>
   [{ id: 's', loadId: 'l', meanFps: 2700, createdAt, ...members }] as unknown as ChronographSession[];
 
@@ -67,6 +69,30 @@ test('a velocity is in doubt from the next barrel on, until it is measured again
   expect(inDoubt(edited({ muzzleVelocityFps: 2610 }))).toEqual([false, false, true]);
   expect(inDoubt(load, measured('2026-05-15T12:00:00.000Z'))).toEqual([false, false, false]);
 });
+
+test.each([
+  [
+    '2026-05-01',
+    '2026-05-20',
+    'measured with a former barrel',
+    'MEASURED WITH ANOTHER BARREL · MANUAL CHRONOGRAPH',
+  ],
+  ['2026-05-15', '2026-05-20', '', 'MEASURED · MANUAL CHRONOGRAPH'],
+  ['', '2026-05-20', '', 'USER ENTERED · EDITABLE'],
+  ['', '2026-05-05', 'changed since this load got its', 'USER ENTERED · FOR ANOTHER BARREL'],
+])(
+  'with a barrel of 10 May, a velocity written down on %j and typed on %s: the solution and the load’s card agree',
+  (shotOn, velocityAt, caution, badge) => {
+    const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+    const second = withBarrel(first, 'second', '2026-05-10T12:00:00.000Z');
+    const written = { source: 'manual', facts: { firedOn: shotOn } };
+    const sessions = shotOn ? measured('2026-05-25T12:00:00.000Z', written) : [];
+    const load = { id: 'l', muzzleVelocityFps: 2700, velocityAt, bcG7: 0.3, publishedBcG7: 0.3 };
+    expect(formerBarrelText(load, sessions, second, '2700 fps')).toContain(caution);
+    expect(formerBarrelText(load, sessions, second, '2700 fps') !== '').toBe(caution !== '');
+    expect(resolveLoadProfileProvenance(load, sessions, second).muzzleVelocity.badge).toBe(badge);
+  },
+);
 
 test('a barrel whose name is taken away is still on, and the next one that is named is another', () => {
   const edited = (before: RifleProfile, change: Partial<RifleProfile>) =>

@@ -1,9 +1,10 @@
 import { editedAtOf } from '../document/items/lifecycle';
+import type { Stored } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
-import { shotOn } from './session-words';
+import { daysShot } from './session-words';
 
 // What was found out with a barrel belongs to that one: a velocity, and a G7 that makes up for what was off with it.
 
@@ -154,13 +155,19 @@ export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: 
   };
 }
 
+type Saved = Partial<Pick<ChronographSession, 'createdAt'>> & Stored;
+
 /** Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known. */
-export const isOfThisBarrel = (rifle: Barrelled | undefined, session: ChronographSession): boolean =>
-  hadThisBarrel(
-    rifle,
-    (until) =>
-      (session.createdAt ?? '') < until || isEarlierDay(shotOn(session), localDateOnly(new Date(until))),
-  );
+export const isOfThisBarrel = (rifle: Barrelled | undefined, session: Saved): boolean =>
+  hadThisBarrel(rifle, (until) => isKnownBefore(session, until));
+
+/** Whether it was shot before, whichever of the days it was that its file can mean. */
+export function isKnownBefore(session: Saved, at: string): boolean {
+  const last = daysShot(session).at(-1);
+  return (session.createdAt ?? '') < at || (last !== undefined && isEarlierDay(last, at));
+}
+
+export const isEarlierDay = (day: string, at: string): boolean => day < localDateOnly(new Date(at));
 
 /** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
 const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
@@ -182,6 +189,3 @@ export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: strin
 /** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */
 export const stillHasBarrel = (then: RifleProfile, now: Barrelled): boolean =>
   isSameBarrel(barrelOf(then), barrelOf(now)) && hadThisBarrel(now, (until) => editedAtOf(then) < until);
-
-const isEarlierDay = (told: string, day: string): boolean =>
-  /^\d{4}-\d\d-\d\d/.test(told) && told.slice(0, day.length) < day;

@@ -94,6 +94,9 @@ test.each([
   ['2026-05-02', 41.4],
   ['2019-06-12', 41.4],
   ['2026-05-04', undefined],
+  // In files, such a day can mean two.
+  ['01-05-2026', 41.4],
+  ['01-06-2026', 41.4],
   ['', undefined],
 ])(
   'rounds that were saved on the 5th belong to what their load had when they were fired: %j',

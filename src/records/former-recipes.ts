@@ -2,13 +2,12 @@ import { editedAtOf } from '../document/items/lifecycle';
 import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
-import { readTypedDate } from '../ui/form/typed-date';
 import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { isMisspelt, lotIn, powderKinship } from './charges/powder-names';
 import type { ChronographSession } from './chronograph-session';
 import { asCalledNow, isCalled } from './part-names';
 import type { LoadProfile } from './record-types';
-import { shotOn } from './session-words';
+import { daysShot } from './session-words';
 
 // What was measured of a load belongs to what that was made of then.
 
@@ -86,7 +85,7 @@ export type SavedRounds = Partial<
 
 /** The end of the day on which rounds were fired, where they were saved later: perhaps by years. */
 function firedEarlier(saved: SavedRounds): string {
-  const day = readTypedDate(shotOn(saved))?.slice(0, 10);
+  const day = daysShot(saved).at(-1);
   const end = day ? new Date(`${day}T23:59`).toISOString() : '';
   return end < textOf(saved.createdAt) ? end : '';
 }
@@ -140,4 +139,13 @@ export function formerRoundText(then: Driven, load: Driven): string {
     .filter(Boolean)
     .join(' behind ');
   return [round, isWithOtherPrimer(load, then) && `primer ${primer}`].filter(Boolean).join(' and ');
+}
+
+/** The same for a shot's card: however little the load has changed since; empty where it hasn't. */
+export function otherRoundText(before: Driven, load: Remade): string {
+  const said = Object.entries(drivenOf(asCalledNow(before, load))).filter(([, value]) => value);
+  // What was only filled in later is the same ammunition.
+  const then: Driven = { ...drivenOf(load), ...Object.fromEntries(said) };
+  const [was, is] = [formerRoundText(then, load), formerRoundText(load, then)];
+  return was === is ? '' : was;
 }

@@ -1,11 +1,11 @@
 import { itemsById } from '../document/items/items';
-import { editedAtOf } from '../document/items/lifecycle';
+import { editedAtOf, lifecycleOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { hasWords, searchable, searchedWords } from '../shared/search';
 import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
 import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
-import type { RifleProfile } from './record-types';
+import type { ComponentAttachment, RifleProfile } from './record-types';
 import { type Sight, wrongSightsOf } from './sight';
 
 /** What a rifle's zero rests on, besides its turret: with another scope, barrel or mount comes another zero. */
@@ -37,14 +37,55 @@ type MountedRifle = Pick<
   | 'unnamedBarrel'
   | 'correctedLength'
   | 'correctedSight'
+  | 'ownScope'
 > &
   Partial<Sight>;
 
-/** The saved part that is a rifle's scope; undefined where only its name is known. */
-export const scopePartOf = ({
-  componentAttachments = [],
-}: Partial<Pick<RifleProfile, 'componentAttachments'>>): string | undefined =>
-  componentAttachments.find(({ role }) => role === 'scope')?.componentId;
+type WithScope = Partial<Pick<RifleProfile, 'componentAttachments' | 'ownScope'>>;
+
+const scopeOn = ({ componentAttachments = [], ownScope }: WithScope) =>
+  componentAttachments.find(({ role, componentId }) => role === 'scope' && componentId !== ownScope);
+
+/** The saved part that is a rifle's scope; undefined where only its name is known, which several may have. */
+export const scopePartOf = (rifle: WithScope): string | undefined => scopeOn(rifle)?.componentId;
+
+/** Since when its record has that scope. */
+export const scopeSince = (rifle: WithScope): string => scopeOn(rifle)?.attachedAt ?? '';
+
+/** A saved scope that was put on a rifle while the record of another one has it. */
+export interface ScopePutOn {
+  rifle: RifleProfile;
+  scopePart: string;
+  at: string;
+}
+
+/** A scope sits on one rifle, whatever their records say: also one that is off again took the zero of the other along. */
+export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
+  const known = rifles.filter((rifle) => lifecycleOf(rifle).state !== 'trashed');
+  return known.flatMap((rifle) =>
+    [...(rifle.formerScopes ?? []), scopeOn(rifle) ?? []]
+      .flat()
+      .filter(({ componentId, attachedAt }) =>
+        known.some(
+          (other) => other !== rifle && scopePartOf(other) === componentId && scopeSince(other) < attachedAt,
+        ),
+      )
+      .map(({ componentId, attachedAt }) => ({ rifle, scopePart: componentId, at: attachedAt })),
+  );
+}
+
+const MOST_FORMER = 10;
+
+/** The saved scopes that were on an edited rifle, the latest last. */
+function formerScopesOf(before: RifleProfile, now: RifleProfile): ComponentAttachment[] | undefined {
+  const scope = scopeOn(before);
+  const { formerScopes = [] } = before;
+  if (!scope || now.componentAttachments.some(({ componentId }) => componentId === scope.componentId)) {
+    return now.formerScopes;
+  }
+  const others = formerScopes.filter(({ componentId }) => componentId !== scope.componentId);
+  return [...others, scope].slice(-MOST_FORMER);
+}
 
 /** Shots of older releases don't say. */
 function partsOf(rifle: MountedRifle): string[] {
@@ -130,11 +171,13 @@ export const withRemounted = (before: readonly RifleProfile[], after: RifleProfi
       const formerBarrels = formerBarrelsOf(old, rifle, at);
       const isOff = isTakenOff(old, rifle) || formerBarrels !== old.formerBarrels;
       const clickScope = clickScopeOf(old, rifle);
+      const formerScopes = formerScopesOf(old, rifle);
       return preferStored(edited, {
         ...rifle,
         ...(formerBarrels && { formerBarrels }),
         ...(isOff && { remountedAt: at }),
         ...(clickScope !== rifle.clickScope && { clickScope }),
+        ...(formerScopes !== rifle.formerScopes && { formerScopes }),
       });
     }),
   );

@@ -13,15 +13,13 @@ import { activeLoad } from './active-pair';
 import { ownBesideCopy } from './own-beside-copy';
 import { toldOfFile } from './private-notes';
 import {
-  type CalibratedBcG7,
-  type CountingDope,
   calibrationNote,
   chargeNotices,
-  type MissAtZero,
   type PersonalProfileExport,
   personalProfileCopy,
   personalProfileExport,
   profileFileName,
+  type ToldOfProfile,
 } from './profile-file';
 
 const TOO_MUCH = {
@@ -58,14 +56,8 @@ function agreedProfile(
   });
 }
 
-/** What other subjects know of the sender's rifle and load. */
-export interface ToldOfProfile {
-  calibratedBcG7: CalibratedBcG7;
-  missAtZero: MissAtZero;
-  countingDope: CountingDope;
-}
-
-interface ProfileExportPorts extends WaysOutPorts, ToldOfProfile {
+interface ProfileExportPorts extends WaysOutPorts {
+  told?: Partial<ToldOfProfile>;
   documents: Pick<DocumentStore, 'latest'>;
   hearFirst: HearFirst;
   dialogs: Dialogs;
@@ -76,15 +68,13 @@ export async function exportPersonalProfile({
   documents,
   hearFirst,
   dialogs,
-  calibratedBcG7,
-  missAtZero,
-  countingDope,
+  told,
   ...ports
 }: ProfileExportPorts): Promise<void> {
   const waysOut = createWaysOut(ports, 'profile');
   try {
     await hearFirst();
-    const all = personalProfileExport(documents.latest(), calibratedBcG7, missAtZero, countingDope);
+    const all = personalProfileExport(documents.latest(), told);
     const profile = await agreedProfile(all, dialogs);
     if (!profile) return;
     const kept = await waysOut.keepFile({

@@ -50,12 +50,10 @@ function senderDocuments() {
   } as never);
 }
 
-const uncalibrated = () => null;
-
 const ids = (records: readonly { id: string }[]) => records.map(({ id }) => id);
 
 test('the file holds the active pair with what belongs to it', () => {
-  const profile = personalProfileExport(senderDocuments().latest(), uncalibrated);
+  const profile = personalProfileExport(senderDocuments().latest());
   expect(profile).toMatchObject({ rifle: { id: 'r1' }, load: { id: 'l1' } });
   expect([profile.dope, profile.components, profile.equipment, profile.equipmentSettings].map(ids)).toEqual([
     ['d1'],
@@ -66,7 +64,7 @@ test('the file holds the active pair with what belongs to it', () => {
 });
 
 test('a copy is independent of the sender’s records and becomes the active pair', () => {
-  const fileText = JSON.stringify(personalProfileExport(senderDocuments().latest(), uncalibrated));
+  const fileText = JSON.stringify(personalProfileExport(senderDocuments().latest()));
   const receiver = senderDocuments();
   receiver.update((now) => ({ ...now, components: [] }));
   receiver.update(personalProfileCopy(fileText).addTo);
@@ -109,6 +107,26 @@ test('a copy is independent of the sender’s records and becomes the active pai
   expect(new Set(all).size).toBe(all.length);
 });
 
+test('a scope out of a file is none that another rifle here has, though it is called the same', () => {
+  const glass = { ...attachment('c1'), attachedAt: '2026-01-01T08:00:00.000Z' };
+  const sender = senderDocuments();
+  const withScope = (attachedAt: string) => (now: LocalData) => ({
+    ...now,
+    rifles: now.rifles.map((rifle) => ({ ...rifle, componentAttachments: [{ ...glass, attachedAt }] })),
+  });
+  sender.update(withScope(glass.attachedAt));
+  const { addTo } = personalProfileCopy(JSON.stringify(personalProfileExport(sender.latest())));
+  const scopeHere = (attachedAt: string) => {
+    const friend = senderDocuments();
+    friend.update(withScope(attachedAt));
+    friend.update(addTo);
+    return friend.latest().rifles.at(-1)?.componentAttachments[0]?.componentId;
+  };
+  expect(scopeHere('2026-03-01T08:00:00.000Z')).not.toBe('c1');
+  // The sender's own rifle, come back.
+  expect(scopeHere(glass.attachedAt)).toBe('c1');
+});
+
 test('a tool goes without its settings for other loads and rifles; those of an older file say whose they are', () => {
   const sender = senderDocuments();
   const die = { equipmentId: 'e1', title: 'Seater', rifleId: null, loadId: null };
@@ -120,7 +138,7 @@ test('a tool goes without its settings for other loads and rifles; those of an o
   ];
   const other = { ...sender.latest().loads[0]!, id: 'l2', name: 'Match C' };
   sender.update((now) => ({ ...now, loads: [...now.loads, other], equipmentSettings }) as never);
-  const profile = personalProfileExport(sender.latest(), uncalibrated);
+  const profile = personalProfileExport(sender.latest());
   const titles = (file: object) => {
     const friend = memoryDocuments();
     friend.update(personalProfileCopy(JSON.stringify(file)).addTo);
@@ -182,9 +200,6 @@ describe('on the way out and in', () => {
       ...printingPhone(),
       shown,
       hearFirst: async () => {},
-      calibratedBcG7: uncalibrated,
-      missAtZero: () => '',
-      countingDope: ({ dopeRecords }: LocalData) => dopeRecords,
       dialogs: { show: (request: DialogRequest) => void shown.push(request) },
     };
   }
@@ -209,16 +224,19 @@ describe('on the way out and in', () => {
     ]);
   });
 
-  test('both sides hear that the calibration stays with the sender', async () => {
+  test('the copy of a calibrated load has the coefficient that its sender’s clicks are made with, and both sides hear of it', async () => {
     const { shown, phone: _, ...ports } = phone();
     const sender = senderDocuments();
     sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, bcG7: 0.225 })) }));
-    const calibrated = { ...ports, calibratedBcG7: () => 0.2046 };
-    await exportPersonalProfile({ ...calibrated, documents: sender });
+    const told = { calibratedBcG7: () => 0.2046, velocityAtC: () => 12 };
+    await exportPersonalProfile({ ...ports, told, documents: sender });
     const fileText = textOf(ports);
     for (const text of [shown[0]?.message, personalProfileCopy(fileText).summary]) {
-      expect(text).toMatch(/solutions use the calibrated G7 0\.2046\. .* which has 0\.225: /);
+      expect(text).toMatch(/solutions use the calibrated G7 0\.2046 in place of 0\.225\./);
     }
+    const friend = memoryDocuments();
+    friend.update(personalProfileCopy(fileText).addTo);
+    expect(friend.latest().loads[0]).toMatchObject({ bcG7: 0.2046, muzzleVelocityTemperatureC: 12 });
   });
 
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {
@@ -323,7 +341,7 @@ describe('on the way out and in', () => {
     const friend = memoryDocuments();
     async function receive(): Promise<DialogRequest> {
       const uri = 'file:///cache/picked/p.json';
-      await files.writeText(uri, JSON.stringify(personalProfileExport(sender.latest(), uncalibrated)));
+      await files.writeText(uri, JSON.stringify(personalProfileExport(sender.latest())));
       const pick = async () => [{ uri, name: 'p.json', mediaType: null, size: null }];
       await importPersonalProfile({ files, dialogs, documents: friend, documentPicker: { pick } });
       return shown.at(-1)!;
@@ -361,7 +379,7 @@ describe('on the way out and in', () => {
   test('nothing is added before the user agrees, and a refused change isn’t called an import', async () => {
     const { shown, files, dialogs } = phone();
     const documents = memoryDocuments();
-    let content = JSON.stringify(personalProfileExport(senderDocuments().latest(), uncalibrated));
+    let content = JSON.stringify(personalProfileExport(senderDocuments().latest()));
     async function pick() {
       const uri = 'file:///cache/picked/p.json';
       await files.writeText(uri, content);
@@ -382,7 +400,7 @@ describe('on the way out and in', () => {
 
     // Sent back, with one value changed.
     const { name } = documents.latest().rifles[0]!;
-    const back = personalProfileExport(documents.latest(), uncalibrated);
+    const back = personalProfileExport(documents.latest());
     content = JSON.stringify({ ...back, load: { ...back.load, muzzleVelocityFps: 2790 } });
     const active = documents.latest().activeRifleId;
     await importPersonalProfile(ports);

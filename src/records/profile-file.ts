@@ -19,6 +19,7 @@ import { aboveSomeMaximum } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { broughtByLoads, type PublishedCharge, toldByPlans } from './charges/published-charges';
 import { withoutImportMark } from './import-mark';
+import { scopePartOf, scopeSince } from './mounted';
 import { RECORD_FIELDS } from './record-fields';
 import type {
   ComponentAttachment,
@@ -47,20 +48,35 @@ export interface PersonalProfileExport {
   otherOwners?: Record<string, string>;
   /** What the sender's solutions use in place of the load's own coefficient, to be told: the calibration stays there. */
   calibratedBcG7?: number;
-  /** How the sender's load misses at the zero, to be told: whether the scope that it goes to is zeroed with it, nobody knows. */
+  /** What the sender knows of the load at the zero. */
+  zero?: ZeroOfFile;
+  /** How it misses there, for older releases: they tell it once. */
   missAtZero?: string;
 }
 
-/** Tells how a load misses where its rifle is zeroed; empty for one that isn't known to. */
-export type MissAtZero = (document: LocalData, rifle: RifleProfile, load: LoadProfile) => string;
+/** Whether the scope was turned since, whoever gets the file is asked. */
+export type ZeroOfFile = Omit<SentZero, 'loadId'> & Pick<Zeroing, 'round'>;
+type Zeroing = LocalData['zeroings'][number];
+type SentZero = NonNullable<Zeroing['sent']>;
 
-/** Gives the coefficient that solutions use in place of the load's own; null while they use its own. */
-export type CalibratedBcG7 = (document: LocalData, load: LoadProfile) => number | null;
+/** What other subjects know of the sender's active rifle and load, and the copy's solutions would else lack. */
+export interface ToldOfProfile {
+  /** The coefficient that solutions use in place of the load's own; null while they use its own. */
+  calibratedBcG7(document: LocalData, load: LoadProfile): number | null;
+  /** How warm it was when its velocity was measured. */
+  velocityAtC(document: LocalData): number | null | undefined;
+  /** What is known of the load where the rifle is zeroed. */
+  zeroToSend(document: LocalData, rifle: RifleProfile, load: LoadProfile): ZeroOfFile | undefined;
+  /** The DOPE records whose results count: whoever gets the others would take them for confirmed. */
+  countingDope(document: LocalData): readonly StoredRecord[];
+}
 
-/** The DOPE records whose results count: whoever gets the others would take them for confirmed. */
-export type CountingDope = (document: LocalData) => readonly StoredRecord[];
-
-const notPutAway: CountingDope = ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible);
+const NOTHING_TOLD: ToldOfProfile = {
+  calibratedBcG7: () => null,
+  velocityAtC: () => null,
+  zeroToSend: () => undefined,
+  countingDope: ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible),
+};
 
 /** When its owner changed each field is nobody else's business. */
 const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
@@ -71,10 +87,9 @@ const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
 /** The active pair as a file holds it, with its tools: their settings for other rifles and loads are nobody else’s business. */
 export function personalProfileExport(
   document: LocalData,
-  calibratedBcG7: CalibratedBcG7,
-  missAtZero: MissAtZero = () => '',
-  countingDope = notPutAway,
+  told: Partial<ToldOfProfile> = {},
 ): PersonalProfileExport {
+  const { calibratedBcG7, velocityAtC, zeroToSend, countingDope } = { ...NOTHING_TOLD, ...told };
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   if (!rifle || !load) {
@@ -90,6 +105,7 @@ export function personalProfileExport(
   const usedToolIds = new Set(ownSettings.map(({ equipmentId }) => equipmentId));
   const equipment = document.reloadingEquipment.filter(({ id }) => usedToolIds.has(id));
   const pair = { rifleId: rifle.id, loadId: load.id };
+  const zero = zeroToSend(document, rifle, load);
   const settings = equipmentSettings.filter(
     (setting) => usedToolIds.has(setting.equipmentId) && !otherOwnerOf(setting, pair),
   );
@@ -105,9 +121,12 @@ export function personalProfileExport(
       unnamedBarrel: undefined,
       correctedLength: undefined,
       correctedSight: undefined,
+      formerScopes: undefined,
+      ownScope: undefined,
     },
     load: {
       ...withoutFieldTimes(load),
+      muzzleVelocityTemperatureC: velocityAtC(document) ?? load.muzzleVelocityTemperatureC,
       // What this rifle has shown says little of another one.
       publishedCharge: published && { ...published, remarks: undefined },
       // Whoever gets it compares for themselves.
@@ -126,7 +145,8 @@ export function personalProfileExport(
     equipment: equipment.map(withoutFieldTimes),
     equipmentSettings: settings.map(withoutFieldTimes),
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
-    missAtZero: missAtZero(document, rifle, load) || undefined,
+    zero,
+    missAtZero: zero?.missingRad && zero.text,
   };
 }
 
@@ -180,14 +200,20 @@ interface CalibratedFile {
   calibratedBcG7?: unknown;
 }
 
-/** Says why the copy of a calibrated load gives other clicks than the sender's; empty for any other. */
+/** Says which coefficient the copy of a calibrated load has; empty for any other. */
 export function calibrationNote(whose: string, { load, calibratedBcG7 }: CalibratedFile): string {
   const calibrated = numberOrNull(calibratedBcG7);
   if (calibrated === null) return '';
   const { bcG7, publishedBcG7 } = membersOf(load);
   const [used, sent] = [calibrated, numberOr(bcG7, 0) || numberOr(publishedBcG7, 0)].map(bcText);
-  return `${whose} solutions use the calibrated G7 ${used}. The calibration isn’t in the file, which has ${sent}: for the same clicks, enter ${used} as the copy’s G7.`;
+  return `${whose} solutions use the calibrated G7 ${used} in place of ${sent}. The copy has it as its own.`;
 }
+
+/** A calibration stays with its shots; what it has found goes along. */
+const withCalibrated = ({ load, calibratedBcG7 }: CalibratedFile): FileRecord => {
+  const calibrated = numberOrNull(calibratedBcG7) ?? 0;
+  return { ...membersOf(load), ...(calibrated > 0 && { bcG7: calibrated }) };
+};
 
 export function profileFileName({ name }: RifleProfile): string {
   return `TallowVane-${name.replace(/[^A-Za-z0-9]+/g, '-')}.json`;
@@ -252,7 +278,7 @@ export function personalProfileCopy(
     ...times,
   };
   const load = {
-    ...file.load,
+    ...withCalibrated(file),
     id: loadId,
     rifleId,
     name: importedName(file.load.name, 'Imported load'),
@@ -277,9 +303,10 @@ export function personalProfileCopy(
     dopeRecords: dope.copies,
   } as unknown as LocalData;
   const miss = textOf(file.missAtZero);
+  const knownOfZero = sentZero(file, loadId);
   const notes = [
     miss &&
-      `The sender’s load misses at the zero. ${miss} Zero your scope with it before you use its clicks.`,
+      `The sender’s load misses at the zero. ${miss} The copy’s clicks say so until you have zeroed the scope.`,
     calibrationNote('The sender’s', file),
     ...chargeNotices(added, publishedCharges),
   ];
@@ -288,7 +315,7 @@ export function personalProfileCopy(
     rifleId,
     loadId,
     addTo(document) {
-      const { rifles, loads, components } = withKnownParts(added, document.components, times.createdAt);
+      const { rifles, loads, components } = withKnownParts(added, document, times.createdAt);
       return {
         ...document,
         activeRifleId: rifleId,
@@ -299,13 +326,27 @@ export function personalProfileCopy(
         reloadingEquipment: [...document.reloadingEquipment, ...added.reloadingEquipment],
         equipmentSettings: [...document.equipmentSettings, ...added.equipmentSettings],
         dopeRecords: [...added.dopeRecords, ...document.dopeRecords],
-        // With which load the sender's scope was zeroed, and whether it still is, nobody here knows.
+        // Whether the scope is still zeroed as its sender knew it, nobody here knows.
         zeroings: [
           ...document.zeroings,
-          { rifleId, loadId: '', zeroDistanceM, at: times.createdAt, isNew: true },
+          { rifleId, loadId: '', zeroDistanceM, at: times.createdAt, isNew: true, ...knownOfZero },
         ],
       };
     },
+  };
+}
+
+/** What the sender knew of the zero. Older files only tell how the load misses there. */
+function sentZero(file: FileRecord, loadId: string): Pick<Zeroing, 'sent' | 'round'> {
+  const { text, missingRad, round } = membersOf(file.zero);
+  const told = textOf(text) || textOf(file.missAtZero);
+  if (!told) return {};
+  const { elevation, wind } = membersOf(missingRad);
+  const [up, right] = [elevation, wind].map(numberOrNull);
+  const isMissKnown = typeof up === 'number' && typeof right === 'number';
+  return {
+    sent: { loadId, text: told, ...(isMissKnown && { missingRad: { elevation: up, wind: right } }) },
+    ...(isRecord(round) && { round: round as Zeroing['round'] }),
   };
 }
 
@@ -313,19 +354,24 @@ type Equipped = Pick<LocalData, 'rifles' | 'loads' | 'components'>;
 
 /**
  * What comes along uses the parts that are here already, also out of the archive or Trash: each import would else add the same powder
- * again. Tools stay copies, because a setting is true of one die only.
+ * again. Tools stay copies, because a setting is true of one die only, and so does a scope: another rifle’s is none of this one.
  */
 function withKnownParts(
   { rifles, loads, components }: Equipped,
-  known: readonly ComponentRecord[],
+  { components: known, rifles: ownRifles }: Equipped,
   at: string,
 ): Equipped {
+  const scopes = new Map(rifles.map((rifle) => [scopePartOf(rifle), scopeSince(rifle)]));
+  /** The same rifle may have come before: then its scope was put on at the very same time. */
+  const isOnAnother = (part: ComponentRecord, { id }: ComponentRecord) =>
+    scopes.has(part.id) &&
+    ownRifles.some((rifle) => scopePartOf(rifle) === id && scopeSince(rifle) !== scopes.get(part.id));
   const inUseFirst = [...known].sort(
     (a, b) => Number(!isPersonalItemVisible(a)) - Number(!isPersonalItemVisible(b)),
   );
   const twins = new Map(
     components.flatMap((part) => {
-      const twin = inUseFirst.find((other) => isSamePart(other, part));
+      const twin = inUseFirst.find((other) => isSamePart(other, part) && !isOnAnother(part, other));
       return twin ? [[part.id, twin.id] as const] : [];
     }),
   );

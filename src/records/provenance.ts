@@ -9,7 +9,7 @@ import {
   latestMatchingApply,
   matchingApplies,
 } from './applied-values';
-import { type Barrelled, isOfThisBarrel } from './barrel';
+import { type Barrelled, hadThisBarrel, isKnownBefore, isOfThisBarrel } from './barrel';
 import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
@@ -31,7 +31,9 @@ export interface LoadProfileProvenance {
 type PublishedG7Load = Pick<LoadProfile, 'publishedBcG7' | 'publishedG7FactKey' | 'catalogReferences'>;
 export type ValuedLoad = PublishedG7Load & Pick<LoadProfile, 'bcG7' | 'takenOverG7'> & MeasuredLoad;
 
-type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> & (Remade | { formerRecipes?: undefined });
+type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> &
+  Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt'>> &
+  (Remade | { formerRecipes?: undefined });
 
 const USER_ENTERED = 'USER ENTERED · EDITABLE';
 
@@ -61,7 +63,7 @@ export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
 /** Why nobody knows yet that a velocity is the load's: "measured with 41.5 gr Harrier". */
 export type VelocityGap = 'never measured' | `measured with ${string}`;
 
-export const ANOTHER_BARREL = 'measured with another barrel';
+const ANOTHER_BARREL = 'measured with another barrel';
 
 /** Undefined once somebody has measured it with the barrel that the rifle has, and with the load's recipe. */
 export function velocityGap(
@@ -70,17 +72,46 @@ export function velocityGap(
   rifle: Barrelled | undefined,
   developedFps?: number,
 ): VelocityGap | undefined {
-  const { id, muzzleVelocityFps } = load;
-  if (developedFps !== undefined && !isOtherVelocity(developedFps, muzzleVelocityFps)) return undefined;
-  const said = sessions.filter(
-    (session) => session.loadId === id && saysVelocity(session, muzzleVelocityFps),
-  );
-  return said.length > 0 ? nearest(said, load, rifle)?.change?.gap : 'never measured';
+  return developedFps !== undefined && !isOtherVelocity(developedFps, load.muzzleVelocityFps)
+    ? undefined
+    : openOf(load, sessions, rifle)?.gap;
 }
 
-/** Whether it is in doubt because of the barrel, whatever the load was made of. */
-export const isOfBarrel = (gap: VelocityGap | undefined): boolean =>
-  gap === 'never measured' || gap === ANOTHER_BARREL;
+/** The sessions that say a load's velocity, and so all that it rests on. */
+const sayingVelocity = (
+  { id, muzzleVelocityFps }: MeasuredLoad,
+  sessions: readonly ChronographSession[],
+): ChronographSession[] =>
+  sessions.filter((session) => session.loadId === id && saysVelocity(session, muzzleVelocityFps));
+
+/** The one answer for all who show, use or judge a velocity; undefined where nothing is open. */
+function openOf(
+  load: MeasuredLoad,
+  sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
+): Change | undefined {
+  const said = sayingVelocity(load, sessions);
+  const { createdAt, velocityAt = createdAt } = load;
+  const isEnteredSince = hadThisBarrel(rifle, (until) => velocityAt !== undefined && velocityAt < until);
+  if (said.length === 0) return isEnteredSince ? NEVER_MEASURED : ENTERED_BEFORE;
+  const open = nearest(said, load, rifle)?.change;
+  // What another barrel has shown only later is no reason why the load says so.
+  const isByChance =
+    velocityAt !== undefined && isEnteredSince && !said.some((session) => isKnownBefore(session, velocityAt));
+  return open?.gap === ANOTHER_BARREL && isByChance ? NEVER_MEASURED : open;
+}
+
+/** What a solution says of the velocity that it takes, where that is a former barrel's; empty where it isn't. */
+export function formerBarrelText(
+  load: MeasuredLoad,
+  sessions: readonly ChronographSession[],
+  rifle: Barrelled,
+  velocity: string,
+): string {
+  const open = load.muzzleVelocityFps > 0 ? openOf(load, sessions, rifle) : undefined;
+  if (open === ENTERED_BEFORE) return `The barrel was changed since this load got its ${velocity}.`;
+  return open?.gap === ANOTHER_BARREL ? `This load’s ${velocity} was measured with a former barrel.` : '';
+}
 
 export const gapText = (gap: VelocityGap, muzzleVelocityFps: number): string => {
   const velocity = storedText(muzzleVelocityFps, 'fps');
@@ -100,6 +131,18 @@ const saysVelocity = (session: ChronographSession, muzzleVelocityFps: number): b
 interface Change extends LoadValueProvenance {
   gap: VelocityGap;
 }
+
+const NEVER_MEASURED: Change = {
+  gap: 'never measured',
+  badge: USER_ENTERED,
+  detail: 'No active chronograph Apply event matches this working muzzle velocity.',
+};
+
+const ENTERED_BEFORE: Change = {
+  gap: 'never measured',
+  badge: 'USER ENTERED · FOR ANOTHER BARREL',
+  detail: 'The rifle has had another barrel since. Measure with this one.',
+};
 
 function changeSince(
   session: ChronographSession,
@@ -170,25 +213,16 @@ function muzzleVelocityProvenance(
       detail: 'The shots of this load there have this mean velocity.',
     };
   }
-  const ofLoad = sessions.filter(({ source, loadId }) => source === 'manual' && loadId === load.id);
-  const written = nearest(
-    ofLoad.filter((session) => saysVelocity(session, load.muzzleVelocityFps)),
-    load,
-    rifle,
+  const confirming = sayingVelocity(load, sessions).find(
+    (session) => (measured || session.source === 'manual') && !changeSince(session, load, rifle),
   );
-  if (written && !written.change) {
+  if (confirming) {
     return {
-      badge: `MEASURED · ${sessionLabel(written.session)}`,
-      detail: 'Velocities that were written down by hand say the same.',
+      badge: `MEASURED · ${sessionLabel(confirming)}`,
+      detail: 'Other velocities that were measured of this load say the same.',
     };
   }
-  return (
-    measured?.change ??
-    written?.change ?? {
-      badge: USER_ENTERED,
-      detail: 'No active chronograph Apply event matches this working muzzle velocity.',
-    }
-  );
+  return openOf(load, sessions, rifle) ?? NEVER_MEASURED;
 }
 
 function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSession[]): LoadValueProvenance {

@@ -68,6 +68,8 @@ const rifle: FieldsOf<RifleProfile> = {
   correctedLength: 'correctedLength',
   correctedSight: 'correctedSight',
   clickScope: 'clickScope',
+  formerScopes: 'formerScopes',
+  ownScope: 'ownScope',
 };
 
 const load: FieldsOf<LoadProfile> = {
@@ -85,6 +87,7 @@ const load: FieldsOf<LoadProfile> = {
   publishedG7FactKey: RECIPE,
   muzzleVelocityFps: RECIPE,
   muzzleVelocityTemperatureC: RECIPE,
+  temperatureOfFps: 'temperatureOfFps',
   velocityAt: 'velocityAt',
   formerRecipes: 'formerRecipes',
   recipeSince: 'recipeSince',

@@ -96,6 +96,10 @@ export interface RifleProfile extends PersonalRecord {
   correctedSight?: CorrectedSight;
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
+  /** The saved scopes that were on it: another rifle may have them. */
+  formerScopes?: ComponentAttachment[];
+  /** The saved scope that other rifles have, too, once the owner has said that each has one of that name. */
+  ownScope?: string;
   createdAt: string;
   updatedAt: string;
 }
@@ -127,6 +131,8 @@ export interface LoadProfile extends PersonalRecord {
   publishedG7FactKey?: string;
   muzzleVelocityFps: number;
   muzzleVelocityTemperatureC?: number;
+  /** The velocity that was measured at that temperature, where the load has got another one since. */
+  temperatureOfFps?: number;
   /** When its velocity was last changed; one that never was is as old as the load. */
   velocityAt?: string;
   /** The latest last. */

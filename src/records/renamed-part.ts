@@ -1,7 +1,8 @@
+import { itemsById } from '../document/items/items';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
-import type { LocalData } from '../document/local-data';
+import type { LocalData, StoredRecord } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
-import { membersOf, textOf } from '../shared/stored-values';
+import { membersOf, type Stored, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
@@ -26,7 +27,9 @@ import {
   isAmong,
   isCalled,
   isNamedMoreFully,
+  isOnePart,
   namesOf,
+  partNamesOf,
   renamedParts,
 } from './part-names';
 import { bulletWeight } from './part-values';
@@ -70,7 +73,7 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   return { ...document, components, rifles, loads, reloadBatches };
 }
 
-/** The document after it has met another phone's, whose new rifles and loads may still say what a part was called before. */
+/** The document after it has met another phone's, whose new records may still say what a part was called before. */
 export function withNamesHeard(document: LocalData): LocalData {
   const parts = new Map(renamedParts(document.components).map((part) => [part.id, part]));
   if (parts.size === 0) return document;
@@ -85,8 +88,38 @@ export function withNamesHeard(document: LocalData): LocalData {
         : made;
     }, record);
   const [rifles, loads] = [document.rifles.map(hear), document.loads.map(hear)];
-  return preferStored(document, { ...document, rifles, loads });
+  const loadsById = itemsById(loads);
+  const heardBatches = document.reloadBatches.map((batch) =>
+    withNamesOfLoad(batch, loadsById.get(textOf(membersOf(batch).loadId))),
+  );
+  const reloadBatches = preferStored(document.reloadBatches, heardBatches);
+  return preferStored(document, { ...document, rifles, loads, reloadBatches });
 }
+
+/** A batch calls its parts what its load did when it was logged; what was typed for its rounds alone stays. */
+function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
+  const groups = partNamesOf(load);
+  if (groups.length === 0) return batch;
+  const [says, said, ofLoad] = [batch, membersOf(batch).loadSaid, load].map(membersOf) as [
+    Stored,
+    Stored,
+    Stored,
+  ];
+  const renamed = OF_ROUNDS.filter(
+    (member) =>
+      says[member] !== ofLoad[member] &&
+      says[member] === said[member] &&
+      isOnePart({ partNames: groups }, textOf(says[member]), textOf(ofLoad[member])),
+  );
+  if (renamed.length === 0) return batch;
+  const called = renamed.reduce((made, member) => {
+    const names = groups.find((each) => isAmong(each, textOf(says[member])));
+    return calledAnew(made, member, textOf(ofLoad[member]), names);
+  }, batch);
+  return editedBatch(called);
+}
+
+const OF_ROUNDS = ['bullet', 'powder', 'primer', 'brass'] as const;
 
 /** A maker stands in front. Words behind may tell of another part: "Magpie LR" and "Magpie LR Magnum". */
 function isNamedOn(...names: [string, string]): boolean {

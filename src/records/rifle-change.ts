@@ -1,4 +1,6 @@
 import type { DocumentChange } from '../document/document-store';
+import { nowAfter } from '../shared/times';
+import { scopePartOf } from './mounted';
 import type { RifleProfile } from './record-types';
 
 /** What its owner has said of a rifle, beside what they typed. */
@@ -7,4 +9,16 @@ export const saidOfRifle =
   (document) => ({
     ...document,
     rifles: document.rifles.map((each) => (each.id === id ? { ...each, ...said } : each)),
+  });
+
+/** The owner's word that each of the rifles with this scope has one of that name: what is done with one says nothing of the others. */
+export const withOwnScopes =
+  (scopePart: string | undefined): DocumentChange =>
+  (document) => ({
+    ...document,
+    rifles: document.rifles.map((rifle) =>
+      scopePart && scopePartOf(rifle) === scopePart
+        ? { ...rifle, ownScope: scopePart, updatedAt: nowAfter(rifle.updatedAt) }
+        : rifle,
+    ),
   });

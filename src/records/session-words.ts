@@ -1,5 +1,5 @@
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
-import { paperTime } from '../shared/times';
+import { localDateOnly, paperTime } from '../shared/times';
 import { type AllUnits, measuredVelocityText } from '../shared/units';
 import { counted } from '../shared/words';
 import { datesMeant, readTypedDate } from '../ui/form/typed-date';
@@ -18,6 +18,15 @@ export function shotOn(session: Stored | ChronographSession): string {
   const inFile = dayInFile(textOf(membersOf(facts).firedOn) || membersOf(firstShot).date);
   // Earlier releases took the day of the import.
   return inFile || (paperTime(textOf(createdAt)).startsWith(entered) ? '' : entered);
+}
+
+/** The days on which a session may have been shot, the last one last: "01-05-2026" in a file can mean two. */
+export function daysShot(session: Stored | ChronographSession): string[] {
+  const days = datesMeant(shotOn(session)).map((date) => date.slice(0, 10));
+  const savedOn = localDateOnly(new Date(textOf((session as Stored).createdAt)));
+  // Nobody saves what is still to come.
+  const past = days.filter((day) => day <= savedOn);
+  return (past.length > 0 ? past : days).sort();
 }
 
 /** "fired 2026-05-01 10:12", or each day that the file can mean; where nobody has said that, when it was saved. */

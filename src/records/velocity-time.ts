@@ -1,12 +1,9 @@
 import { itemsById } from '../document/items/items';
 import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
-import { latestMatchingApply } from './applied-values';
-import { hadThisBarrel, isOfThisBarrel } from './barrel';
-import type { ChronographSession } from './chronograph-session';
+import { numberOrNull } from '../shared/stored-values';
 import { historyOf } from './former-recipes';
-import { ANOTHER_BARREL, isOfBarrel, velocityGap } from './provenance';
-import type { LoadProfile, RifleProfile } from './record-types';
+import type { LoadProfile } from './record-types';
 
 /** The edited loads, which know since when they have their velocity and recipe. Whoever changes one needn't think of it. */
 export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadProfile[]): LoadProfile[] =>
@@ -18,24 +15,27 @@ export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadPro
       const at = editedAtOf(load);
       return {
         ...load,
-        ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && { velocityAt: at }),
+        ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && { velocityAt: at, ...ofFormer(old, load) }),
         ...historyOf(old, load, at),
       };
     }),
   );
 
-/** Whether a load still has the velocity that it had with a former barrel, and no session with this one says the same. */
-export function isOfFormerBarrel(
-  load: LoadProfile,
-  rifle: RifleProfile,
-  sessions: readonly ChronographSession[],
-): boolean {
-  const { muzzleVelocityFps, createdAt, velocityAt = createdAt } = load;
-  if (!(muzzleVelocityFps > 0)) return false;
-  const gap = velocityGap(load, sessions, rifle);
-  const applied = latestMatchingApply(sessions, load.id, 'mean_v0', muzzleVelocityFps);
-  // Rounds of a former barrel stay that, whenever their velocity is put into the load.
-  return applied && !isOfThisBarrel(rifle, applied.session)
-    ? gap === ANOTHER_BARREL
-    : isOfBarrel(gap) && !hadThisBarrel(rifle, (until) => velocityAt < until);
+/** A temperature that nobody has entered anew is still that of the former velocity, and counts again with that. */
+function ofFormer(old: LoadProfile, load: LoadProfile): Pick<LoadProfile, 'temperatureOfFps'> {
+  const { muzzleVelocityTemperatureC, temperatureOfFps, muzzleVelocityFps } = old;
+  const isEntered =
+    load.muzzleVelocityTemperatureC !== muzzleVelocityTemperatureC ||
+    load.temperatureOfFps !== temperatureOfFps;
+  return isEntered || muzzleVelocityTemperatureC === undefined
+    ? {}
+    : { temperatureOfFps: temperatureOfFps ?? muzzleVelocityFps };
 }
+
+/** How warm it was when a load's velocity was measured; null where nobody has said so of this one. */
+export const temperatureOfVelocity = ({
+  muzzleVelocityFps,
+  muzzleVelocityTemperatureC,
+  temperatureOfFps = muzzleVelocityFps,
+}: LoadProfile): number | null =>
+  temperatureOfFps === muzzleVelocityFps ? numberOrNull(muzzleVelocityTemperatureC) : null;

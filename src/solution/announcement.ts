@@ -62,8 +62,8 @@ const DOUBTS = {
     'Hierdie lading is in baie kouer of warmer lug gemeet',
   ],
   'former barrel': [
-    'The barrel was changed since this load got its velocity',
-    'Die loop is verander sedert hierdie lading sy snelheid gekry het',
+    'The velocity of this load is that of a former barrel',
+    "Die snelheid van hierdie lading is dié van 'n vorige loop",
   ],
   miss: ['Your results speak against these clicks', 'Jou resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],

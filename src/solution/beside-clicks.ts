@@ -4,13 +4,12 @@ import type {
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
-import { clicksToCentre } from '../ballistics/missing-at-zero';
+import { clicksToCentre, type MissingClicks } from '../ballistics/missing-at-zero';
 import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
-import type { ZeroResult } from '../calibration/shots/zero-results';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
 
@@ -53,7 +52,8 @@ export const correctionsOf = besideSolution((document, solution): readonly Corre
   const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
   const zero = zeroOfLoad(document, solution);
   const driftRad = againstSpinDriftRad(solution, rifle?.twistDirection);
-  const zeroMiss = zero?.state === 'misses' ? atZero(zero.result, !!zero.word, solution, driftRad) : [];
+  const zeroMiss =
+    zero?.state === 'misses' ? atZero(zero.result.missingClicks, !!zero.word, solution, driftRad) : [];
   const [included] = partsOf('elevation', 0, zeroMiss, unrounded).clicks;
   return [inLevelWind(solution, included), ...zeroMiss, spinDrift(solution, rifle?.twistDirection)].filter(
     (correction) => correction !== null,
@@ -85,23 +85,6 @@ export const solvedDial = (solution: SolvedClicks): ActualDial => ({
   elevationClicks: signed({ clicks: solution.elevationClicks, direction: solution.elevationDirection }),
   windClicks: signed({ clicks: solution.windClicks, direction: solution.windDirection }),
 });
-
-/** The solution as it is dialled by whoever adds what the load misses at its zero. */
-export function withZeroAdded(
-  solution: BallisticSolution,
-  missing: Readonly<Record<Correction['turret'], number>>,
-): BallisticSolution {
-  const { elevationClicks, windClicks } = solvedDial(solution);
-  const elevation = elevationOf(elevationClicks + missing.elevation);
-  const wind = windOf(windClicks + missing.wind);
-  return {
-    ...solution,
-    elevationClicks: elevation.clicks,
-    elevationDirection: elevation.direction as BallisticSolution['elevationDirection'],
-    windClicks: wind.clicks,
-    windDirection: wind.direction as BallisticSolution['windDirection'],
-  };
-}
 
 /** This surely belongs to the clicks. What was shot at the zero may have been mended since, unless its shooter says no. */
 export const isIncluded = ({ why }: Correction): boolean =>
@@ -232,7 +215,7 @@ export const clicksOn = (turret: Correction['turret'], signedClicks: number): Cl
 
 /** What a miss at the zero adds to this solution's clicks: the angles are added first, and rounded once. */
 function atZero(
-  { missingClicks }: ZeroResult,
+  missingClicks: MissingClicks,
   isSure: boolean,
   solution: BallisticSolution,
   driftRad: number,

@@ -3,7 +3,7 @@ import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { answerTo, withConfirmed } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
-import { isOfFormerBarrel } from '../records/velocity-time';
+import { formerBarrelText } from '../records/provenance';
 import { velocityText } from '../shared/units';
 import { firingContext } from './firing-context';
 
@@ -16,7 +16,7 @@ interface FormerVelocity {
   answer: string;
 }
 
-/** The velocity in use, where the load had it with a former barrel already; null once it was measured again, or holds. */
+/** The velocity in use, where it is that of a former barrel; null once it was measured again, or holds. */
 export function formerVelocity(document: LocalData): FormerVelocity | null {
   const { activeRifle, activeLoad, calibratedLoad } = firingContext(document);
   if (!activeRifle || !activeLoad) return null;
@@ -26,9 +26,9 @@ export function formerVelocity(document: LocalData): FormerVelocity | null {
   // What a calibration has put in its place tells of its own barrel.
   const isInUse = calibratedLoad?.muzzleVelocityFps === muzzleVelocityFps;
   if (!changedAt || !isInUse || document.confirmedChanges.includes(answer)) return null;
-  if (!isOfFormerBarrel(activeLoad, activeRifle, document.chronographSessions)) return null;
   const velocity = velocityText(muzzleVelocityFps, document.settings);
-  return { loadId, velocity, answer, text: `The barrel was changed since this load got its ${velocity}.` };
+  const text = formerBarrelText(activeLoad, document.chronographSessions, activeRifle, velocity);
+  return text ? { loadId, velocity, answer, text } : null;
 }
 
 /** Only the owner knows whether it was measured since, or the record alone was corrected. */

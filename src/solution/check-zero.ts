@@ -11,11 +11,48 @@ import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { DialogButton } from '../platform/dialogs';
+import type { FormRequest } from '../records/form-requests';
+import { scopePartOf } from '../records/mounted';
+import { withOwnScopes } from '../records/rifle-change';
 import { dayText } from '../shared/times';
 import { listed } from '../shared/words';
 
+type Asker = Pick<Core, 'documents' | 'platform'>;
+
+/** What there is to say of the zero, once it is known that the scope is on this rifle. */
+export function checkZero(core: Asker, openForm: (request: FormRequest) => void): void {
+  const document = core.documents.latest();
+  const { lastSolution: solution } = document;
+  if (!solution) return;
+  const zero = zeroOfLoad(document, solution);
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+  const other = zero?.state === 'unknown' ? zero.zeroedOn : undefined;
+  if (!rifle || !other || other.isWithoutIt) {
+    askOfZero(core);
+    return;
+  }
+  dialogsInChosenUnits(core).show({
+    title: `Where is ${rifle.scope || 'the scope'} now?`,
+    message: `${zeroText(document, solution)}\n\nBy their records, both rifles have it. If it is on ${other.name}, enter what ${rifle.name} has now.`,
+    dismissable: true,
+    buttons: [
+      // Pressed out of habit, the main button must say nothing of the zero.
+      {
+        label: 'ON THE OTHER RIFLE',
+        onPress: () => openForm({ kind: 'rifle', id: rifle.id, doubtful: 'scope' }),
+      },
+      {
+        label: 'EACH HAS ITS OWN',
+        look: 'cancel',
+        onPress: () => core.documents.update(withOwnScopes(scopePartOf(rifle))),
+      },
+      { label: 'ON THIS RIFLE', look: 'cancel', onPress: () => askOfZero(core) },
+    ],
+  });
+}
+
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
-export function checkZero(core: Pick<Core, 'documents' | 'platform'>): void {
+function askOfZero(core: Asker): void {
   const { documents } = core;
   const document = documents.latest();
   const { lastSolution: solution } = document;
@@ -104,6 +141,6 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
   }
   const asItIs = zero.word
     ? 'If it may have been zeroed since that shot, press SAID BY MISTAKE.'
-    : 'If it wasn’t, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.';
+    : `${'shot' in zero.result ? 'If it wasn’t' : 'If you have that very rifle, and it wasn’t'}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
   return `${asItIs}\n\n${howToZero(zero.result.missingClicks)} Only then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

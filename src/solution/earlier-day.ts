@@ -1,14 +1,16 @@
 import { createDefaultEnvironmentProvenance, unmeasured } from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { enteredAt, isOnlyDayKnown, timeOfEarlierShot } from '../calibration/ledger/ledger-time';
+import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import { conditionsText, windOfShot } from '../calibration/shots/shot-texts';
 import type { LocalData } from '../document/local-data';
-import { type Barrel, barrelOf, withFormerBarrel } from '../records/barrel';
+import { withFormerBarrel } from '../records/barrel';
+import { barrelNames } from '../records/barrel-words';
 import { formerRoundText, withFormerRecipe } from '../records/former-recipes';
 import { mountedAt } from '../records/mounted';
-import type { LoadProfile, RifleProfile } from '../records/record-types';
+import type { LoadProfile } from '../records/record-types';
+import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
 import { withChosenUnits } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
 import { clickChoices, clickThatDay } from './former-clicks';
@@ -136,7 +138,7 @@ export function factsOfDay(
           },
         ]
       : []),
-    ...changed('barrel', 'Barrel that day', barrelTexts(rifle, components)),
+    ...changed('barrel', 'Barrel that day', barrelNames(rifle, components)),
     ...changed('recipe', 'Rounds that day', recipeTexts(load)),
     {
       key: 'weather',
@@ -151,22 +153,6 @@ export function factsOfDay(
       ],
     },
   ];
-}
-
-function barrelTexts(rifle: RifleProfile, components: LocalData['components']): string[] {
-  const formers = rifle.formerBarrels ?? [];
-  const isTwistTold = formers.some(({ twistInches }) => twistInches);
-  const now = { ...barrelOf(rifle), twistInches: rifle.twistInches };
-  return [...formers, now].map(
-    ({ part, barrelLengthMm, twistInches }: Barrel & { twistInches?: number }) =>
-      [
-        components.find(({ id }) => id === part)?.name,
-        barrelLengthMm > 0 && `${barrelLengthMm} mm`,
-        isTwistTold && twistInches && `1:${twistInches}`,
-      ]
-        .filter(Boolean)
-        .join(' · ') || 'not named',
-  );
 }
 
 /** Each beside the next one: only what tells them apart is named. */

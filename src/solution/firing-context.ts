@@ -13,7 +13,9 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { latestMatchingApply } from '../records/applied-values';
 import { assessLoadRifleCompatibility } from '../records/load-fit';
+import { velocityGap } from '../records/provenance';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { temperatureOfVelocity } from '../records/velocity-time';
 import { errorText } from '../shared/error-text';
 import { isReadLater } from '../shared/read-later';
 import { rememberedFor } from '../shared/remembered';
@@ -47,8 +49,11 @@ interface CalculatedPair {
   /** How warm it was when the calibrated values were shot that the solution uses. */
   calibratedAtC: readonly number[];
   /** How warm it was when the velocity in use was measured, as far as its record or, once they are read, its session tells. */
-  velocityAtC: () => number | null;
+  velocityAtC: () => MeasuredAtC;
 }
+
+/** Null where somebody has measured this velocity without that, undefined where nobody is known to have. */
+type MeasuredAtC = number | null | undefined;
 
 /** Worked out once for the same records. */
 export const firingContext = rememberedFor<LocalData, FiringContext>(
@@ -85,15 +90,18 @@ function contextOf(document: LocalData): FiringContext {
 
 /** A fit in the air of its own rounds knows how warm it was when they were fired. */
 function velocityAtC(
-  { id, muzzleVelocityFps, muzzleVelocityTemperatureC }: LoadProfile,
+  load: LoadProfile,
+  rifle: RifleProfile,
   sessions: LocalData['chronographSessions'],
-): number | null {
-  const known = numberOrNull(muzzleVelocityTemperatureC);
+): MeasuredAtC {
+  const known = temperatureOfVelocity(load);
   // The first screen doesn't wait for years of sessions.
-  if (known !== null || isReadLater(sessions)) return known;
-  const applied = latestMatchingApply(sessions, id, 'mean_v0', muzzleVelocityFps);
+  if (known !== null || isReadLater(sessions)) return known ?? undefined;
+  const applied = latestMatchingApply(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
   const { airOrigin, atmosphere } = membersOf(membersOf(applied?.session).apparentG7FitEvidence);
-  return membersOf(airOrigin).isOfRounds === true ? numberOrNull(membersOf(atmosphere).temperatureC) : null;
+  if (membersOf(airOrigin).isOfRounds === true) return numberOrNull(membersOf(atmosphere).temperatureC);
+  // What has to be measured again anyway is told as that.
+  return velocityGap(load, sessions, rifle) ? undefined : null;
 }
 
 function calculatedPair(
@@ -108,7 +116,7 @@ function calculatedPair(
     outdatedValues: [],
     doubtfulG7: null,
     calibratedAtC: [],
-    velocityAtC: () => (load ? velocityAtC(load, chronographSessions) : null),
+    velocityAtC: () => (rifle && load ? velocityAtC(load, rifle, chronographSessions) : undefined),
   };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
@@ -131,7 +139,7 @@ function calculatedPair(
       outdatedValues: outdated,
       doubtfulG7: doubtfulG7(document, load),
       calibratedAtC: shotAtC,
-      velocityAtC: () => velocityAtC(calibrated.load, chronographSessions),
+      velocityAtC: () => velocityAtC(calibrated.load, rifle, chronographSessions),
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

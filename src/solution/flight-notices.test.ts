@@ -4,7 +4,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../document/defaults';
-import { flightNotices } from './flight-notices';
+import { flightNotices, unknownTemperatureText } from './flight-notices';
 
 const { settings } = createDefaultData();
 
@@ -60,3 +60,19 @@ test.each([
   );
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
 });
+
+test.each([
+  ['measured in air that nobody has noted', 900, null, [], true],
+  ['the same, where no velocity shows', 200, null, [], false],
+  ['measured at a known temperature', 900, 15, [], false],
+  ['never measured', 900, undefined, [], false],
+  ['calibrated since', 900, null, [15], false],
+])(
+  'the page says that nobody knows how warm it was: %s',
+  (_, targetDistanceM, atC, calibratedAtC, isTold) => {
+    const environment = { ...createDefaultEnvironment(), targetDistanceM };
+    const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
+    const measured = { calibratedLoad: exampleLoad, calibratedAtC, velocityAtC: () => atC };
+    expect(unknownTemperatureText(solution, measured) !== '').toBe(isTold);
+  },
+);

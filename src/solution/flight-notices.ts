@@ -4,6 +4,7 @@ import { numberOrNull } from '../shared/stored-values';
 import { METRES_PER_FOOT, temperatureText } from '../shared/units';
 import type { SpokenDoubt } from './announcement';
 import type { FiringContext } from './firing-context';
+import { showsVelocityError } from './solution-basis';
 
 /** What makes clicks doubtful that were worked out for a flight like this one. */
 interface FlightNotice {
@@ -57,7 +58,7 @@ function temperatureNotices(
   if (nowC === null || load?.id !== loadId) return [];
   const isOther = (thenC: number | null): thenC is number =>
     thenC !== null && Math.abs(thenC - nowC) >= OTHER_TEMPERATURE_C;
-  const velocityAtC = measuredAtC();
+  const velocityAtC = measuredAtC() ?? null;
   // Whoever has measured it in such weather since knows how fast it is there.
   if (velocityAtC !== null && !isOther(velocityAtC)) return [];
   const sources: [what: string, thenC: number | null | undefined][] = [
@@ -75,4 +76,15 @@ function temperatureNotices(
       },
     ];
   });
+}
+
+/** Said once and quietly, where the powder may move this hit and nobody can tell by how much; else empty. */
+export function unknownTemperatureText(
+  solution: BallisticSolution,
+  { calibratedLoad: load, calibratedAtC, velocityAtC }: Measured,
+): string {
+  const isUnknown = load?.id === solution.loadId && calibratedAtC.length === 0 && velocityAtC() === null;
+  return isUnknown && showsVelocityError(solution)
+    ? 'How warm it was when this load’s velocity was measured isn’t known. If today is much warmer or colder, measure it again.'
+    : '';
 }

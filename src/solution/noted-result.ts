@@ -1,10 +1,10 @@
 import { isNearlyAt } from '../ballistics/missing-at-zero';
-import { firedAt } from '../calibration/ledger/ledger-time';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { toldLedger } from '../calibration/shots/put-away';
 import { slopeText } from '../calibration/shots/shot-texts';
 import type { DocumentSettings } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
+import { firedAt } from '../records/shot-time';
 import { dayText } from '../shared/times';
 import { distanceText } from '../shared/units';
 import { besideSolution } from './beside-solution';

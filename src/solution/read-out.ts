@@ -1,4 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { learnedMisses } from '../calibration/shots/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
@@ -9,7 +10,6 @@ import { formerVelocity } from './check-velocity';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
-import { learnedMisses } from './learned-miss';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
 

@@ -10,7 +10,8 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
-import { dopeHistory, firedAtText, resultCard, shotCard } from '../calibration/shots/shot-texts';
+import { learnedMisses } from '../calibration/shots/learned-miss';
+import { dopeHistory, resultCard, shotCard } from '../calibration/shots/shot-texts';
 import { velocityDoubt } from '../calibration/shots/velocity-doubt';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
 import { zeroedAt, zeroOfLoad } from '../calibration/shots/zero-of-load';
@@ -22,13 +23,13 @@ import type { DialogRequest } from '../platform/dialogs';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { localDateOnly, nowIso } from '../shared/times';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
+import { shotLine } from '../targets/photos/review-texts';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { sidedTextOf } from '../ui/form/sides';
 import { untypedDial } from './dial-choices';
 import { factsOfDay, type SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { learnedMisses } from './learned-miss';
 import { recordUsedSolution } from './record-used-solution';
 import { sealedRowText } from './sheet-being-shot';
 
@@ -180,7 +181,8 @@ function atTheRange({
     message: () => shown.at(-1)?.message,
     days: () => document.calibration.shotEvents.map(({ usedAt }) => localDateOnly(new Date(usedAt))),
     roles: () => document.calibration.shotEvents.map(({ evidenceRole }) => evidenceRole),
-    areTimesTold: () => document.calibration.shotEvents.map((shot) => /\d:\d/.test(firedAtText(shot))),
+    areTimesTold: () =>
+      document.calibration.shotEvents.map((shot) => /\d:\d/.test(shotLine(shot, document.settings))),
   };
 }
 
@@ -303,6 +305,13 @@ test.each<['barrel' | 'recipe', (snapshot: UsedSolutionSnapshot) => boolean]>([
   expect(hasNews(typing({ barrel: '1', recipe: '1' }))).toEqual([true, true]);
   const range = typing();
   expect(hasNews(range)).toEqual([false, false]);
+  const { calibration, settings, rifles, loads } = range.latest();
+  const { rifle, load } = { rifle: rifles[0]!, load: loads[0]! };
+  const [result] = dopeHistory(calibration, rifle.id, load.id);
+  // Whoever looks there later reads what was chosen.
+  const then = / with a former 700 mm barrel and 35 gr Harrier$/m;
+  expect(resultCard(result!, settings, rifle, { load }).lines.join('\n')).toMatch(then);
+  expect(shotCard(result!.shot, settings, { rifle, load }).lines.join('\n')).toMatch(then);
   const offered = (day: string) => {
     const document = range.latest();
     return factsOfDay(document, document.lastSolution!, day, {}).find((fact) => fact.key === key)?.value;
@@ -328,7 +337,7 @@ test('that a scope is zeroed, said today, tells nothing of when it was turned', 
   range.enterResult('0');
   const { calibration, rifles, loads, settings, zeroings } = range.latest();
   const told = dopeHistory(calibration, rifles[0]!.id, loads[0]!.id).map((result) =>
-    resultCard(result, settings, rifles[0]!, [], zeroings).lines.find((line) => line.startsWith('Observed')),
+    resultCard(result, settings, rifles[0]!, { zeroings }).lines.find((line) => line.startsWith('Observed')),
   );
   expect(told).toEqual([
     expect.stringMatching(/, before the scope was zeroed on /),

@@ -11,6 +11,7 @@ import {
   missBeforeFit,
 } from '../calibration/shots/before-it-counts';
 import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shots/fire';
+import { learnedMisses } from '../calibration/shots/learned-miss';
 import { shotOfSolution } from '../calibration/shots/mistake';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
 import { ask, type Notice } from '../core/asking';
@@ -31,7 +32,6 @@ import { pairThen, type SaidOfDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
 import { type SettledDial, settleFormerClicks, withClickSaid } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
-import { learnedMisses } from './learned-miss';
 import { distanceQuestion, plannedRow } from './sheet-being-shot';
 
 export interface UsedSolutionPorts extends StepPorts {

@@ -1,7 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { isSameDistance } from '../calibration/ledger/distances';
-import { firedAt, isOfToday } from '../calibration/ledger/ledger-time';
+import { isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
 import { lastShotAtSheet } from '../calibration/ledger/standing-shots';
 import { pairWarning } from '../calibration/range-day/pair-warning';
@@ -9,6 +9,7 @@ import { listRangeDayResultRows, tooEarlyText } from '../calibration/range-day/r
 import { isSealed, plannedShot } from '../calibration/shots/fire';
 import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
+import { firedAt } from '../records/shot-time';
 import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units';
 import { sheetsAtHand } from '../targets/calibration/last-printed';

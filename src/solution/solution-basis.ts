@@ -39,6 +39,13 @@ const JUMP_MOA_PER_KMH = 0.024;
 /** A velocity that is so much off moves the elevation by twice as much. */
 const USUAL_VELOCITY_ERROR = 0.02;
 
+const offByVelocityMoa = ({ elevationMoa }: BallisticSolution): number =>
+  elevationMoa * 2 * USUAL_VELOCITY_ERROR;
+
+/** Whether a target is so far out that such an error shows there. */
+export const showsVelocityError = (solution: BallisticSolution): boolean =>
+  !solution.calibrationAdjustment && offByVelocityMoa(solution) >= LEAST_MISS_MOA;
+
 const ASSUMPTIONS: readonly Assumption[] = [
   {
     begins: 'Zero used current atmosphere',
@@ -61,7 +68,7 @@ const ASSUMPTIONS: readonly Assumption[] = [
   },
   {
     begins: 'This load profile is not yet marked as DOPE verified',
-    offMoa: ({ elevationMoa }) => elevationMoa * 2 * USUAL_VELOCITY_ERROR,
+    offMoa: offByVelocityMoa,
     meaning: 'This far out, a small error in its velocity shows on the target.',
     isForRangeDay: true,
   },

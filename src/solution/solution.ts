@@ -274,7 +274,7 @@ export function createSolution({ documents, session, platform, navigation, subje
 
     checkCalibration: (isKept: boolean) =>
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
-    checkZero: () => checkZero({ documents, platform }),
+    checkZero: () => checkZero({ documents, platform }, openForm),
     checkWordOnZero: () => checkWordOnZero({ documents, platform }),
     checkVelocity: () => checkVelocity({ documents, platform }, openForm),
 

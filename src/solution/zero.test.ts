@@ -3,9 +3,11 @@ import { clickRadians } from '../ballistics/angles';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
-import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
+import { learnedMisses } from '../calibration/shots/learned-miss';
+import { withMissStanding, withWordOnZero } from '../calibration/shots/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
-import { missAtZero, zeroHitText, zeroText } from '../calibration/shots/zero-texts';
+import { zeroHitText, zeroText, zeroToSend } from '../calibration/shots/zero-texts';
 import { joinZeroings } from '../calibration/shots/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -21,7 +23,6 @@ import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf, correctionText, dialsBeside, largeClicks } from './beside-clicks';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { firingContext } from './firing-context';
-import { learnedMisses } from './learned-miss';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -122,7 +123,7 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
           (label ? buttons.find((button) => button.label === label) : buttons.at(-1))!.onPress?.();
         },
       };
-      check({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
+      check({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0], () => {});
       ({ zeroings } = document);
       return asked;
     },
@@ -657,9 +658,17 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
     const other = { ...rifle, id: 'other', name: 'Karoo 20', componentAttachments };
     const messages: string[] = [];
     const latest = () => ({ ...here, rifles: [rifle, other], zeroings: [zeroing] });
-    const dialogs = { show: ({ message }: { message: string }) => messages.push(message) };
-    checkZero({ documents: { latest }, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0]);
-    return messages[0];
+    const dialogs = {
+      show({ message = '', buttons }: DialogRequest) {
+        messages.push(message);
+        buttons?.find(({ label }) => label === 'ON THIS RIFLE')?.onPress?.();
+      },
+    };
+    const core = { documents: { latest }, platform: { dialogs } } as unknown as Parameters<
+      typeof checkZero
+    >[0];
+    checkZero(core, () => {});
+    return messages.at(-1);
   };
   const again = 'the zero of Karoo 20 has to be confirmed again';
   expect(askedWith(rifle.componentAttachments)).toContain(again);
@@ -667,6 +676,60 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
   const namesake = [{ ...attached('scope'), componentId: 'second' }];
   expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
 });
+
+test.each<[answer: string, isItThere: boolean]>([
+  ['ON THE OTHER RIFLE', true],
+  ['EACH HAS ITS OWN', false],
+])(
+  'a scope that was put on another rifle took its zero along; once the owner says “%s”',
+  (answer, isItThere) => {
+    const shooter = withTwoLoads({}, [MATCH]);
+    const scope = (attachedAt: string) => [{ ...attached('scope'), attachedAt }];
+    shooter.edit({ scope: 'Kestrel', componentAttachments: scope('2026-01-01') });
+    shooter.shoot(MATCH, 100, '0');
+    expect(shooter.besideClicks(MATCH)).toEqual(['']);
+    const here = shooter.sent();
+    const [rifle] = here.rifles as [RifleProfile];
+    const later = {
+      ...rifle,
+      id: 'other',
+      name: 'Karoo 20',
+      componentAttachments: scope('2026-05-02T08:00'),
+    };
+    const earlier = { ...later, componentAttachments: scope('2025-01-01') };
+    const text = (document: LocalData) => zeroText(document, here.lastSolution!);
+    expect(text({ ...here, rifles: [rifle, earlier] })).toBe('');
+    // Back without a word: it sits a little elsewhere.
+    const off = { ...later, scope: '', componentAttachments: [], updatedAt: now() };
+    const givenBack = rifles.edited!([rifle, later], [rifle, off]);
+    expect(text({ ...here, rifles: givenBack })).toContain('the scope was put on Karoo 20 on 2 May.');
+
+    let document: LocalData = { ...here, rifles: [rifle, later] };
+    expect(text(document)).toBe(
+      'Match load hit at 100 m on 1 May. Since then, the scope was put on Karoo 20 on 2 May.',
+    );
+    // With the other rifle, its own zero is as it was.
+    expect(zeroText(document, { ...here.lastSolution!, rifleId: 'other' })).toBe('');
+    const confirmed = withWordOnZero(document, here.lastSolution!, false);
+    expect(text(confirmed)).toBe('');
+    const documents = {
+      latest: () => document,
+      update: (change: (current: LocalData) => LocalData) => {
+        document = change(document);
+      },
+    };
+    const dialogs = {
+      show: ({ buttons }: DialogRequest) => buttons?.find(({ label }) => label === answer)?.onPress?.(),
+    };
+    const opened = vi.fn();
+    checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0], opened);
+    expect(opened).toHaveBeenCalledTimes(Number(isItThere));
+    expect(text(document) !== '').toBe(isItThere);
+    // Nor does what is done with the other one say anything then.
+    const there = { ...here.lastSolution!, rifleId: 'other', loadId: 'load-20' };
+    expect(text(withWordOnZero(document, there, true)) !== '').toBe(isItThere);
+  },
+);
 
 test('a hit on another rifle with this very scope outdates its zero here, until somebody says that both share it', () => {
   const shooter = createShooter({ load: MATCH, now });
@@ -844,19 +907,83 @@ test('a calibration confirms no zero', () => {
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
-test('whoever gets a rifle and load in a file hears of its miss at the zero, and knows nothing of their own', () => {
+type Sender = ReturnType<typeof withTwoLoads>;
+
+test.each<[history: string, shoot: (sender: Sender) => void, told: string | RegExp]>([
+  ['nothing', () => {}, 'The 100 m zero is not confirmed with Match load (imported).'],
+  [
+    'a hit',
+    ({ shoot }) => shoot(MATCH, 100, '0'),
+    'By its sender: Match load hit on 1 May, at 100 m. Zeroed since?',
+  ],
+  [
+    'a word',
+    ({ shoot, answer }) => {
+      shoot(MATCH, 100, '-4');
+      answer(MATCH, 'SCALES READ 0 THERE');
+    },
+    'By its sender: Match load hits by its owner’s word of 1 May, at 100 m. Zeroed since?',
+  ],
+  [
+    'a miss',
+    ({ shoot }) => shoot(MATCH, 100, '-4', '6'),
+    /^By its sender: On 1 May, .* hit 4 cm low and 6 cm right at 100 m\. Zeroed since\?$/,
+  ],
+  [
+    'a miss, not zeroed since',
+    ({ shoot, answer }) => {
+      shoot(MATCH, 100, '-4');
+      answer(MATCH, 'NOT ZEROED SINCE');
+    },
+    /^By its sender: On 1 May, .* hit 4 cm low at 100 m\. Zeroed since\?$/,
+  ],
+  [
+    'a calibration',
+    ({ calibrate }) => calibrate(),
+    'The 100 m zero is not confirmed with Match load (imported).',
+  ],
+])(
+  'whoever gets a rifle and load in a file gets their sender’s clicks, or hears what is open: %s',
+  (_, shoot, told) => {
+    const sender = withTwoLoads({}, [MATCH]);
+    shoot(sender);
+    const clicksOf = (document: LocalData) => {
+      const { calibratedRifle, calibratedLoad } = firingContext(document);
+      const solution = calculateBallistics(calibratedRifle!, calibratedLoad!, document.environment);
+      const dials = dialsBeside(solution, correctionsOf(document, solution));
+      return { document: { ...document, lastSolution: solution }, solution, dials };
+    };
+    const { dials: sent } = clicksOf(sender.sent());
+    const file = JSON.stringify(personalProfileExport(sender.sent(), { calibratedBcG7, zeroToSend }));
+    const { document, solution, dials } = clicksOf(personalProfileCopy(file).addTo(createDefaultData()));
+    expect(zeroText(document, solution)).toEqual(
+      typeof told === 'string' ? told : expect.stringMatching(told),
+    );
+    expect(dials).toEqual(expect.arrayContaining(sent));
+    const still = withMissStanding(document, solution);
+    expect(still === document).toBe(dials.length === 1);
+    if (still !== document) {
+      expect(clicksOf(still).dials).toEqual(sent.slice(-1));
+      expect(clicksOf(withWordOnZero(document, solution, true)).dials).toHaveLength(1);
+    }
+  },
+);
+
+test('a file of an older release tells of a miss at the zero for as long as nobody has zeroed the scope', () => {
   const { sent, shoot } = withTwoLoads({}, [MATCH]);
-  const copied = () =>
-    personalProfileCopy(JSON.stringify(personalProfileExport(sent(), () => null, missAtZero)));
-  expect(copied().summary).not.toContain('zero');
   shoot(MATCH, 100, '-4');
-  expect(copied().summary).toMatch(
-    /misses at the zero\. On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zero your scope/,
+  const { zero: _, ...older } = personalProfileExport(sent(), { zeroToSend });
+  const copy = personalProfileCopy(JSON.stringify(older));
+  expect(copy.summary).toMatch(
+    /misses at the zero\. On 1 May.*, 0 clicks hit 4 cm low at 100 m\. The copy’s clicks/,
   );
-  const document = copied().addTo(createDefaultData());
-  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
-  const solution = calculateBallistics(rifle!, load!, document.environment);
-  expect(zeroText(document, solution)).toBe('The 100 m zero is not confirmed with Match load (imported).');
+  const document = copy.addTo(createDefaultData());
+  const [rifle, load] = [document.rifles[0]!, document.loads[0]!];
+  const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+  expect(zeroText(document, pair)).toMatch(/^By its sender: .* 4 cm low at 100 m\. Zeroed since\?$/);
+  expect(zeroText(withWordOnZero(document, pair, true), pair)).toBe('');
+  const remounted = { ...document, rifles: [{ ...rifle, remountedAt: now() }] };
+  expect(zeroText(remounted, pair)).toContain('since scope, barrel or mount was changed');
 });
 
 test('a miss farther away is none of the zero', () => {

@@ -2,21 +2,25 @@ import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { loadSaving } from '../../records/forms/load-saving';
+import { createReloadRecordBatch } from '../../reloading/batch/create-batch';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
+import { withCompared } from '../../reloading/batch/load-since';
+import { batchRows, withRecordBatch } from '../../reloading/batch/stored-batches';
 import { settleRounds } from '../../reloading/book/settle-rounds';
+import { batchNotice } from '../../reloading/editor/batch-notices';
 import { household, MINUTE } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 
 const PARTS = { bullet: 'Grouse Partition', bulletWeightGrains: 165, powder: 'Kestrel N 150', primer: 'BR2' };
 const LOAD = { name: 'Hunting', rifleId: 'r', cartridge: '.308 Win', ...PARTS, powderChargeGrains: 44 };
 
-/** Corrects the load, and says that only its record was wrong. */
-function correct(document: LocalData): LocalData {
+/** Changes the load; where it is asked about, only its record was wrong. */
+function correct(document: LocalData, answer = 'ONLY THE RECORD WAS WRONG'): LocalData {
   const [load] = document.loads;
   const form = { ...loadSaving.formOf(load!), weight: '180', charge: '42' };
   const now = { ...load!, bulletWeightGrains: 180, powderChargeGrains: 42 };
   let after = document;
-  const show = ({ buttons }: DialogRequest) => buttons!.at(-1)!.onPress!();
+  const show = ({ buttons }: DialogRequest) => buttons!.find(({ label }) => label === answer)!.onPress!();
   settleRounds({ show }, document, now, (settled) => {
     after = loadSaving.change(form, load!.id, () => true)(settled(document));
   });
@@ -38,7 +42,7 @@ test.each(['a', 'b'] as const)(
     await world.pass(3000);
     await b.sync();
     for (const { phone } of [a, b]) phone.weather = OFFLINE;
-    a.edit(correct);
+    a.edit((document) => correct(document));
     await world.pass(MINUTE);
     b.edit((document) => ({
       ...document,
@@ -58,3 +62,61 @@ test.each(['a', 'b'] as const)(
     }
   },
 );
+
+const logged = (id: string) => (document: LocalData) => {
+  const batch = { id, loadId: 'l', loadedAt: '2026-01-10', lot: id, intendedRoundCount: 60, notes: '' };
+  const { powderChargeGrains } = document.loads[0]!;
+  return withRecordBatch(document, createReloadRecordBatch({ ...batch, powderChargeGrains }));
+};
+
+const noticesOf = (document: LocalData) =>
+  Object.fromEntries(batchRows(document).map((row) => [row.id, batchNotice(row, document)]));
+
+test.each([
+  ['IT WAS CHANGED', 44],
+  ['ONLY THE RECORD WAS WRONG', 42],
+])('rounds that were logged without reception ask which recipe is in them: %s', async (answer, charge) => {
+  const { world, buy } = household();
+  const [a, b] = [buy('a'), buy('b')];
+  a.put('rifle', 'r', { name: 'Ridge', caliber: LOAD.cartridge });
+  a.put('load', 'l', LOAD);
+  a.edit(logged('known'));
+  await world.pass(3000);
+  await b.sync();
+  b.phone.weather = OFFLINE;
+  b.edit(logged('before'));
+  await world.pass(MINUTE);
+  a.edit((document) => correct(document, answer));
+  await world.pass(MINUTE);
+  b.edit(logged('after'));
+  b.phone.weather = FAIR;
+  await world.pass(MINUTE);
+  for (const one of [a, b, a]) await one.sync();
+
+  const asked = expect.stringMatching(
+    /their load said 44\u00a0gr, 165 gr Grouse Partition\. By now it says 42\u00a0gr, 180 gr/,
+  );
+  for (const one of [a, b]) {
+    expect(noticesOf(one.document())).toEqual({ known: '', before: asked, after: asked });
+    expect(one.find('reloadBatch', 'known')).toMatchObject({ powderChargeGrains: charge });
+  }
+
+  // Both phones may answer before they hear of each other, and nobody has contradicted anybody.
+  for (const one of [a, b]) {
+    one.edit((document) => withCompared(document, 'before', true));
+    one.edit((document) => withCompared(document, 'after', false));
+    await world.pass(MINUTE);
+  }
+  for (const one of [a, b, a]) await one.sync();
+  for (const one of [a, b]) {
+    expect(noticesOf(one.document())).toEqual({ known: '', before: '', after: '' });
+    expect(one.find('reloadBatch', 'before')).toMatchObject({
+      powderChargeGrains: 42,
+      bulletWeightGrains: 180,
+    });
+    expect(one.find('reloadBatch', 'after')).toMatchObject({
+      powderChargeGrains: 44,
+      bulletWeightGrains: 165,
+    });
+  }
+});

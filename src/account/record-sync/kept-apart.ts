@@ -1,9 +1,9 @@
-import { firedAt } from '../../calibration/ledger/ledger-time';
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { overruledText } from '../../records/replaced-values';
+import { firedAt } from '../../records/shot-time';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';

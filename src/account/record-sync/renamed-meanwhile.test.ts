@@ -3,6 +3,8 @@ import type { LocalData } from '../../document/local-data';
 import { componentSaving } from '../../records/forms/component-form';
 import { overruledText } from '../../records/replaced-values';
 import { settleLoads } from '../../records/settle-loads';
+import { createReloadRecordBatch } from '../../reloading/batch/create-batch';
+import { withRecordBatch } from '../../reloading/batch/stored-batches';
 import { household, MINUTE, type Owned } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 
@@ -162,6 +164,16 @@ test('what the other phone has made of a part meanwhile goes by its new name, to
   await world.pass(MINUTE);
   const componentAttachments = [{ role: 'powder', componentId: 'powder', attachedAt: '' }];
   b.put('load', 'next', { ...LOAD, name: 'Next', componentAttachments });
+  const batch = { id: 'next box', loadId: 'l', loadedAt: '2026-01-10', lot: 'B2', notes: '' };
+  b.edit((document) =>
+    withRecordBatch(
+      document,
+      createReloadRecordBatch({ ...batch, intendedRoundCount: 20, powderChargeGrains: 46 }),
+    ),
+  );
   await meet(a);
-  for (const one of [a, b]) expect(one.find('load', 'next')).toMatchObject({ powder: RENAMED.powder });
+  for (const one of [a, b]) {
+    expect(one.find('load', 'next')).toMatchObject({ powder: RENAMED.powder });
+    expect(one.find('reloadBatch', 'next box')).toMatchObject({ powder: RENAMED.powder });
+  }
 });

@@ -910,7 +910,7 @@ test('what two phones entered alike or imported from one file is told to be ther
   a.put('equipmentSetting', 's', { equipmentId: 'd', title: 'Depth', value: '2', rifleId: 'r', loadId: 'l' });
   a.edit((document) => ({ ...document, activeRifleId: 'r', activeLoadId: 'l' }));
   await settle();
-  const file = JSON.stringify(personalProfileExport(a.document(), () => null));
+  const file = JSON.stringify(personalProfileExport(a.document()));
   for (const { phone } of [a, b]) phone.weather = OFFLINE;
   for (const one of [a, b]) {
     one.edit(personalProfileCopy(file).addTo);

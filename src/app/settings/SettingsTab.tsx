@@ -5,10 +5,19 @@ import { ServerAiSettings } from '../../account/screens/ServerAiSettings';
 import { UpdateSettings } from '../../account/updates/UpdateSettings';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { countingDope } from '../../calibration/shots/dope-record-texts';
-import { missAtZero } from '../../calibration/shots/zero-texts';
+import { zeroToSend } from '../../calibration/shots/zero-texts';
+import type { ToldOfProfile } from '../../records/profile-file';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
+import { firingContext } from '../../solution/firing-context';
 import { PageIntro } from '../../ui/PageIntro';
 import { UnitSettings } from './UnitSettings';
+
+const TOLD_OF_PROFILE: ToldOfProfile = {
+  calibratedBcG7,
+  countingDope,
+  zeroToSend,
+  velocityAtC: (document) => firingContext(document).velocityAtC(),
+};
 
 export function SettingsTab() {
   return (
@@ -22,7 +31,7 @@ export function SettingsTab() {
       <ConnectionSettings />
       <UpdateSettings />
       <ServerAiSettings />
-      <ProfileSettings calibratedBcG7={calibratedBcG7} countingDope={countingDope} missAtZero={missAtZero} />
+      <ProfileSettings told={TOLD_OF_PROFILE} />
       <InvitationSettings />
       <AccountSettings />
     </>

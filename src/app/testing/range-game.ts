@@ -7,6 +7,7 @@ import { clicksToCentre } from '../../ballistics/missing-at-zero';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../calibration/shots/fire';
+import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { saveShotResult, withSavedResult } from '../../calibration/shots/save-result';
 import { learnedText } from '../../calibration/shots/shot-texts';
 import { withMissStanding, withWordOnZero } from '../../calibration/shots/word-on-zero';
@@ -20,7 +21,6 @@ import { rifles } from '../../records/document-parts';
 import type { LoadProfile } from '../../records/record-types';
 import { correctionsOf, correctionText, dialsBeside } from '../../solution/beside-clicks';
 import { firingContext } from '../../solution/firing-context';
-import { learnedMisses } from '../../solution/learned-miss';
 import { sidedTextOf } from '../../ui/form/sides';
 
 const STEPS = 14;

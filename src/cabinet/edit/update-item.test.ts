@@ -4,9 +4,11 @@ import { COLLECTION_OF_KIND, getPersonalItem, type PersonalItemKind } from '../.
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { catalogReferenceFromDetail } from '../../records/catalog/references';
+import { loads } from '../../records/document-parts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { overruledText } from '../../records/replaced-values';
 import { catalogReply } from '../../records/testing/catalog-replies';
+import { temperatureOfVelocity } from '../../records/velocity-time';
 import { fieldsIn, judgeKnownField } from '../../ui/form/fields';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
 import { baselineOf, editedItem, editForm, withEntry } from './edit-form';
@@ -423,4 +425,17 @@ test('the record of a shot is changed only by correcting its result', () => {
   expect(() => updatePersonalItem(document, target, edit, LATER)).toThrow(
     'This record follows from the result of a shot. Correct that to change any of it.',
   );
+});
+
+test('a temperature is that of the velocity that it was entered beside, and counts again with that', () => {
+  const stored = (document: LocalData, before: LocalData) => loads.edited!(before.loads, document.loads)[0]!;
+  const asEntered = edited('load', { muzzleVelocityTemperatureC: 21 });
+  const applied = (fps: number, { loads: [load] }: LocalData): LocalData => {
+    const changed = { ...asEntered, loads: [{ ...load!, muzzleVelocityFps: fps }] };
+    return { ...changed, loads: [stored(changed, { ...asEntered, loads: [load!] })] };
+  };
+  const toldC = ({ loads: [load] }: LocalData) => temperatureOfVelocity(load!);
+  const measured = applied(2760, asEntered);
+  const again = edited('load', { muzzleVelocityFps: 2760, muzzleVelocityTemperatureC: 21 }, measured);
+  expect([asEntered, measured, applied(2700, measured), again].map(toldC)).toEqual([21, null, 21, 21]);
 });

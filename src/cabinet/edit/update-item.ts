@@ -117,7 +117,13 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
   },
   load: (values, stored, { publishedCharges, rifles }) => {
     const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
-    return { ...asCompared(load, asLoad(stored), publishedCharges, rifles) };
+    const { muzzleVelocityFps, temperatureOfFps = muzzleVelocityFps } = load;
+    const isOfOther = [temperatureOfFps, stored.muzzleVelocityFps].some((fps) => fps !== muzzleVelocityFps);
+    return {
+      ...asCompared(load, asLoad(stored), publishedCharges, rifles),
+      // Here the temperature stands beside the velocity, and whoever saves them means both.
+      ...(isOfOther && { temperatureOfFps: muzzleVelocityFps }),
+    };
   },
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
   reloadBatch: (values, stored, _document, at) => editReloadBatchRow(stored, values, at),

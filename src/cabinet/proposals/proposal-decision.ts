@@ -4,8 +4,9 @@ import type { LocalData, StoredRecord } from '../../document/local-data';
 import { besideLoadDoubt } from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { UNDATED } from '../../reloading/batch/create-batch';
-import { loadedWith } from '../../reloading/batch/loaded-with';
+import { withNewRow } from '../../reloading/batch/stored-batches';
 import { makeId } from '../../shared/ids';
 import type { ServerRequest } from '../../shared/server-request';
 import { numberOrNull, textOf } from '../../shared/stored-values';
@@ -25,7 +26,7 @@ const wordsOf = ({ payload, summary }: ProposalRecord) => ({
   notes: firstGiven(payload.notes, summary),
 });
 
-function reloadBatch(proposal: ProposalRecord, { activeLoadId, loads }: LocalData): StoredRecord {
+function reloadBatch(proposal: ProposalRecord, { activeLoadId }: LocalData): StoredRecord {
   const { payload, imageUri } = proposal;
   const now = nowIso();
   const numbers = numbersIn(payload, PROPOSED_VALUES.reload, () => null);
@@ -33,7 +34,6 @@ function reloadBatch(proposal: ProposalRecord, { activeLoadId, loads }: LocalDat
   return {
     id: makeId('reload'),
     loadId,
-    ...loadedWith(loadId, { loads }),
     loadedAt: firstGiven(payload.loadedAt, payload.date, UNDATED),
     ...wordsOf(proposal),
     ...numbers,
@@ -100,9 +100,7 @@ function changedLoads(proposal: ProposalRecord, document: LocalData): LocalData[
 const APPROVALS: Readonly<
   Record<ProposalKind, (proposal: ProposalRecord, document: LocalData) => Partial<LocalData>>
 > = {
-  reload: (proposal, document) => ({
-    reloadBatches: [reloadBatch(proposal, document), ...document.reloadBatches],
-  }),
+  reload: (proposal, document) => withNewRow(document, reloadBatch(proposal, document) as ReloadBatchRow),
   dope: (proposal, document) => ({
     dopeRecords: [dopeRecord(proposal, document), ...document.dopeRecords],
   }),

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { firedAt } from '../../records/shot-time';
 import { isLeftOpen } from '../shots/before-it-counts';
 import { createShooter } from '../testing/outing';
-import { firedAt, isOfToday, timeOfNextStep } from './ledger-time';
+import { isOfToday, timeOfNextStep } from './ledger-time';
 
 afterEach(() => vi.useRealTimers());
 

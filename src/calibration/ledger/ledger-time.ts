@@ -1,8 +1,7 @@
 import type { LocalData } from '../../document/local-data';
-import { madeAt } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowAfter, nowIso } from '../../shared/times';
-import type { CalibrationLedger, UsedSolutionShotEvent } from './ledger-types';
+import type { CalibrationLedger } from './ledger-types';
 
 const lastTimeIn = remembered(
   ({ rangeDays, shotEvents, dopeObservations, calibrationWorkflowEvents }: CalibrationLedger): string => {
@@ -25,7 +24,7 @@ export const timeOfNextStep = (ledger: CalibrationLedger, now = nowIso()): strin
 
 /** The same behind every word on a zero that this phone knows: what is shot or said after one is never taken for earlier. */
 export const timeOfNextEntry = (
-  { calibration, zeroings }: Pick<LocalData, 'calibration' | 'zeroings'>,
+  { calibration, zeroings }: Pick<LocalData, 'calibration'> & { zeroings: readonly { at: string }[] },
   now = nowIso(),
 ): string =>
   timeOfNextStep(
@@ -39,21 +38,6 @@ export function timeOfEarlierShot({ shotEvents }: CalibrationLedger, day: string
     localDateOnly(new Date(usedAt)) === day ? usedAt : [],
   );
   return nowAfter(ofThatDay.sort().at(-1) ?? '', new Date(`${day}T23:59`).toISOString());
-}
-
-/** The day that a shooter remembers: its `usedAt` may only tell the order. */
-export const firedAt = ({ id, usedAt }: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string =>
-  madeAt({ id, at: usedAt });
-
-const EVER = '9999';
-
-/** When a shot was entered, which may be years after its day. Ids of other makers don't say. */
-export const enteredAt = ({ id }: Pick<UsedSolutionShotEvent, 'id'>): string => madeAt({ id, at: EVER });
-
-/** Whether only the day of a shot is known, because it was recorded on a later one. */
-export function isOnlyDayKnown(shot: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): boolean {
-  const at = enteredAt(shot);
-  return at !== EVER && localDateOnly(new Date(at)) > localDateOnly(new Date(shot.usedAt));
 }
 
 export const isOfToday = (time: string): boolean => localDateOnly(new Date(time)) === localDateOnly();

@@ -1,6 +1,7 @@
 import type { ChronographSession } from '../../records/chronograph-session';
 import { gapText, velocityGap } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr } from '../../shared/stored-values';
@@ -8,7 +9,6 @@ import { dayText, localTimeText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { capitalized, inWords, listed } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
 import type {
   BlindHoldoutEvaluation,
   CalibrationLedger,

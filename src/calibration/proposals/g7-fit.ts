@@ -13,13 +13,8 @@ import type {
 } from '../ledger/ledger-types';
 import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
 import { hitLines, whatWouldHelp } from './fit-help';
+import { CHANCE, mayBeChance, provenInterval } from './g7-proof';
 import { bestBc, type Evaluation, evaluator, sum } from './g7-search';
-import { criticalT } from './student-t';
-
-const CONFIDENCE_LEVEL = 0.95;
-
-/** Whoever enters a hit means to half a click: such results differ from the calculator's by about twice their error. */
-export const CHANCE = 2;
 
 const NO_CHANGE =
   'The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.';
@@ -110,20 +105,14 @@ export function* g7FitSteps(
     throw refusal('The selected distances do not identify G7 strongly enough to create a proposal.');
   }
 
-  const freedom = points.length - 1;
   // Results that scatter more than they claim to widen the interval; good luck never narrows it.
-  const scatter = Math.sqrt(Math.max(1, after.misfit / freedom));
-  const halfWidth = (criticalT(freedom) * scatter) / Math.sqrt(information);
-  const confidenceInterval = {
-    low: fittedBcG7 - halfWidth,
-    high: fittedBcG7 + halfWidth,
-    level: CONFIDENCE_LEVEL,
-  };
-  const isPhysical = confidenceInterval.low >= LOWEST_G7 && confidenceInterval.high <= HIGHEST_G7;
-  if (!isPhysical || !(halfWidth > 0)) {
+  const scatter = Math.sqrt(Math.max(1, after.misfit / (points.length - 1)));
+  const proof = { resultCount: points.length, information, scatter };
+  const confidenceInterval = provenInterval(fittedBcG7, proof);
+  if (!confidenceInterval) {
     throw refusal('The evidence cannot produce a finite physical 95% confidence interval for G7.');
   }
-  if (Math.abs(fittedBcG7 - baseBcG7) < (CHANCE * scatter) / Math.sqrt(information)) {
+  if (mayBeChance(fittedBcG7 - baseBcG7, proof)) {
     throw scatter > CHANCE
       ? refusal('These results contradict each other, and no other G7 explains them better than chance.')
       : new Error(NO_CHANGE);
@@ -166,7 +155,7 @@ export function* g7FitSteps(
         maxAbsSensitivityMoaPerBc: greatestSensitivity,
         searchLowerBcG7: lower,
         searchUpperBcG7: upper,
-        confidenceLevel: CONFIDENCE_LEVEL,
+        confidenceLevel: confidenceInterval.level,
       },
     },
     'Bounded multi-distance G7 fit',

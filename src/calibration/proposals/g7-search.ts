@@ -43,7 +43,7 @@ export function evaluator(points: readonly FitPoint[], lower: number, upper: num
 }
 
 /** Every solution digests its whole load, which would take longer than the flight. */
-function flown({ id, rifleId, bulletWeightGrains, muzzleVelocityFps }: LoadProfile, bcG7: number) {
+export function flown({ id, rifleId, bulletWeightGrains, muzzleVelocityFps }: LoadProfile, bcG7: number) {
   return { id, rifleId, bulletWeightGrains, muzzleVelocityFps, bcG7 } as LoadProfile;
 }
 

@@ -1,12 +1,12 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
 import { profileEventsOf } from '../ledger/profile-versions';
 import { calibratedBcG7 } from '../profiles/calibrated-values';
 import { missText } from '../shots/shot-texts';
-import { zeroedAt, zeroOfLoad } from '../shots/zero-of-load';
+import { missAtZeroOf, zeroedAt, zeroOfLoad } from '../shots/zero-of-load';
 import { changesOfRevert } from './decision-questions';
 
 interface MissAfterFit extends Question {
@@ -22,14 +22,9 @@ export function missAfterFit(before: LocalData, after: LocalData, shotEventId: s
   if (!shot) return null;
   const { calculation } = shot.snapshot;
   const day = dayText(firedAt(shot));
-  const [was, is] = [before, after].map((document) => zeroOfLoad(document, calculation));
-  if (
-    is?.state !== 'misses' ||
-    is.result.shot.id !== shotEventId ||
-    is.result.missingClicks.elevation === 0
-  ) {
-    return null;
-  }
+  const was = zeroOfLoad(before, calculation);
+  const miss = missAtZeroOf(after, calculation);
+  if (miss?.shot.id !== shotEventId || miss.missingClicks.elevation === 0) return null;
   const hasHitToday = was?.state === 'hits' && was.saidBy !== undefined && dayText(was.since) === day;
   if (was?.state === 'misses' || hasHitToday) return null;
 
@@ -44,7 +39,7 @@ export function missAfterFit(before: LocalData, after: LocalData, shotEventId: s
   return {
     proposalId: proposal.id,
     title: 'Was the scope off all day?',
-    message: `${missText(is.result, true)} The calibration of that day counts on a hit there.
+    message: `${missText(miss, true)} The calibration of that day counts on a hit there.
 
 If the scope was off already, the calibration has made up for it, and its clicks are wrong at other distances. End it, zero the scope, and shoot another Range Day. ${changesOfRevert(after, proposal)}
 

@@ -143,15 +143,6 @@ export const orderQuestion = (rows: readonly RangeDayPlanRow[], inOrder: readonl
   confirm: 'KEEP MINE',
 });
 
-/** What would make a plan better that can already be started. */
-export function draftAdvice(validation: RangeDayDraftValidation): string | null {
-  if (!validation.valid || !validation.calibrationPlan) return null;
-  const fitRows = validation.rows.filter(({ evidenceRole }) => evidenceRole === 'calibration_fit');
-  return fitRows.length === 2
-    ? 'Two fit distances leave the new G7 very uncertain. Add a third one, farther out, if your range allows it.'
-    : null;
-}
-
 /** Everything that still keeps the draft from being started, or the rows that it plans. */
 export function validateRangeDayDraft(draft: readonly RangeDayDraftRow[]): RangeDayDraftValidation {
   if (draft.length === 0) return { valid: false, issues: ['Add at least one Range Day row.'] };

@@ -96,7 +96,9 @@ test('a plan is mended until it can start, and leads to its first distance', () 
   const { core, lastDialog, answer } = openPage();
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
   screen.getByText('READY: FIT rows and a separate blind holdout will be frozen.');
-  screen.getByText(/^Two fit distances leave the new G7 very uncertain/);
+  screen.getByText(
+    /^With ordinary groups, this day finds a better G7 only if yours is at least 15 % too high/,
+  );
   press('Remove row 3');
   screen.getByText('• Calculator calibration needs a separate BLIND HOLDOUT row.');
   expect(isDisabled('START + FREEZE RANGE DAY')).toBe(true);

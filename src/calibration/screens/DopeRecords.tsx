@@ -10,6 +10,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { ChoosePair } from '../../records/screens/ChoosePair';
 import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
+import { firedAtText } from '../../records/shot-time';
 import { distanceFirst } from '../../shared/units';
 import { TargetPhotoWorkflow } from '../../targets/photos/screens/TargetPhotoWorkflow';
 import { createTargets } from '../../targets/targets';
@@ -27,7 +28,7 @@ import { dopeRecordCard, whyNotCounting } from '../shots/dope-record-texts';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { shotOfRecord } from '../shots/save-result';
-import { dopeHistory, firedAtText, resultCard } from '../shots/shot-texts';
+import { dopeHistory, resultCard } from '../shots/shot-texts';
 import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
@@ -199,7 +200,11 @@ const History = memo(function History({
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
         <CardList
           cardOf={(entry, settings, rifle) =>
-            resultCard(entry, settings, rifle, document.components, knownZeroings(document))
+            resultCard(entry, settings, rifle, {
+              load: outing.load,
+              components: document.components,
+              zeroings: knownZeroings(document),
+            })
           }
           items={results}
           rifle={outing.rifle}

@@ -200,7 +200,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {(shots.length > 1 || !shot) && (
           <UsedSolutionChoice chosen={shot} onChoose={result.choose} shots={shots} />
         )}
-        {shot && <TextCard {...shotCard(shot, settings)} style={recordStyles.partSummary} />}
+        {shot && <FiredShot shot={shot} />}
         {waiting && (
           <>
             <Text style={textStyles.cardBody}>{waitingText(waiting.shot, settings)}</Text>
@@ -220,6 +220,17 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
       </ResultSection>
     </Form>
   );
+}
+
+function FiredShot({ shot }: { shot: UsedSolutionShotEvent }) {
+  const { rifles, loads, components, settings } = useDocument((document) => document);
+  const { rifle, load } = shot.snapshot;
+  const now = {
+    rifle: rifles.find(({ id }) => id === rifle.id),
+    load: loads.find(({ id }) => id === load.id),
+    components,
+  };
+  return <TextCard {...shotCard(shot, settings, now)} style={recordStyles.partSummary} />;
 }
 
 function Block({ addLabel, note, quiet, lines }: EntryBlock) {

@@ -9,7 +9,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import { calibratedPair } from '../profiles/calibrated-values';
-import { createPlanDoubts } from '../proposals/plan-doubts';
+import { createPlanOutlook } from '../proposals/plan-outlook';
 import type { Outing } from '../range-day/start';
 import { zeroText } from '../shots/zero-texts';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
@@ -41,9 +41,9 @@ export const RangeDayPlan = memo(function RangeDayPlan({
   const [isOpen, toggle] = useFold(isDue);
   const { rifle, load } = outing;
   const { calibration, environment } = document;
-  const doubtsOf = useMemo(() => {
+  const outlookOf = useMemo(() => {
     const pair = calibratedPair(calibration, rifle, load);
-    return createPlanDoubts(pair.rifle, pair.load, environment);
+    return createPlanOutlook(pair.rifle, pair.load, environment);
   }, [calibration, rifle, load, environment]);
   const zero = zeroText(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
   return (
@@ -63,7 +63,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
       )}
       <RangeDayPlannerView
         defaultDistanceM={environment.targetDistanceM}
-        doubtsOf={doubtsOf}
+        outlookOf={outlookOf}
         onStart={(rows, then) =>
           startPlannedRangeDay(rows, outing, () => {
             then();

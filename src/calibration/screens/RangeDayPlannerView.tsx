@@ -14,9 +14,9 @@ import { readingNote, readPlainNumber } from '../../ui/form/typed-number';
 import { unitNote } from '../../ui/form/typed-unit';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
+import type { PlanOutlook } from '../proposals/plan-outlook';
 import {
   defaultDraftRow,
-  draftAdvice,
   draftStatus,
   keptRangeDayDraft,
   lockedRowWarning,
@@ -38,8 +38,8 @@ interface RangeDayPlannerViewProps {
   /** The paper that the targets will be printed on. */
   paperSize: TargetPaperSize;
   disabled?: boolean;
-  /** Why a day with these rows would hardly lead to a calibration. */
-  doubtsOf?: (rows: readonly RangeDayPlanRow[]) => readonly string[];
+  /** What a day with these rows can find out, and what it can't. */
+  outlookOf?: (rows: readonly RangeDayPlanRow[]) => PlanOutlook;
   /** `then` follows once the day has started. */
   onStart: (rows: readonly RangeDayPlanRow[], then: () => void) => void;
 }
@@ -48,7 +48,7 @@ const FORM = 'range-day-plan';
 
 /** Plans any distances in any order; nothing counts before the start. */
 export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
-  const { defaultDistanceM, settings, paperSize, disabled = false, doubtsOf, onStart } = props;
+  const { defaultDistanceM, settings, paperSize, disabled = false, outlookOf, onStart } = props;
   const { distanceUnit } = settings;
   const unsavedForms = useSubject(createUnsavedForms);
   const nextRow = () => defaultDraftRow(defaultDistanceM, distanceUnit);
@@ -60,9 +60,8 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
   }
   const validation = validateRangeDayDraft(draft);
   const locked = lockedRowWarning(validation);
-  const doubts = (validation.valid && doubtsOf?.(validation.rows)) || [];
+  const { doubts = [], finds = '' } = (validation.valid && outlookOf?.(validation.rows)) || {};
   const warnings = [...(locked ? [locked] : []), ...doubts];
-  const advice = draftAdvice(validation);
   return (
     <View style={own.planner} testID="range-day-planner">
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -105,7 +104,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
           ))}
         </View>
       )}
-      {advice && doubts.length === 0 && <Text style={textStyles.cardBody}>{advice}</Text>}
+      {finds !== '' && <Text style={textStyles.cardBody}>{finds}</Text>}
       <Button
         disabled={disabled || !validation.valid}
         label="START + FREEZE RANGE DAY"

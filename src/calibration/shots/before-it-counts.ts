@@ -10,15 +10,16 @@ import type { Condition } from '../../ballistics/firing-solution-inputs';
 import { howToZero } from '../../ballistics/missing-at-zero';
 import type { Notice, Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { inWords } from '../../shared/words';
-import { firedAt, isOfToday } from '../ledger/ledger-time';
+import { isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
-import { conditionsText, missText } from './shot-texts';
+import { conditionsText } from './shot-texts';
 import type { ZeroedPair } from './sighting';
 import { zeroOfLoad } from './zero-of-load';
-import { loadNameIn } from './zero-texts';
+import { loadNameIn, missAtZeroText } from './zero-texts';
 
 /** Whether nothing has happened on a Range Day today: it may have been forgotten, and catches what is shot now. */
 export const isLeftOpen = (ledger: CalibrationLedger, { events, rows }: CalibrationRangeDay): boolean =>
@@ -78,6 +79,6 @@ export function missBeforeFit(document: LocalData, pair: ZeroedPair): Notice | n
   if (zero?.state !== 'misses' || zero.result.missingClicks.elevation === 0) return null;
   return {
     title: `${loadNameIn(document, pair)} misses at the zero`,
-    message: `${howToZero(zero.result.missingClicks)}\n\n${missText(zero.result, true)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.`,
+    message: `${howToZero(zero.result.missingClicks)}\n\n${missAtZeroText(zero.result)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.`,
   };
 }

@@ -72,7 +72,7 @@ test('clicks from before the scope was zeroed, or off, say so wherever they are 
     return [
       dopeRecordCard(dopeRecord!, { ...data, rifles, zeroings }, now).lines[0],
       recordFacts(dopeRecord!, { ...data, rifles, zeroings }).at(-1),
-      resultCard(result!, document.settings, now, [], zeroings).lines.find((line) => /^Observed/.test(line)),
+      resultCard(result!, document.settings, now, { zeroings }).lines.find((line) => /^Observed/.test(line)),
     ];
   };
   const all = (ending: RegExp) => [1, 2, 3].map(() => expect.stringMatching(ending));

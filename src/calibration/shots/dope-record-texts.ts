@@ -2,6 +2,7 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
@@ -16,7 +17,6 @@ import {
 } from '../../shared/units';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { formerClickText, formerZeroText, zeroOfShot } from './former-setup';

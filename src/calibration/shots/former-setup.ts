@@ -1,21 +1,28 @@
 import { barrelOf, isOtherPart, isSameBarrel } from '../../records/barrel';
+import { otherRoundText } from '../../records/former-recipes';
 import { hasSameScope, mountedOn } from '../../records/mounted';
-import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
+import { isOnlyDayKnown } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { dayText } from '../../shared/times';
 import { listed } from '../../shared/words';
-import { isOnlyDayKnown } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { isSaidSince, type KnownZeroing, scalesSet } from './zeroing';
 
 type Fired = Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>;
 
-/** " with scope Longview and barrel Karoo 26": what isn't on the rifle any more that fired a shot; empty where all is. */
+/** What a shot is told beside. */
+export interface SetupNow {
+  rifle: RifleProfile;
+  load?: LoadProfile;
+  components?: readonly ComponentRecord[];
+}
+
+/** " with scope Longview, barrel Karoo 26 and 41 gr Veld 5": what a shot was fired with, where that is another one by now; or empty. */
 export function formerSetupText(
-  { snapshot: { rifle } }: Fired,
-  now: RifleProfile,
-  components: readonly ComponentRecord[],
+  { snapshot: { rifle, load } }: Fired,
+  { rifle: now, load: loadNow = load, components = [] }: SetupNow,
 ): string {
   const [before, barrel] = [barrelOf(rifle), barrelOf(now)];
   const name = isOtherPart(before, barrel) && components.find(({ id }) => id === before.part)?.name;
@@ -26,6 +33,7 @@ export function formerSetupText(
       : name
         ? `barrel ${name}`
         : `a former ${before.barrelLengthMm} mm barrel`,
+    otherRoundText(load, loadNow) || [],
   ].flat();
   return former.length > 0 ? ` with ${listed(former)}` : '';
 }
@@ -64,6 +72,9 @@ export function formerZeroText(
     return `, from the ${roundTo(zeroDistanceM, 1)} m zero of that day`;
   }
   const set = scalesSet(zeroings, now);
+  if (set?.isPutOn && at && set.at > at) {
+    return `, before the scope was put on another rifle on ${dayText(set.at)}`;
+  }
   // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
   const isZeroedSince = !!set?.loadId && (shot ? isSaidSince(set, shot) : at !== '' && set.at > at);
   if (isZeroedSince) {

@@ -1,11 +1,11 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
 import { missText } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
-import { zeroOfLoad } from './zero-of-load';
+import { missAtZeroOf, zeroOfLoad } from './zero-of-load';
 
 interface OverturnedZero extends Question {
   /** The document where the zero stays confirmed. */
@@ -24,14 +24,15 @@ export function overturnedZero(
   const shot = findShot(after.calibration, shotEventId);
   if (!shot) return null;
   const { calculation } = shot.snapshot;
-  const [was, is] = [before, after].map((document) => zeroOfLoad(document, calculation));
-  if (was?.state !== 'hits' || is?.state !== 'misses') return null;
+  const was = zeroOfLoad(before, calculation);
+  const miss = missAtZeroOf(after, calculation);
+  if (was?.state !== 'hits' || !miss) return null;
   const { since, saidBy } = was;
   const confirmed = dayText(since);
   if (confirmed === dayText(firedAt(shot))) return null;
   return {
     title: 'Was it fired before the zero was confirmed?',
-    message: `${missText(is.result, true)} By that, the load misses at the zero, which was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of it.`,
+    message: `${missText(miss, true)} By that, the load misses at the zero, which was confirmed on ${confirmed}. A shot that was fired before that, and is only entered now, says nothing of it.`,
     confirm: 'BEFORE THAT',
     cancel: 'SINCE THEN',
     isCancelFirst: true,

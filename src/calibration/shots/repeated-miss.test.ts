@@ -183,8 +183,8 @@ test('far beyond the miss, only its side is sure, and near the zero it is none',
 
 test.each([
   [[800], 900, false],
-  // What was seen here counts, whatever hits elsewhere.
-  [[600], 800, true],
+  // It would have missed there as well.
+  [[600], 800, false],
   // So near, that load hits in any case.
   [[200], 800, true],
 ])('after later hits at %j m, the miss at 800 m is told at %d m: %s', (hitsM, distanceM, isTold) => {

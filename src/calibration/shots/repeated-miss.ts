@@ -40,8 +40,10 @@ export function repeatedMiss(
   zeroThen: (shot: UsedSolutionShotEvent) => string | null = () => null,
 ): RepeatedMiss | null {
   const results: ReadResult[] = [];
+  let ofOtherZero: ReadResult | undefined;
   for (const result of resultsFor(ledger, solution, load, '')) {
-    const isOfNow = result.shot.usedAt > zeroedAt && hasSameZero(result.shot, solution);
+    const isTurnedSince = result.shot.usedAt <= zeroedAt;
+    const isOfNow = !isTurnedSince && hasSameZero(result.shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
     const isOvertaken = results.some(
@@ -50,11 +52,19 @@ export function repeatedMiss(
         isNearlyAt(result.shot.target.distanceM, later.shot.target.distanceM),
     );
     if (isOvertaken) continue;
-    const readings = isOfNow || formerZero !== null ? readingsOf(solution, result) : null;
-    if (readings) results.push({ ...result, readings, formerZero });
+    const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
+    const isTelling = isOfNow || formerZero !== null;
+    // Another zero distance alone doesn't say that the scope was turned.
+    const isFact: boolean = !isTelling && !isTurnedSince && isHere && !ofOtherZero;
+    const readings = isTelling || isFact ? readingsOf(solution, result) : null;
+    if (!readings) continue;
+    const read = { ...result, readings, formerZero };
+    if (isFact) ofOtherZero = read;
+    else results.push(read);
     if (results.length === MOST_RESULTS) break;
   }
-  return results.length > 0 ? missHere(solution, results, isZeroSure) : null;
+  const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
+  return miss ?? (ofOtherZero ? missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero)) : null);
 }
 
 /** The latest result comes first. */
@@ -71,9 +81,16 @@ function missHere(
   const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
   const here = telling.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   const result = here ?? mostTelling([...telling, ...ofFormer], solution);
-  const missedRads = here
-    ? here.readings.map(({ missedRad }) => missedRad)
-    : reckoned.flatMap((each) => each.missedRads);
+  return missOf(solution, result, here ? missedRadsOf(here) : reckoned.flatMap((each) => each.missedRads));
+}
+
+const missedRadsOf = ({ readings }: ReadResult): number[] => readings.map(({ missedRad }) => missedRad);
+
+function missOf(
+  solution: BallisticSolution,
+  result: ReadResult,
+  missedRads: readonly number[],
+): RepeatedMiss | null {
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
   const fromZero =
     result.formerZero !== null
@@ -83,6 +100,7 @@ function missHere(
     turret: 'elevation',
     dialledRad: dialledRad(solution),
     missingRads: missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero),
+    isOfFlight: result.formerZero !== null,
   });
 }
 

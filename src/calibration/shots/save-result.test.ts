@@ -105,25 +105,6 @@ describe('entering a result', () => {
     expect(withSavedResult(edited, correct(entries, again))).toMatchObject(list);
   });
 
-  test.each([
-    [
-      { impactVertical: '+19.4' },
-      /Your next clicks are calculated as before: only a Range Day learns from results\.$/,
-    ],
-    [{ impactVertical: '+1' }, /would have centred it\.$/],
-    [{ inspectionState: 'not_inspected' }, /NOT INSPECTED\.$/i],
-  ] as const)('%j says whether other clicks are to be expected', (entries, end) => {
-    expect(taken(save(entries)).notice?.message).toMatch(end);
-  });
-
-  test('a RECORD ONLY shot of a Range Day is not told that only a Range Day learns', () => {
-    const outing = createShooter();
-    outing.startDay({ 400: 'record_only' });
-    expect(outing.enterResult(outing.fire(400), { impactVertical: '+19.4' }).notice?.message).toMatch(
-      /calculated as before: this row is RECORD ONLY\.$/,
-    );
-  });
-
   test('a slip that a candidate rests on is corrected, and the candidate says so', () => {
     const fitting = createShooter();
     fitting.startDay();

@@ -1,12 +1,13 @@
 import type { Attempt } from '../../core/steps';
 import { lifecycleOf, withLifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
+import { firedAt } from '../../records/shot-time';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly } from '../../shared/times';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
-import { firedAt, timeOfNextEntry } from '../ledger/ledger-time';
+import { timeOfNextEntry } from '../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults } from '../ledger/shot-results';
 import { attempt, type LedgerStep } from '../ledger/step';

@@ -47,7 +47,7 @@ test.each([
   ['nothing', (document: LocalData) => document, /^$/],
   ['a shot farther away', shotAgain(300), /^$/],
   ['the scope was zeroed', zeroed(true), /^Done: the scope was zeroed since/],
-  ['its scope was zeroed on another rifle', zeroedElsewhere, /zeroed on another rifle since/],
+  ['its scope was zeroed on another rifle', zeroedElsewhere, /on another rifle since/],
   ['the load was confirmed', zeroed(false), /^Done: this load hits/],
   ['another shot at the zero', shotAgain(100), /go by that result/],
   ['another zero distance', withRifle({ zeroDistanceM: 200 }), /zero was changed since/],

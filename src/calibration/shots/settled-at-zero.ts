@@ -18,7 +18,7 @@ export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): st
     return `The scope may have been turned since: shoot ${calculation.inputs.zeroDistanceM} m again before you dial this.`;
   }
   if (word && word.rifleId !== rifle.id) {
-    return 'The scope was zeroed on another rifle since: this correction is none to dial.';
+    return 'The scope was on another rifle since: this correction is none to dial.';
   }
   if (word && isSaidByWrong(calibration, word)) return zeroAgain(word.zeroDistanceM);
   if (word)

@@ -3,13 +3,14 @@ import { clickRadians } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
 import { createDefaultData } from '../../document/defaults';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import { firedAtText } from '../../records/shot-time';
 import { sidedTextOf } from '../../ui/form/sides';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import type { ResultEntries } from './result-entries';
 import { saveShotResult } from './save-result';
-import { dialOnTurret, dopeHistory, firedAtText, resultCard, shotLabels } from './shot-texts';
+import { dialOnTurret, dopeHistory, resultCard, shotLabels } from './shot-texts';
 import { resultsAtZero } from './zero-results';
 
 const { settings } = createDefaultData();
@@ -37,7 +38,7 @@ test('the history tells the results of one pair, the newest first', () => {
   ]);
   expect(measured?.quiet?.join()).toContain(near.snapshotFingerprint);
   expect(unseen).toMatchObject({ title: '400 m · NOT INSPECTED' });
-  expect(unseen?.lines[0]).toBe('RECORD ONLY · HIGH confidence · no shots');
+  expect(unseen?.lines[0]).toBe('RECORD ONLY · HIGH confidence');
   expect(unseen?.lines.at(-1)).toBe('Too dark');
   expect(dopeHistory(shooter.ledger, rifle.id, 'another load')).toEqual([]);
 });
@@ -117,7 +118,9 @@ test('a result says what it was shot with, where that is no longer on the rifle,
     [300, true],
   ]);
   const told = (rifle: RifleProfile) =>
-    resultCard(history[0]!, settings, rifle, [{ id: 'first', name: 'Karoo 26' } as ComponentRecord]).lines;
+    resultCard(history[0]!, settings, rifle, {
+      components: [{ id: 'first', name: 'Karoo 26' } as ComponentRecord],
+    }).lines;
   expect(told(shooter.rifle)).toContain(`Fired ${firedAtText(late)}`);
   const now = told({ ...shooter.rifle, ...inMil, scope: 'Hawk', ...barrel('second') });
   expect(now).toContain(`Fired ${firedAtText(late)} with scope Longview and barrel Karoo 26`);

@@ -3,17 +3,17 @@ import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import type { RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
+import { firedAt, firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
-import { dayText, localTimeText, nowMs } from '../../shared/times';
+import { dayText, localTimeText } from '../../shared/times';
 import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords, listed, spaced } from '../../shared/words';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt, isOnlyDayKnown } from '../ledger/ledger-time';
 import type {
   AxisCorrection,
   CalibrationLedger,
@@ -22,7 +22,7 @@ import type {
   UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { formerClickText, formerSetupText, formerZeroText, zeroOfShot } from './former-setup';
+import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
 import type { RepeatedMiss } from './told-miss';
 import type { Zeroing } from './zeroing';
 
@@ -44,14 +44,6 @@ const distanceOf = ({ target, snapshot }: UsedSolutionShotEvent, settings: Docum
 
 const pairName = ({ snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>) =>
   `${snapshot.rifle.name} / ${snapshot.load.name}`;
-
-/** When it was recorded, in the words of the phone's own language. */
-export function firedAtText(shot: Pick<UsedSolutionShotEvent, 'id' | 'usedAt'>): string {
-  const time = new Date(firedAt(shot));
-  const year = time.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
-  const clock = isOnlyDayKnown(shot) ? {} : ({ hour: '2-digit', minute: '2-digit' } as const);
-  return time.toLocaleString([], { year, day: 'numeric', month: 'short', ...clock }).toUpperCase();
-}
 
 /** Shots among others that wait for their results. Those of one minute are told apart by their dials and wind. */
 export function shotLabels(shots: readonly UsedSolutionShotEvent[], settings: DocumentSettings): string[] {
@@ -147,7 +139,12 @@ const centringRad = (
   ];
 
 /** What was fired, before its result is entered. */
-export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings): ListCard {
+export function shotCard(
+  shot: UsedSolutionShotEvent,
+  settings: DocumentSettings,
+  { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
+): ListCard {
+  const former = formerSetupText(shot, { rifle, ...now });
   const { id, snapshot, actualInitialDial: dial } = shot;
   const isWeatherKnown = !(isOnlyDayKnown(shot) && snapshot.unmeasured?.examples.length);
   const weather = [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · ');
@@ -156,6 +153,7 @@ export function shotCard(shot: UsedSolutionShotEvent, settings: DocumentSettings
     title: `${distanceOf(shot, settings)} · ${pairName(shot)}`,
     lines: [
       `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
+      ...(former ? [`Shot${former}`] : []),
       isWeatherKnown ? withChosenUnits(weather, settings) : 'The weather of that day is not known.',
     ],
     quiet: [
@@ -204,22 +202,10 @@ export function resultReadback(
       ? `, hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
       : '';
   const fired = `${pairName(shot)}, ${firedAtText(shot)}, fired with ${dialText(elevationClicks, windClicks)} clicks${hit}`;
-  const isRecordOnly = shot.evidenceRole === 'record_only';
-  const use = isRecordOnly ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
+  const use = shot.evidenceRole === 'record_only' ? '' : ` It counts as ${inWords(shot.evidenceRole)}.`;
   if (isTurretTest) return `${fired}.${use}\n\n${NO_ZERO_FROM_TRACKING}\n\n${HOW_IT_TRACKS}`;
-  const { elevation, wind } = observedCorrection ?? {};
-  const isOff = [elevation && elevation.clicks - elevationClicks, wind && wind.clicks - windClicks].some(
-    (missed = 0) => Math.abs(missed) >= 0.5,
-  );
-  // Whoever saw it hit elsewhere expects other clicks the next time.
-  const learning = shot.rangeDayRowId
-    ? ': this row is RECORD ONLY'
-    : ': only a Range Day learns from results';
-  const next = isOff
-    ? ` Your next clicks are calculated as before${isRecordOnly ? learning : ' until you press APPLY'}.`
-    : '';
   const isHitTold = isCorrectionTold && hit !== '';
-  return `${fired}${isHitTold ? '' : `: ${result}`}.${use}${next}`;
+  return `${fired}${isHitTold ? '' : `: ${result}`}.${use}`;
 }
 
 /** What the turrets read, as far as it is told: the second one only where it was turned. */
@@ -232,12 +218,21 @@ const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: 
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
   const { centre } = result.observation.group;
-  const { elevation, wind } = result.observation.observedCorrection ?? {};
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
-  const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, elevation?.clicks, wind?.clicks)];
-  const seen = fired === right ? 'was right' : `missed, ${right} was right`;
-  // “0 hit” would tell of shots, and that none did.
-  return `${fired === '0' ? '0 clicks' : fired} ${hit ? `hit ${hit.toLowerCase().replace(' / ', ' and ')}` : seen}`;
+  return hit
+    ? `${inClicks(firedDial(result, isOfBoth))} hit ${hit.toLowerCase().replace(' / ', ' and ')}`
+    : rightText(result, isOfBoth);
+}
+
+/** “0 hit” would tell of shots, and that none did. */
+const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
+
+/** "32 UP missed, 28 UP was right" */
+function rightText(result: ShotResult, isOfBoth: boolean): string {
+  const { elevation, wind } = result.observation.observedCorrection ?? {};
+  const rightClicks = [elevation, wind].map((axis) => Math.round(axis?.clicks ?? 0));
+  const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, ...rightClicks)];
+  return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
 }
 
 const onItsDay = ({ shot }: ShotResult, told: string): string =>
@@ -264,6 +259,10 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   const needed = misses.map(neededText).filter(Boolean);
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
+  if (miss.isOfOtherZero) {
+    const { zeroDistanceM } = miss.shot.snapshot.calculation.inputs;
+    return `${onItsDay(miss, rightText(miss, isOfBoth))} That counted from the ${zeroDistanceM} m zero: shoot a group here to see what is right now.`;
+  }
   return [
     wasCentred(miss, isOfBoth)
       ? onItsDay(miss, `${firedDial(miss, isOfBoth)} was right`)
@@ -347,19 +346,19 @@ const centreText = (
 
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
 function otherResultText(
-  { group: { shotCount, centre } }: DopeObservation,
+  { group: { shotCount, centre }, rawEvidence }: DopeObservation,
   settings: DocumentSettings,
 ): string {
-  const place = centre ? `, ${centreText(centre, settings)}` : '';
-  return `Two phones finished this result. The other one says ${shotCount ?? 'no'} shots${place}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
+  const told = [shotCount !== null && counted(shotCount, 'shot'), centre && centreText(centre, settings)];
+  const says = told.filter(Boolean).join(', ') || spaced(rawEvidence.method);
+  return `Two phones finished this result. The other one says ${says}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
 }
 
 export function resultCard(
   { shot, observation, isCorrected, other, isPutAway, isTurretTest }: HistoryEntry,
   settings: DocumentSettings,
   rifle: RifleProfile,
-  components: readonly ComponentRecord[] = [],
-  zeroings: readonly Zeroing[] = [],
+  { zeroings = [], ...now }: Omit<SetupNow, 'rifle'> & { zeroings?: readonly Zeroing[] } = {},
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
@@ -375,10 +374,15 @@ export function resultCard(
   const { actualInitialDial: dial } = shot;
   const click = clickText(dial.clickUnit, markedClick(dial));
   const lines = [
-    `${inWords(evidenceRole)} · ${inWords(confidence.level)} confidence · ${group.shotCount === null ? 'no shots' : counted(group.shotCount, 'shot')}`,
+    [
+      inWords(evidenceRole),
+      `${inWords(confidence.level)} confidence`,
+      // Nobody has to count them.
+      ...(group.shotCount === null ? [] : [counted(group.shotCount, 'shot')]),
+    ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
-    `Fired ${firedAtText(shot)}${formerSetupText(shot, rifle, components)}`,
+    `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now })}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,

@@ -1,20 +1,18 @@
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { mountedOn, scopePartOf } from '../../records/mounted';
+import type { RifleProfile } from '../../records/record-types';
 import { sightOf } from '../../records/sight';
 import { rememberedFor } from '../../shared/remembered';
-import { compareText } from '../../shared/text-order';
 import { flightLedger } from './flight-ledger';
 import { isSameRound, roundOf } from './same-round';
 import { isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
-import { type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
+import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
 
 export type Zeroed = Pick<
   LocalData,
   'zeroings' | 'rifles' | 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'
 >;
-
-const byTime = (one: Zeroing, other: Zeroing) => compareText(one.at, other.at);
 
 /**
  * When scopes were zeroed by their owner's word, and when shots speak for it. What was shot before either may count from another
@@ -24,7 +22,7 @@ export const knownZeroings = rememberedFor(
   ['zeroings', 'rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
   (document: Zeroed): readonly KnownZeroing[] => {
     const told = toldZeroings(document);
-    const shown = shownZeroings(resultsAtZero(flightLedger(document)), told);
+    const shown = shownZeroings(resultsAtZero(flightLedger(document)), told, document.rifles);
     return shown.length > 0 ? [...told, ...shown].sort(byTime) : told;
   },
 );
@@ -39,7 +37,12 @@ interface SinceTurned {
  * A load that missed at the zero and hits there by the same clicks speaks for a scope that was turned in between; so does a hit
  * on another rifle than the one that the scope was zeroed on.
  */
-function shownZeroings(results: readonly ZeroResult[], told: readonly Zeroing[]): KnownZeroing[] {
+function shownZeroings(
+  results: readonly ZeroResult[],
+  told: readonly Zeroing[],
+  rifles: readonly RifleProfile[],
+): KnownZeroing[] {
+  const ownScopes = new Map(rifles.map(({ id, ownScope }) => [id, ownScope]));
   const scopes = new Map<string, SinceTurned>();
   const turned = (scope: string): SinceTurned => {
     const since = { hittingRifles: new Set<string>(), missed: new Map<string, ZeroResult>() };
@@ -55,7 +58,9 @@ function shownZeroings(results: readonly ZeroResult[], told: readonly Zeroing[])
   const words = [...told].sort(byTime);
   return results.flatMap((result) => {
     const { usedAt, snapshot } = result.shot;
-    const { rifle, load } = snapshot;
+    const { load } = snapshot;
+    // Its owner may have said since that this scope is no other rifle's.
+    const rifle = { ...snapshot.rifle, ownScope: ownScopes.get(snapshot.rifle.id) };
     while (words[0] && words[0].at < usedAt) hear(words.shift()!);
     const scope = scopePartOf(rifle) ?? rifle.id;
     const since = scopes.get(scope) ?? turned(scope);
@@ -68,8 +73,8 @@ function shownZeroings(results: readonly ZeroResult[], told: readonly Zeroing[])
       hittingRifles.add(rifle.id);
       misses.delete(load.id);
     } else misses.set(load.id, result);
-    if (isMended) return zeroingOf(result, missed, knownUntil(results, missed));
-    return isOnOther ? zeroingOf(result) : [];
+    if (isMended) return zeroingOf(result, rifle, missed, knownUntil(results, missed));
+    return isOnOther ? zeroingOf(result, rifle) : [];
   });
 }
 
@@ -90,9 +95,14 @@ function isMissMended({ missingClicks: before }: ZeroResult, { missingClicks: no
 const knownUntil = (results: readonly ZeroResult[], last: ZeroResult): string[] =>
   results.flatMap(({ shot }) => (shot.usedAt <= last.shot.usedAt ? shot.id : []));
 
-function zeroingOf(result: ZeroResult, missed?: ZeroResult, knownShots?: readonly string[]): KnownZeroing {
+function zeroingOf(
+  result: ZeroResult,
+  rifle: RifleProfile,
+  missed?: ZeroResult,
+  knownShots?: readonly string[],
+): KnownZeroing {
   const { usedAt, snapshot } = result.shot;
-  const { rifle, load, calculation } = snapshot;
+  const { load, calculation } = snapshot;
   return {
     zeroDistanceM: calculation.inputs.zeroDistanceM,
     ...sightOf(calculation.inputs),

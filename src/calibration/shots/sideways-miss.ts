@@ -5,19 +5,23 @@ import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { METRES_PER_FOOT } from '../../shared/units';
-import type { CalibrationLedger } from '../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { hasSameZero, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
-/** The last result at about this distance that went beside by more than its wind can have done. */
+/**
+ * The last result at about this distance that went beside by more than its wind can have done. `addedClicks`: what is dialled
+ * beyond the solution, to the right.
+ */
 export function sidewaysMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
   zeroedAt = '',
+  addedClicks = 0,
+  tellsOfFlight: (shot: UsedSolutionShotEvent) => boolean = () => false,
 ): RepeatedMiss | null {
   for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
-    if (!hasSameZero(result.shot, solution)) continue;
     const { target, snapshot } = result.shot;
     const missedRad = missedSidewaysRad(result);
     if (missedRad === null || !isNearlyAt(target.distanceM, solution.distanceM)) continue;
@@ -25,11 +29,13 @@ export function sidewaysMiss(
     const isHit = Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
     // What the wind may have done says nothing for or against an earlier result.
     if (!isHit && Math.abs(missedRad) <= mostOfWind(result)) continue;
-    const dialledRad = dialledWithDrift(solution, twistDirection);
+    const dialledRad =
+      dialledWithDrift(solution, twistDirection) + addedClicks * clickRadians(solution.inputs);
     return toldMiss(result, solution, {
       turret: 'wind',
       dialledRad,
       missingRads: [askedRad(solution, twistDirection) + missedRad - dialledRad],
+      isOfFlight: tellsOfFlight(result.shot),
     });
   }
   return null;

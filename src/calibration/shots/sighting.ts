@@ -27,7 +27,7 @@ export const isSameSighting = (one: Partial<Sighting>, other: Partial<Sighting>)
   isSameZeroDistance(one, other) && hasSameSight(one, other) && isSameMounted(one, other);
 
 /** 110 yards are the 100 m of somebody who has changed the unit. */
-const isSameZeroDistance = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>
+export const isSameZeroDistance = (one: Partial<Sighting>, other: Partial<Sighting>): boolean =>
   !one.zeroDistanceM || !other.zeroDistanceM || isNearlyAt(one.zeroDistanceM, other.zeroDistanceM);
 
 /** Its owner may have corrected what the record said of it. */

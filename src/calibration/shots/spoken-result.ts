@@ -1,5 +1,5 @@
+import { firedAt } from '../../records/shot-time';
 import { localDateOnly } from '../../shared/times';
-import { firedAt } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { listPendingObservationShots } from '../ledger/shot-results';
 

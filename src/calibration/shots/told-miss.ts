@@ -5,6 +5,7 @@ import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameRound } from './same-round';
+import { isSameZeroDistance } from './sighting';
 
 /** A result beside which a solution would miss again. */
 export interface RepeatedMiss extends ShotResult {
@@ -18,6 +19,8 @@ export interface RepeatedMiss extends ShotResult {
    * most, because a wrong velocity asks for others than a wrong G7. Null where they are too far apart to dial.
    */
   neededClicks: readonly [least: number, most: number] | null;
+  /** It counted from another zero distance, and nobody knows where the load hit there: only what it was is sure. */
+  isOfOtherZero: boolean;
 }
 
 export const LARGE_MISS_MOA = 1;
@@ -34,27 +37,33 @@ interface Missing {
   missingRads: readonly number[];
   /** Those that are likely enough to dial by. */
   neededRads?: readonly number[];
+  /** Whether the load is known to have hit where the clicks of that shot counted from, though the rifle is zeroed elsewhere now. */
+  isOfFlight?: boolean;
 }
 
 /** Null where that is no miss, or nobody knows to which side. */
 export function toldMiss(
   result: ShotResult,
-  { inputs }: Pick<BallisticSolution, 'inputs'>,
-  { turret, dialledRad, missingRads, neededRads = missingRads }: Missing,
+  solution: Pick<BallisticSolution, 'inputs'>,
+  { turret, dialledRad, missingRads, neededRads = missingRads, isOfFlight = false }: Missing,
 ): RepeatedMiss | null {
+  const isOfOtherZero = !isOfFlight && !hasSameZero(result.shot, solution);
   const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
   const isGroup = (result.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
   if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
-  const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);
+  const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, solution.inputs);
   return {
     ...result,
     turret,
     isLarge,
     side: SIDES[turret][leastOf(missingRads) > 0 ? 0 : 1],
     neededClicks:
-      (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA ? [clicksOf(least), clicksOf(most)] : null,
+      !isOfOtherZero && (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA
+        ? [clicksOf(least), clicksOf(most)]
+        : null,
+    isOfOtherZero,
   };
 }
 
@@ -65,8 +74,10 @@ export function leastOf(missingRads: readonly number[]): number {
 }
 
 /** Whether the clicks of a shot count from the distance at which the rifle is zeroed by now. */
-export const hasSameZero = ({ snapshot }: UsedSolutionShotEvent, { inputs }: BallisticSolution): boolean =>
-  snapshot.calculation.inputs.zeroDistanceM === inputs.zeroDistanceM;
+export const hasSameZero = (
+  { snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>,
+  { inputs }: Pick<BallisticSolution, 'inputs'>,
+): boolean => isSameZeroDistance(snapshot.calculation.inputs, inputs);
 
 /** The results of this ammunition in a solution's clicks, the latest first. */
 export const resultsFor = (

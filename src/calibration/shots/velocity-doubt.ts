@@ -5,10 +5,10 @@ import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
 import { gapText, isOtherVelocity, type VelocityGap, velocityGap } from '../../records/provenance';
 import { markedClick } from '../../records/scope-click';
+import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { findShot } from '../ledger/ledger-lookup';
-import { firedAt } from '../ledger/ledger-time';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
@@ -96,7 +96,7 @@ function openZeroOf(zero: ZeroOfLoad | null, result: ShotResult): VelocityDoubt[
 function heightSeenAt(zero: ZeroOfLoad | null): string {
   if (zero?.state === 'hits') return zero.since;
   const result = zero?.state === 'misses' ? zero.result : zero?.inOpenWind;
-  return result ? firedAt(result.shot) : '';
+  return result && 'shot' in result ? firedAt(result.shot) : '';
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */

@@ -3,7 +3,7 @@ import { timeOfNextEntry } from '../ledger/ledger-time';
 import { roundOf } from './same-round';
 import { sightingOf, type ZeroedPair } from './sighting';
 import { missAtZeroOf, zeroOfLoad } from './zero-of-load';
-import { knownShotsOf, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
+import { knownShotsOf, toldZeroings, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
 
 /**
  * Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it, by the clicks that the
@@ -18,7 +18,7 @@ export function withWordOnZero(
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
   const sighting = sightingOf(document, solution);
-  const at = timeOfNextEntry(document);
+  const at = timeOfNextEntry({ ...document, zeroings: toldZeroings(document) });
   const said = {
     ...sighting,
     rifleId,
@@ -34,8 +34,9 @@ export function withWordOnZero(
 
 /** Keeps the owner's word that the scope wasn't zeroed since its load last missed at the zero. */
 export function withMissStanding(document: LocalData, solution: ZeroedPair): LocalData {
-  const miss = missAtZeroOf(document, solution);
-  if (!miss) return document;
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'misses') return document;
+  const { result } = zero;
   const { rifleId, inputs } = solution;
   const said: Zeroing = {
     rifleId,
@@ -43,7 +44,7 @@ export function withMissStanding(document: LocalData, solution: ZeroedPair): Loc
     zeroDistanceM: inputs.zeroDistanceM,
     at: timeOfNextEntry(document),
     isNew: false,
-    stillMisses: miss.observation.id,
+    stillMisses: 'shot' in result ? result.observation.id : result.loadId,
   };
   return { ...document, zeroings: withZeroing(document.zeroings, said) };
 }

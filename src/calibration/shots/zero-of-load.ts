@@ -4,8 +4,8 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
 import { rememberedBeside } from '../../shared/remembered';
-import { firedAt } from '../ledger/ledger-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead } from '../ledger/profile-versions';
 import { effectiveObservationForShot } from '../ledger/shot-results';
@@ -14,6 +14,7 @@ import { type EndedZero, endedZero } from './ended-zero';
 import { flightLedger } from './flight-ledger';
 import { isSaidByWrong } from './said-by-result';
 import { isSameRound } from './same-round';
+import { type SentMiss, sentMissOf, sentZeroOf } from './sent-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
 import { disprovedBy, isSightedSo, resultsAtZero, type ZeroResult, zeroResults } from './zero-results';
@@ -21,6 +22,7 @@ import {
   isSaidSince,
   type KnownZeroing,
   type SeenTurn,
+  type SentZero,
   scalesSet,
   timesSet,
   toldZeroings,
@@ -35,7 +37,7 @@ export type ZeroOfLoad =
   | HitAtZero
   | {
       state: 'misses';
-      result: ZeroResult;
+      result: ZeroResult | SentMiss;
       /** The owner’s word that the scope wasn’t zeroed since. */
       word?: Zeroing;
     }
@@ -55,7 +57,12 @@ export type ZeroOfLoad =
       hit?: HitAtZero;
       /** Shots since that hit speak for a scope that was turned, and nobody says whether it was. */
       turn?: SeenTurn;
+      /** Nothing is known of it here, but to whoever sent the rifle. */
+      sent?: SentZero;
     };
+
+/** By shots and words of this account. */
+type KnownHere = Exclude<ZeroOfLoad, { state: 'misses' }> | { state: 'misses'; result: ZeroResult };
 
 export interface HitAtZero {
   state: 'hits';
@@ -75,8 +82,8 @@ export interface OtherRifle {
   /** The scope is off it by now, and so that zero is none any more. */
   isWithoutIt: boolean;
   at: string;
-  /** Nobody says that it was zeroed there; it was shot with that scope. */
-  isOnlyShot: boolean;
+  /** How that is known: by its owner's word, by a hit there, or only by the scope's place in the records. */
+  how: 'zeroed' | 'shot' | 'put on';
 }
 
 /** All that tells of it. */
@@ -92,6 +99,8 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   if (solution.calibrationAdjustment) return null;
   const hitsOf = hitsAtZero(document, solution);
   const known = hitsOf(solution.loadId);
+  const sent = known ? null : missOfSender(document, solution);
+  if (sent) return sent;
   if (known?.state === 'hits') return known;
   if (known?.state === 'misses') {
     const { result } = known;
@@ -135,7 +144,19 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
       ...(known.turn && { hit: known.hit, turn: known.turn }),
     }),
     ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
+    ...(!known && { sent: sentZeroOf(document, solution, saidZeroing(document, solution)) }),
   };
+}
+
+/** A calibration made up for it. */
+function missOfSender(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
+  const set = saidZeroing(document, solution);
+  const result = sentMissOf(sentZeroOf(document, solution, set), solution);
+  if (!set || !result || set.at <= calibratedAt(document, solution)) return null;
+  const word = document.zeroings.findLast(
+    ({ stillMisses, at }) => stillMisses === result.loadId && at > set.at,
+  );
+  return { state: 'misses', result, word };
 }
 
 /** The word on this miss, or on an earlier one of the same size: whoever shoots there again has seen that it is still so. */
@@ -165,12 +186,14 @@ function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }:
 
 export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
-  return zero?.state === 'misses' ? zero.result : undefined;
+  return zero?.state === 'misses' && 'shot' in zero.result ? zero.result : undefined;
 }
 
-/** The shot that says so where a load misses at the zero. */
-export const missedZeroShot = (document: Held, solution: ZeroedPair): UsedSolutionShotEvent | undefined =>
-  missAtZeroOf(document, solution)?.shot;
+/** The miss at a zero, of now or before, that is told beside all clicks of a load. */
+export function missToldAtZero(zero: ZeroOfLoad | null): ZeroResult | undefined {
+  if (zero?.state === 'misses') return 'shot' in zero.result ? zero.result : undefined;
+  return zero?.state === 'unknown' ? (zero.inOpenWind ?? zero.ended?.miss) : undefined;
+}
 
 /** Whether results with any load of the rifle count from this zero: a scope that was turned ends them all. */
 export function hasResultsSinceZeroed(document: Held, solution: ZeroedPair): boolean {
@@ -208,7 +231,7 @@ function lastOf(zeroing: Zeroing | undefined, document: Zeroed, solution: Zeroed
 const rifleOf = ({ rifles }: Pick<LocalData, 'rifles'>, { rifleId }: Pick<ZeroedPair, 'rifleId'>) =>
   rifles.find(({ id }) => id === rifleId) ?? { id: rifleId };
 
-const saidZeroing = (document: Zeroed, solution: ZeroedPair): Zeroing | undefined =>
+const saidZeroing = (document: Zeroed, solution: ZeroedPair): KnownZeroing | undefined =>
   scalesSet(toldZeroings(document), rifleOf(document, solution));
 
 const knownZeroing = (document: Zeroed, solution: ZeroedPair): KnownZeroing | undefined =>
@@ -223,7 +246,7 @@ function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefin
     name: rifle?.name ?? 'another rifle',
     isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
     at: set.at,
-    isOnlyShot: !!set.shownBy,
+    how: set.isPutOn ? 'put on' : set.shownBy ? 'shot' : 'zeroed',
   };
 }
 
@@ -242,7 +265,7 @@ function lastSince(results: readonly ZeroResult[], words: readonly Zeroing[]): Z
  * What was last found out with each load since somebody said that the scope was zeroed, by a result or by the owner's word.
  * Another powder or charge than was shot may hit elsewhere.
  */
-function hitsAtZero(document: Held, solution: ZeroedPair) {
+function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => KnownHere | null {
   const sighting = sightingOf(document, solution);
   const set = saidZeroing(document, solution);
   const since = countsSince(document, solution);
@@ -250,11 +273,11 @@ function hitsAtZero(document: Held, solution: ZeroedPair) {
   const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > otherShotAt,
   );
-  const shown = (hit: HitAtZero): ZeroOfLoad => {
+  const shown = (hit: HitAtZero): KnownHere => {
     const turn = turnSince(document, solution, results, hit);
     return turn ? { state: 'unknown', hitting: [], hit, turn } : hit;
   };
-  return (wantedId: string): ZeroOfLoad | null => {
+  return (wantedId) => {
     const word = document.zeroings.findLast(
       (said) =>
         said.rifleId === solution.rifleId &&

@@ -1,15 +1,20 @@
+import { clicksToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/load-words';
+import type { ZeroOfFile } from '../../records/profile-file';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
-import { withChosenUnits } from '../../shared/units';
+import { distanceText, withChosenUnits } from '../../shared/units';
 import { counted, listed } from '../../shared/words';
-import { firedAt } from '../ledger/ledger-time';
 import type { ShotResult } from '../ledger/shot-results';
 import { zeroAgain } from './said-by-result';
+import { roundOf } from './same-round';
+import type { SentMiss } from './sent-zero';
 import { hitText, missText } from './shot-texts';
 import type { ZeroedPair } from './sighting';
-import { type HitAtZero, missAtZeroOf, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
+import { type HitAtZero, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
+import type { ZeroResult } from './zero-results';
 import type { SeenTurn } from './zeroing';
 
 /** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
@@ -17,6 +22,14 @@ export function zeroText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (!zero || zero.state === 'hits') return '';
   return withChosenUnits(doubtText(document, solution, zero), document.settings);
+}
+
+/** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
+export function countFromText(document: LocalData, solution: ZeroedPair): string {
+  const zero = distanceText(solution.inputs.zeroDistanceM, document.settings);
+  return zeroOfLoad(document, solution)?.state === 'misses'
+    ? `Count from 0 on the turrets’ scales, not from where this load hits at ${zero}.`
+    : `Count from your ${zero} zero, not from the turret’s stop.`;
 }
 
 /** "hit on 30 December", "hit within 1 click on 30 December": no more than was seen or said. */
@@ -37,10 +50,11 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    return `${missText(zero.result, true)} ${zero.word ? 'By your word, not zeroed since.' : 'Zeroed since?'}`;
+    return `${missAtZeroText(zero.result)} ${zero.word ? 'By your word, not zeroed since.' : 'Zeroed since?'}`;
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
+  if (zero.sent) return `By its sender: ${zero.sent.text} Zeroed since?`;
   const loadName = loadNameIn(document, solution);
   const change = changeSinceZeroed(zero);
   const { hit, turn, hitting, ended } = zero;
@@ -66,8 +80,9 @@ function changeSinceZeroed({
   hit,
 }: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
   if (zeroedOn && zeroedOn.at > (hit?.at ?? '')) {
-    const { name, at, isOnlyShot } = zeroedOn;
-    return isOnlyShot ? shotOn(name, at) : `the scope was zeroed on ${name}`;
+    const { name, at, how } = zeroedOn;
+    if (how === 'put on') return `the scope was put on ${name} on ${dayText(at)}`;
+    return how === 'shot' ? shotOn(name, at) : `the scope was zeroed on ${name}`;
   }
   if (isOtherRound) return 'its recipe was changed';
   return ended?.change ?? '';
@@ -95,11 +110,31 @@ function turnText({ rifles, loads }: LocalData, { missed, result, isKnocked }: S
   return `With ${loadName}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
 }
 
-/** How a load misses at its rifle's zero; empty where that isn't known. */
-export function missAtZero(document: LocalData, rifle: RifleProfile, load: LoadProfile): string {
-  const miss = missAtZeroOf(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
-  return miss ? missText(miss, true) : '';
+export const missAtZeroText = (miss: ZeroResult | SentMiss): string =>
+  'shot' in miss ? missText(miss, true) : `By its sender: ${miss.text}`;
+
+/** What whoever gets a rifle and load in a file must know of their zero; undefined where nothing is known of it. */
+export function zeroToSend(
+  document: LocalData,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): ZeroOfFile | undefined {
+  const zero = zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  const round = roundOf(load);
+  if (zero?.state === 'hits') return { text: hitSentence(load.name, zero), round };
+  if (zero?.state !== 'misses') return undefined;
+  const { missingClicks } = zero.result;
+  const toCentre = clicksToCentre(missingClicks);
+  const radOf = (turret: 'elevation' | 'wind') => (toCentre[turret] ? missingClicks.exactRad[turret] : 0);
+  return {
+    text: 'shot' in zero.result ? missText(zero.result, true) : zero.result.text,
+    missingRad: { elevation: radOf('elevation'), wind: radOf('wind') },
+    round,
+  };
 }
+
+const hitSentence = (loadName: string, hit: HitAtZero): string =>
+  `${loadName} ${hit.isSaid ? 'hits by its owner’s word of' : `${seenHit(hit)} on`} ${dayText(hit.since)}, at ${hit.distanceM} m.`;
 
 export const loadNameIn = (
   { loads }: Pick<LocalData, 'loads'>,

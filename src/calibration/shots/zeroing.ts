@@ -1,13 +1,13 @@
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
-import { isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
+import { isSameMounted, mountedOn, scopePartOf, scopeSince, scopesPutOn } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
+import { isOnlyDayKnown } from '../../records/shot-time';
 import { preferStored } from '../../shared/prefer-stored';
 import { rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
-import { isOnlyDayKnown } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { Round } from './same-round';
@@ -30,10 +30,22 @@ export interface Zeroing extends Partial<Sighting> {
   knownShots?: readonly string[];
   /** The words that it took the place of: it may have been said by mistake, and shots of their time still tell of a load’s flight. */
   replaced?: readonly Zeroing[];
-  /** The result at the zero since which the scope wasn’t zeroed. Such a word names no load: for older releases, it says nothing. */
+  /** The result at the zero since which the scope wasn’t zeroed, or the load that came with a miss there. Such a word names no load: for older releases, it says nothing. */
   stillMisses?: string;
   /** When the word was said that this one takes back. It names no load: for older releases, it says nothing. */
   takesBack?: string;
+  /** The rifle came in a file, with what its sender knew. */
+  sent?: SentZero;
+}
+
+/** What the sender of a rifle knew of its zero. Whether the scope was turned since, nobody here has said. */
+export interface SentZero {
+  /** The load that came along. */
+  loadId: string;
+  /** "On 1 May, 0 clicks hit 4 cm low at 100 m." */
+  text: string;
+  /** What a miss asks for at every distance, up and right being positive. */
+  missingRad?: Readonly<Record<'elevation' | 'wind', number>>;
 }
 
 /** What speaks for a scope that was turned, though nobody says so. */
@@ -49,6 +61,8 @@ export interface SeenTurn {
 /** A zeroing that its owner tells of, or that shots speak for. */
 export interface KnownZeroing extends Zeroing {
   shownBy?: SeenTurn;
+  /** The scope was only put on that rifle, by their records: with it went the zero of the one that had it before. */
+  isPutOn?: boolean;
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
@@ -82,21 +96,38 @@ export const isSaidSince = ({ at, knownShots }: Zeroing, shot: FiredShot): boole
   at > shot.usedAt &&
   (!knownShots || !isAtZero(shot) || knownShots.includes(shot.id) || isOnlyDayKnown(shot));
 
-/** All words on zeros. Older ones don't say which saved scope was zeroed: the one that their rifle still has. */
+/**
+ * All words on zeros, and what the records say of scopes that went to another rifle. Older words don't say which saved scope was
+ * zeroed: the one that their rifle still has.
+ */
 export const toldZeroings = rememberedFor(
   ['zeroings', 'rifles'],
-  ({ zeroings, rifles }: Pick<LocalData, 'zeroings' | 'rifles'>): readonly Zeroing[] =>
-    zeroings.map((said) => {
+  ({ zeroings, rifles }: Pick<LocalData, 'zeroings' | 'rifles'>): readonly KnownZeroing[] => {
+    const told = zeroings.map((said) => {
       const rifle = rifles.find(({ id }) => id === said.rifleId);
+      if (said.scopePart && said.scopePart === rifle?.ownScope) return { ...said, scopePart: undefined };
       // With a rifle out of a file comes a word without a load: nobody here has turned its scope.
       const isOlder = !said.scopePart && said.loadId !== '';
       return isOlder && rifle && isSameMounted(said, mountedOn(rifle))
         ? { ...said, scopePart: scopePartOf(rifle) }
         : said;
-    }),
+    });
+    const putOn = scopesPutOn(rifles).map(({ rifle, scopePart, at }) => ({
+      rifleId: rifle.id,
+      loadId: '',
+      scopePart,
+      zeroDistanceM: rifle.zeroDistanceM,
+      at,
+      isNew: true,
+      isPutOn: true,
+    }));
+    return putOn.length > 0 ? [...told, ...putOn].sort(byTime) : told;
+  },
 );
 
-type OfScope = Partial<Pick<RifleProfile, 'id' | 'componentAttachments'>>;
+export const byTime = (one: Zeroing, other: Zeroing): number => compareText(one.at, other.at);
+
+type OfScope = Partial<Pick<RifleProfile, 'id' | 'componentAttachments' | 'ownScope'>>;
 
 /** Who last set the scales of a rifle's scope to 0. They are the scope's, on whichever rifle that was done. */
 export const scalesSet = <Known extends Zeroing>(
@@ -106,9 +137,11 @@ export const scalesSet = <Known extends Zeroing>(
 
 export const timesSet = <Known extends Zeroing>(zeroings: readonly Known[], rifle: OfScope): Known[] => {
   const scope = scopePartOf(rifle);
-  return zeroings.filter(
-    ({ isNew, rifleId, scopePart }) => isNew && (rifleId === rifle.id || (!!scope && scopePart === scope)),
-  );
+  const since = scopeSince(rifle);
+  return zeroings.filter(({ isNew, rifleId, scopePart, isPutOn, at }: KnownZeroing) => {
+    const isOfScope = !!scope && scopePart === scope;
+    return isNew && (isPutOn ? isOfScope && at > since : isOfScope || rifleId === rifle.id);
+  });
 };
 
 /**

@@ -88,3 +88,34 @@ test('a spread in metres per second is that of the rounds, and not rounded in fe
   expect(lines[1]!.text).toContain('sample SD 2.1\u00a0m/s (6.7 fps)');
   expect(source[2]!.text).toContain('sample SD 2.1 ');
 });
+
+test.each([
+  ['2020-01-01', 'body', 'These rounds count for the barrel of now: 660 mm.', 'Apply reviewed mean V0?'],
+  [
+    '2026-03-01',
+    'warning',
+    // "01-05-2026" in the file.
+    'It isn’t certain on which day these rounds were fired. They count for the barrel of now: 660 mm. If they are older, save them, and correct their day in MY WORKSPACE.',
+    'Apply reviewed mean V0?',
+  ],
+  [
+    '2099-01-01',
+    'warning',
+    'These rounds count for a former barrel: 710 mm.',
+    'These were fired with a former barrel',
+  ],
+])(
+  'once the barrel was changed in %s, a review names the barrel that its rounds count for',
+  async (until, tone, text, title) => {
+    const { review, documents, confirmApply, shown } = await reviewed('labradar-series.zip');
+    expect(review().destination).toHaveLength(1);
+    const formerBarrels = [{ part: '', published: '', barrelLengthMm: 710, until }];
+    documents.update((document) => ({
+      ...document,
+      rifles: document.rifles.map((rifle) => ({ ...rifle, barrelLengthMm: 660, formerBarrels })),
+    }));
+    expect(review().destination[1]).toEqual({ tone, text });
+    confirmApply('apply_mean_velocity');
+    expect(shown.at(-1)?.title).toBe(title);
+  },
+);

@@ -1,6 +1,7 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
+import { barrelOfRounds } from '../../records/barrel-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
@@ -87,7 +88,10 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       label,
     })),
     destination: load
-      ? destinationLines(load, rifle, roundsDoubts(measuredIn(draft), load, document))
+      ? [
+          ...destinationLines(load, rifle, roundsDoubts(measuredIn(draft), load, document)),
+          ...barrelLines(draft, rifle, document),
+        ]
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     canSave: load !== undefined,
@@ -119,6 +123,25 @@ function destinationLines(
   return [
     success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`),
     ...doubts.map(({ message }) => failure(message)),
+  ];
+}
+
+/** A velocity is that of one barrel. */
+function barrelLines(
+  draft: ChronographImportDraft,
+  rifle: RifleProfile | undefined,
+  { components }: LocalData,
+): StatusLine[] {
+  const barrel = rifle && barrelOfRounds(rifle, measuredIn(draft).saved ?? {}, components);
+  if (!barrel) return [];
+  const { name, isFormer, isCertain } = barrel;
+  if (isFormer) return [warning(`These rounds count for a former barrel: ${name}.`)];
+  return [
+    isCertain
+      ? body(`These rounds count for the barrel of now: ${name}.`)
+      : warning(
+          `It isn’t certain on which day these rounds were fired. They count for the barrel of now: ${name}. If they are older, save them, and correct their day in MY WORKSPACE.`,
+        ),
   ];
 }
 

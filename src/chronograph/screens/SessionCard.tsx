@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { Text, View } from 'react-native';
-import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
+import { firedAtText } from '../../records/shot-time';
 import { distanceFirst } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';

@@ -1,10 +1,11 @@
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { isOfThisBarrel } from '../../records/barrel';
 import { HOT, isAbove } from '../../records/charges/charge-words';
 import { knownCharge } from '../../records/charges/known-charge';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { numberOrNull } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
 import { dayText, paperTime } from '../../shared/times';
@@ -137,6 +138,20 @@ function forgottenRecipeDoubt({ saved = {} }: Measured, load: LoadProfile): Roun
     : null;
 }
 
+/** A mean is one barrel’s, and the load’s velocity counts for the one that its rifle has now. */
+function barrelDoubt(
+  { velocities, saved = {} }: Measured,
+  { name }: LoadProfile,
+  rifle: RifleProfile | undefined,
+): RoundsDoubt | null {
+  return !velocities || isOfThisBarrel(rifle, saved)
+    ? null
+    : {
+        title: 'These were fired with a former barrel',
+        message: `The barrel was changed since these rounds were fired. With the new one, ${name} may have another velocity.`,
+      };
+}
+
 function bulletDoubt(facts: Measured['facts'], load: LoadProfile): RoundsDoubt | null {
   const fired = facts?.bulletWeightGrains;
   const loaded = numberOrNull(load.bulletWeightGrains);
@@ -222,6 +237,7 @@ export function withTies(
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);
   const { savedBefore } = measured;
   const doubts = [
+    barrelDoubt(measured, load, rifle),
     meanDoubt(measured, load),
     chargesDoubt(measured, load),
     ...roundsDoubts(measured, load, document),

@@ -2,8 +2,8 @@ import { baselineCalibrationProfileVersion } from '../../calibration/profiles/ba
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { madeAt, makeId } from '../../shared/ids';
-import { localTimeText } from '../../shared/times';
+import { firedAtText } from '../../records/shot-time';
+import { makeId } from '../../shared/ids';
 import { counted } from '../../shared/words';
 import {
   type ChronographEvidenceLinkCandidate,
@@ -62,7 +62,7 @@ export function linkAction(
   return {
     question: {
       title: 'Link selected Range Day shot?',
-      message: `Link this chronograph session to the specifically selected ${distanceM} m historical shot ${shotEventId}? Its exact used solution, current DOPE observation and all linked target-photo evidence IDs will be snapshotted. No rows are paired automatically.\n\nThe shot was fired on ${localTimeText(madeAt({ id: shotEventId, at: usedAt }))}.`,
+      message: `Link this chronograph session to the specifically selected ${distanceM} m historical shot ${shotEventId}? Its exact used solution, current DOPE observation and all linked target-photo evidence IDs will be snapshotted. No rows are paired automatically.\n\nThe shot was fired on ${firedAtText({ id: shotEventId, usedAt })}.`,
       confirm: 'LINK SELECTED SHOT',
     },
     attempt: attempted(

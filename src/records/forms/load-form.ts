@@ -358,12 +358,15 @@ export function valuedLoadOf(
 ): ValuedLoad {
   const stored = loads.find(({ id }) => id === recordId);
   const recipe = typedRecipe(form);
+  const muzzleVelocityFps = readTypedNumber(form.velocity) ?? 0;
+  const isStoredVelocity = stored?.muzzleVelocityFps === muzzleVelocityFps;
   return {
     ...recipe,
     partNames: stored?.partNames,
+    velocityAt: isStoredVelocity ? (stored.velocityAt ?? stored.createdAt) : nowIso(),
     ...(stored && historyOf(stored, { ...stored, ...recipe }, nowIso())),
     id: isStored ? recordId : '',
-    muzzleVelocityFps: readTypedNumber(form.velocity) ?? 0,
+    muzzleVelocityFps,
     bcG7: readTypedNumber(form.bc) ?? 0,
     publishedBcG7: readTypedNumber(form.publishedBc) ?? 0,
     publishedG7FactKey: form.publishedG7FactKey,

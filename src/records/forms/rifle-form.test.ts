@@ -1,7 +1,8 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { SCOPE_CLICK } from '../catalog/facts';
 import { ensureManualComponent, mergeComponentEditorValues } from '../components';
+import { scopesPutOn } from '../mounted';
 import { keptByUsers } from '../part-users';
 import type { ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
 import { normalizeRifles } from '../repair/rifle';
@@ -368,6 +369,21 @@ test('a scope that was on another rifle takes its click along, and stays the one
 });
 
 const typed = { ...named, scope: 'Old 10x' };
+
+test('a rifle that was typed over the record of another one took the scope of that', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') });
+  try {
+    const documents = memoryDocuments();
+    const { form } = saveDraft(draftOf({ ...typed, name: 'First' }), rifleSaving, documents);
+    vi.setSystemTime('2026-05-02T08:00:00.000Z');
+    saveDraft(draftOf({ ...form, name: 'Second' }), rifleSaving, documents);
+    expect(scopesPutOn(documents.latest().rifles)).toMatchObject([
+      { rifle: { name: 'Second' }, at: '2026-05-02T08:00:00.000Z' },
+    ]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
 
 test.each<[string, RifleForm, (form: RifleForm) => RifleForm]>([
   ['typed, once its name goes', typed, (form) => enterRifleText(form, 'scope', '').form],

@@ -19,6 +19,7 @@ import {
   type KnownParts,
   publishedComponentValues,
 } from '../components';
+import { scopePartOf } from '../mounted';
 import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
@@ -183,6 +184,7 @@ function ownActiveLoadId({ activeRifleId, activeLoadId, loads }: LocalData, rifl
 function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProfile {
   const now = nowIso();
   const { clickUnit, clickValue } = clickInForce(form);
+  const { componentAttachments } = form;
   return {
     ...membersOfTexts(TOLD, form),
     id,
@@ -195,7 +197,10 @@ function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProf
     clickUnit,
     clickValue: clickOf(clickValue),
     catalogReferences: form.catalogReferences,
-    componentAttachments: form.componentAttachments,
+    // What was typed over another rifle's record has that one's parts from now on.
+    componentAttachments: createdAt
+      ? componentAttachments
+      : componentAttachments.map((part) => ({ ...part, attachedAt: now })),
     createdAt: createdAt ?? now,
     updatedAt: now,
   };
@@ -238,12 +243,13 @@ const countedOtherwise = (rifle: RifleProfile, rifles: readonly RifleProfile[]):
   );
 };
 
-/** Two scopes of one name, as their parts tell. */
+/** Two scopes of one name, as their parts or their owner tell. */
 function areNamesakes(...rifles: [RifleProfile, RifleProfile]): boolean {
-  const [one, other] = rifles.map(
-    ({ componentAttachments }) => componentAttachments.find(({ role }) => role === 'scope')?.componentId,
+  const [one, other] = rifles.map(scopePartOf);
+  const isSaid = rifles.some(({ ownScope, componentAttachments }) =>
+    componentAttachments.some(({ componentId }) => componentId === ownScope),
   );
-  return one !== undefined && other !== undefined && one !== other;
+  return isSaid || (one !== undefined && other !== undefined && one !== other);
 }
 
 /** A click that was corrected on one rifle is as wrong on the next. */

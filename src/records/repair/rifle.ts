@@ -3,7 +3,7 @@ import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { listOf, membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import type { FormerBarrel } from '../barrel';
-import type { CartridgeAnswer, ClickUnit, RifleProfile } from '../record-types';
+import type { CartridgeAnswer, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
 import { twistIn } from '../twist';
 import { normalParts } from './catalog-references';
@@ -63,10 +63,16 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     ...('formerBarrels' in stored && {
       formerBarrels: listOf(stored.formerBarrels).filter(isFormerBarrel),
     }),
+    ...('formerScopes' in stored && { formerScopes: listOf(stored.formerScopes).filter(isAttachment) }),
     ...parts,
     ...recordTimes(stored),
   };
 });
+
+function isAttachment(stored: unknown): stored is ComponentAttachment {
+  const { componentId, role, attachedAt } = membersOf(stored);
+  return [componentId, role, attachedAt].every(isText);
+}
 
 function isFormerBarrel(stored: unknown): stored is FormerBarrel {
   const { part, published, until } = membersOf(stored);

@@ -4,10 +4,11 @@ import { createOtherPhones } from '../../core/other-phones';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
-import { exportPersonalProfile, importPersonalProfile, type ToldOfProfile } from '../profile-actions';
+import { exportPersonalProfile, importPersonalProfile } from '../profile-actions';
+import type { ToldOfProfile } from '../profile-file';
 
 /** A rifle and its load leave as a file, or arrive as one. */
-export function ProfileSettings(told: ToldOfProfile) {
+export function ProfileSettings({ told }: { told: ToldOfProfile }) {
   const { documents, platform, askServer } = useCore();
   const { hearFirst } = useSubject(createOtherPhones);
   return (
@@ -19,7 +20,7 @@ export function ProfileSettings(told: ToldOfProfile) {
       <View style={buttonStyles.buttonRow}>
         <Button
           label="EXPORT ACTIVE PROFILE"
-          onPress={() => exportPersonalProfile({ ...platform, documents, hearFirst, askServer, ...told })}
+          onPress={() => exportPersonalProfile({ ...platform, documents, hearFirst, askServer, told })}
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />

@@ -12,6 +12,7 @@ import {
   POWDER_CHARGE_KEY,
 } from './flat-values';
 import type { LoadedWith } from './loaded-with';
+import type { LoadSaid } from './seen-recipe';
 
 /** A batch's main values, where lists and older releases look for them. */
 interface FlatBatch extends Record<FlatMeasurement, number | null> {
@@ -29,6 +30,8 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   updatedAt: string;
   /** What the batch was called before its date was corrected: boxes and sheets still say so. */
   formerNumbers?: readonly string[];
+  /** Batches from before the app kept it lack it. */
+  loadSaid?: LoadSaid;
 }
 
 /** How the document stores a batch: the whole record beside its main values. */

@@ -33,6 +33,16 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
   };
 }
 
+/** What a batch keeps of what its load said when it was logged, or when its owner last compared the two. */
+export interface LoadSaid extends SeenRecipe {
+  loadId: string;
+}
+
+export function loadSaidBy(load: LoadProfile): LoadSaid {
+  const { partNames: _, ...said } = recipeOf(load);
+  return { loadId: load.id, ...said };
+}
+
 /** As it was kept on the phone. */
 const readSeenRecipe = (kept: unknown): SeenRecipe | undefined =>
   isRecord(kept) ? recipeOf(kept) : undefined;

@@ -7,6 +7,7 @@ import type { ReloadRecordBatch } from './batch-types';
 import { FLAT_MEASUREMENTS, type FlatMeasurement } from './flat-values';
 import { type LoadedWith, loadedWith } from './loaded-with';
 import { normalizeReloadRecordBatch } from './repair-batch';
+import { loadSaidBy } from './seen-recipe';
 
 /** The rows as the repair leaves them: all but hopeless ones hold a batch, which `recordBatchOf` reads. */
 type Batches = Pick<LocalData, 'reloadBatches'>;
@@ -40,10 +41,19 @@ export function findActiveBatch(document: LocalData, id: string | null): ReloadR
   return row && isPersonalItemVisible(row) ? recordBatchOf(row) : null;
 }
 
+/** The batch with what its load says today, unless it was compared with that load before. */
+function besideLoad(row: ReloadBatchRow, { loads }: Pick<LocalData, 'loads'>): ReloadBatchRow {
+  const load = row.loadSaid?.loadId !== row.loadId && loads.find(({ id }) => id === row.loadId);
+  return load ? { ...row, loadSaid: loadSaidBy(load) } : row;
+}
+
 /** `rounds`: what they were loaded with in place of what the load says. */
 export const withNewRow = (document: LocalData, row: ReloadBatchRow, rounds: LoadedWith = {}): LocalData => ({
   ...document,
-  reloadBatches: [{ ...loadedWith(row.loadId, document), ...row, ...rounds }, ...document.reloadBatches],
+  reloadBatches: [
+    besideLoad({ ...loadedWith(row.loadId, document), ...row, ...rounds }, document),
+    ...document.reloadBatches,
+  ],
 });
 
 /** The document with the batch in its place, or in front when it is new; `rounds` as in `withNewRow`. */
@@ -55,7 +65,7 @@ export function withRecordBatch(
   const existing = findBatchRow(document, batch.id);
   const row = storedBatchFromRecord(batch, existing);
   if (!existing) return withNewRow(document, row, rounds);
-  const saved = { ...row, ...rounds };
+  const saved = besideLoad({ ...row, ...rounds }, document);
   const reloadBatches = document.reloadBatches.map((other) => (other === existing ? saved : other));
   return { ...document, reloadBatches };
 }

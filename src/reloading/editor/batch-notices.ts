@@ -13,6 +13,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
 import { greatestCharge, loadedChargeText } from '../batch/charge';
 import { type Held, knownForRounds } from '../batch/known-rounds';
+import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
@@ -81,7 +82,16 @@ export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const known = knownForRounds(row, document);
   const above = maximumNotice(grains, known, wordsOf(row)) || uncomparedNotice(grains, known, row, document);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
-  return [above, ...asked, pressureNotice(grains, known)].filter(Boolean).join(' ');
+  return [above, ...asked, pressureNotice(grains, known), loadSinceNotice(row, document)]
+    .filter(Boolean)
+    .join(' ');
+}
+
+function loadSinceNotice(row: ReloadBatchRow, { loads }: Held): string {
+  const since = loadSince(row, loads);
+  return since
+    ? `When these rounds were logged, their load said ${since.former}. By now it says ${since.latter}. Which of the two is in them?`
+    : '';
 }
 
 /** What its load says until its owner has compared the two holds for its rounds as well. */

@@ -4,6 +4,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { loadSince } from '../batch/load-since';
 import { otherBulletText } from '../batch/loaded-with';
 import { batchCardTexts, batchName } from '../book/card-texts';
 import { createReloading } from '../reloading';
@@ -24,10 +25,12 @@ export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCa
   const { lines, notes, opensFor } = batchCardTexts(row);
   const title = useDocument((document) => batchName(row, document));
   const otherBullet = useDocument(({ loads }) =>
-    otherBulletText(
-      row,
-      loads.find(({ id }) => id === row.loadId),
-    ),
+    loadSince(row, loads)
+      ? '' // Asked about below.
+      : otherBulletText(
+          row,
+          loads.find(({ id }) => id === row.loadId),
+        ),
   );
   return (
     <View style={cardStyles.recordCard} testID={`reload-batch-${row.id}`}>

@@ -1,6 +1,9 @@
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
 import { AsRecorded } from '../../records/screens/AsRecorded';
+import { Button, buttonStyles } from '../../ui/Button';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { loadSince, withCompared } from '../batch/load-since';
 import { findBatchRow } from '../batch/stored-batches';
 import { askedAtBatch, batchNotice } from '../editor/batch-notices';
 import { reloadingStyles as styles } from './styles';
@@ -14,11 +17,35 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
   });
   if (notice === '') return null;
   const document = documents.latest();
-  const asked = askedAtBatch(findBatchRow(document, batchId)!, document);
+  const row = findBatchRow(document, batchId)!;
+  const asked = askedAtBatch(row, document);
   return (
     <>
       <Text style={[styles.notice, { marginBottom: 8 }]}>{notice}</Text>
       <AsRecorded documents={documents} named={asked} />
+      <WhichRecipe row={row} />
     </>
+  );
+}
+
+/** Beneath the question which recipe is in the rounds: that of their load when they were logged, or of now. */
+function WhichRecipe({ row }: { row: ReloadBatchRow }) {
+  const { documents } = useCore();
+  const since = loadSince(row, documents.latest().loads);
+  if (!since) return null;
+  const answer = (label: string, isByNow: boolean) => (
+    <Button
+      compact
+      label={label}
+      onPress={() => documents.update((document) => withCompared(document, row.id, isByNow))}
+      style={buttonStyles.buttonGrow}
+      variant="ghost"
+    />
+  );
+  return (
+    <View style={[buttonStyles.buttonRow, { marginBottom: 8 }]}>
+      {answer(since.former, false)}
+      {answer(since.latter, true)}
+    </View>
   );
 }

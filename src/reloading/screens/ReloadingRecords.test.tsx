@@ -340,6 +340,23 @@ test('what a form was begun with stays together, and its owner chooses where the
   expect(stored()).toMatchObject({ ...kestrel, lot: 'B', powderChargeGrains: 41.6 });
 });
 
+test('a batch asks which charge is in it once its load was corrected elsewhere', async () => {
+  const { documents } = openPage();
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('CLOSE SAVED BATCH');
+  await act(async () =>
+    documents.update(({ loads, ...document }) => ({
+      ...document,
+      loads: loads.map((load) => ({ ...load, powderChargeGrains: 40.5 })),
+    })),
+  );
+  screen.getByText(/their load said 41\.5 gr\. By now it says 40\.5 gr\./);
+  await press('40.5\u00a0gr');
+  expect(documents.latest().reloadBatches[0]).toMatchObject({ powderChargeGrains: 40.5 });
+  expect(screen.queryByText(/their load said/)).toBeNull();
+});
+
 test('a batch with another powder than its load’s is asked about its charge, and remembers the powder', async () => {
   const { documents } = openPage();
   await act(async () =>

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { neededText } from '../../calibration/shots/shot-texts';
 import { useDocument } from '../../core/core-context';
 import {
@@ -10,7 +11,6 @@ import {
   sumOf,
   sumText,
 } from '../beside-clicks';
-import { learnedMisses } from '../learned-miss';
 import { solutionCardStyles as styles } from './card-styles';
 
 /** They are read at arm's length as they are: larger ones would push each other off the screen. */

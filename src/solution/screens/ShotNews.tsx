@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
+import { doubtOfMiss, learnedMisses } from '../../calibration/shots/learned-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { learnedText } from '../../calibration/shots/shot-texts';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
@@ -9,7 +10,6 @@ import { createFormRequests } from '../../records/form-requests';
 import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { withChosenUnits } from '../../shared/units';
-import { doubtOfMiss, learnedMisses } from '../learned-miss';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';

@@ -14,6 +14,7 @@ import type { Speech } from '../../platform/speech';
 import { withCompared } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
+import { listReadLater } from '../../shared/read-later';
 import { nowIso } from '../../shared/times';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
@@ -1231,4 +1232,18 @@ test('that a velocity holds for the next barrel is said once, for every phone', 
   );
   expect(screen.queryByText(caution)).toBeNull();
   expect(core.documents.latest().pendingSync).toBe(true);
+});
+
+test('the first screen waits for no session, and judges the velocity once they are read', async () => {
+  const former = { part: '', published: '', barrelLengthMm: 900, until: '2099-01-01' };
+  const { core } = openTab({ ...PAIR, rifles: [{ ...exampleRifle, formerBarrels: [former] }] });
+  await press('CALCULATE + ANNOUNCE');
+  const read = vi.fn(() => [{ id: 'of another load', loadId: 'other' }]);
+  const chronographSessions = listReadLater([{ length: 1, read }]) as LocalData['chronographSessions'];
+  act(() => core.documents.adopt({ ...core.documents.latest(), chronographSessions }));
+  expect(screen.queryByText(/^The barrel was changed/)).toBeNull();
+  expect(read).not.toHaveBeenCalled();
+  expect(chronographSessions[0]?.id).toBe('of another load');
+  act(() => core.documents.setRead());
+  screen.getByText(/^The barrel was changed/);
 });

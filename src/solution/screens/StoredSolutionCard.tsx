@@ -1,9 +1,11 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { useDocument } from '../../core/core-context';
+import { countFromText } from '../../calibration/shots/zero-texts';
+import { useCore, useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
@@ -26,7 +28,7 @@ import { textStyles } from '../../ui/styles/text';
 import { correctionsOf } from '../beside-clicks';
 import { conditionNotices } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
-import { flightNotices } from '../flight-notices';
+import { flightNotices, unknownTemperatureText } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
 import { reticleHold } from '../reticle-hold';
 import { sealedRowText } from '../sheet-being-shot';
@@ -112,6 +114,10 @@ function SavedSolution({
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const { shotAngleDeg } = solution.inputs.environment;
   const sealedRow = useDocument(sealedRowText);
+  // What sessions tell of the velocity is told once they are read.
+  useStore(useCore().documents, ({ isRead }) => isRead);
+  const temperature = unknownTemperatureText(solution, context);
+  const countFrom = useDocument((document) => countFromText(document, solution));
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
@@ -142,15 +148,13 @@ function SavedSolution({
       </View>
       {isCurrent && <ReticleHold settings={settings} solution={solution} />}
       {isCurrent && sealedRow !== '' && <Text style={cardStyles.warning}>{sealedRow}</Text>}
-      <Text style={textStyles.smallMutedOnDark}>
-        Count from your {distanceText(solution.inputs.zeroDistanceM, settings)} zero, not from the turret’s
-        stop.
-      </Text>
+      <Text style={textStyles.smallMutedOnDark}>{countFrom}</Text>
       {flightNotices(solution, context, settings).map(({ text }) => (
         <Text key={text} style={cardStyles.warning}>
           {text}
         </Text>
       ))}
+      {temperature !== '' && <Text style={textStyles.smallMutedOnDark}>{temperature}</Text>}
       {isCurrent && <ZeroCaution solution={solution} />}
       {isOfActivePair && <VelocityCaution />}
       {isOfActivePair && <CalibrationCautions onStrong />}

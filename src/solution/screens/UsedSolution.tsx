@@ -10,9 +10,9 @@ import { effectiveObservationForShot } from '../../calibration/ledger/shot-resul
 import { ROLE_MEANINGS } from '../../calibration/range-day/draft';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { firedAtText } from '../../calibration/shots/shot-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
+import { firedAtText } from '../../records/shot-time';
 import { localDateOnly } from '../../shared/times';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';

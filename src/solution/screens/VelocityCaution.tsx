@@ -1,4 +1,5 @@
 import { useDocument, useSubject } from '../../core/core-context';
+import { isReadLater } from '../../shared/read-later';
 import { formerVelocity } from '../check-velocity';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
@@ -6,6 +7,9 @@ import { CautionLine } from './CautionLine';
 /** Tells where the load's velocity is that of a former barrel. */
 export function VelocityCaution() {
   const { checkVelocity } = useSubject(createSolution);
-  const text = useDocument((document) => formerVelocity(document)?.text);
+  // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
+  const text = useDocument((document) =>
+    isReadLater(document.chronographSessions) ? undefined : formerVelocity(document)?.text,
+  );
   return text ? <CautionLine onPress={checkVelocity} onStrong text={text} /> : null;
 }

@@ -1,7 +1,8 @@
 import type { Notice, Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { firedAtText } from '../../records/shot-time';
 import { isSameContent } from '../../shared/same-content';
-import { localDateOnly, localTimeText } from '../../shared/times';
+import { localDateOnly } from '../../shared/times';
 import type { PendingPhotoCapture } from './capture';
 import type { PhotographedShot } from './photographed-shot';
 import { TARGET_REFERENCE, type TargetLink } from './target-link';
@@ -9,8 +10,8 @@ import type { TargetPhotoWorkspace } from './workspace/workspace';
 
 type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
 
-const shotText = ({ target, snapshot, usedAt }: PhotographedShot): string =>
-  `the shot at ${target.distanceM} m with ${snapshot.load.name}, fired ${localTimeText(usedAt)}`;
+const shotText = (shot: PhotographedShot): string =>
+  `the shot at ${shot.target.distanceM} m with ${shot.snapshot.load.name}, fired ${firedAtText(shot)}`;
 
 /** What every code of a sheet has in common, in whichever version it was printed. */
 const sheetOf = (code: string) => code.split('|')[1];

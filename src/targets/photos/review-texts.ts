@@ -1,9 +1,8 @@
 import { dialText } from '../../ballistics/dial-text';
 import { howToZero } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
-import { madeAt } from '../../shared/ids';
+import { firedAtText } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
-import { localTimeText } from '../../shared/times';
 import { distanceFirst, inScopeUnit, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
@@ -124,11 +123,11 @@ function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: Docu
 }
 
 /** Which shot a photo belongs to. */
-export const shotLine = (
-  { id, usedAt, target: { distanceM }, snapshot: { rifle, load } }: PhotographedShot,
-  settings: DocumentSettings,
-): string =>
-  `${distanceFirst(`${distanceM} m`, distanceM, settings)} · ${rifle.name} / ${load.name} · fired ${localTimeText(madeAt({ id, at: usedAt }))}`;
+export function shotLine(shot: PhotographedShot, settings: DocumentSettings): string {
+  const { distanceM } = shot.target;
+  const { rifle, load } = shot.snapshot;
+  return `${distanceFirst(`${distanceM} m`, distanceM, settings)} · ${rifle.name} / ${load.name} · fired ${firedAtText(shot)}`;
+}
 
 /** Why a photo can be a candidate while no calibration is fitted to its shot. */
 export function roleNote(

@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { firedAtText } from '../../../calibration/shots/shot-texts';
+import { firedAtText } from '../../../records/shot-time';
 import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import { Button } from '../../../ui/Button';

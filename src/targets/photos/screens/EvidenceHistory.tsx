@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
-import { inWords } from '../../../shared/words';
+import { counted, inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
@@ -97,7 +97,8 @@ export function EvidenceHistory({
               <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>
               {shot && <Text style={textStyles.cardMeta}>{shotLine(shot, settings)}</Text>}
               <Text style={textStyles.cardMeta}>
-                {evidence.group?.shotCount ?? 0} shots · {localTimeText(evidence.finalizedAt)}
+                {group && `${counted(group.shotCount, 'shot')} · `}
+                {localTimeText(evidence.finalizedAt)}
               </Text>
               {texts?.lines.map((line) => (
                 <Text key={line} style={textStyles.cardMeta}>

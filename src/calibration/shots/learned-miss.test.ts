@@ -1,13 +1,21 @@
 import { expect, test } from 'vitest';
-import { clickRadians } from '../ballistics/angles';
-import { calculateBallistics } from '../ballistics/firing-solution';
-import { levelWindClicks } from '../ballistics/slope-wind';
-import { fireSolution } from '../calibration/shots/fire';
-import { withWordOnZero } from '../calibration/shots/word-on-zero';
-import { zeroOfLoad } from '../calibration/shots/zero-of-load';
-import { createShooter } from '../calibration/testing/outing';
-import { createDefaultData } from '../document/defaults';
+import { clickRadians } from '../../ballistics/angles';
+import { calculateBallistics } from '../../ballistics/firing-solution';
+import { levelWindClicks } from '../../ballistics/slope-wind';
+import { createDefaultData } from '../../document/defaults';
+import { createShooter } from '../testing/outing';
+import { fireSolution } from './fire';
 import { learnedMisses } from './learned-miss';
+import { nextClicksText } from './next-clicks';
+import { learnedText } from './shot-texts';
+import { withWordOnZero } from './word-on-zero';
+import { zeroOfLoad } from './zero-of-load';
+import { countFromText } from './zero-texts';
+
+const documentOf = ({ rifle, load, ledger }: ReturnType<typeof createShooter>) => ({
+  ...createDefaultData(),
+  ...{ rifles: [rifle], loads: [load], calibration: ledger },
+});
 
 /** A load that goes this much low at the zero, and so at every distance. */
 function withMissAtZero(lowMoa: number, given: Parameters<typeof createShooter>[0]) {
@@ -17,10 +25,7 @@ function withMissAtZero(lowMoa: number, given: Parameters<typeof createShooter>[
     shooter,
     missesAt(distanceM: number, isZeroedSince = false) {
       const { solution } = shooter.calculate(distanceM);
-      const document = {
-        ...createDefaultData(),
-        ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
-      };
+      const document = documentOf(shooter);
       const now = isZeroedSince ? withWordOnZero(document, solution, true) : document;
       return { document, solution, misses: learnedMisses(now, solution) };
     },
@@ -85,3 +90,68 @@ test('once a scope that was knocked is zeroed again, what it missed by at the ze
   shooter.enterResult(shooter.fire(100), {}, 4);
   expect(missesAt(100, true).misses).toEqual([]);
 });
+
+test.each([
+  ['was never shot there', []],
+  ['misses there', [100]],
+])('a miss far away outlives another zero distance, also of a load that %s', (_, atZeroM) => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  for (const distanceM of [...atZeroM, 600]) shooter.enterResult(shooter.fire(distanceM), {}, 2);
+  const told = (distanceM: number) => {
+    const { solution } = shooter.calculate(distanceM);
+    return learnedMisses(documentOf(shooter), solution).map((miss) => learnedText(miss));
+  };
+  // Another way to measure it is no other zero.
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 101 };
+  expect(told(600)).toEqual([expect.stringMatching(/71 UP would centre such a group now\.$/)]);
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
+  expect(told(600)).toEqual([
+    'On 1 May, 60 UP missed, 71 UP was right at 600 m. That counted from the 100 m zero: shoot a group here to see what is right now.',
+  ]);
+  expect(told(100)).toEqual([]);
+  shooter.enterResult(shooter.fire(600), { impactVertical: '0' });
+  expect(told(600)).toEqual([]);
+});
+
+test('what a load misses at a new zero is no part of what it missed from the former one', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(100));
+  shooter.enterResult(shooter.fire(800));
+  const neededThen = learnedMisses(documentOf(shooter), shooter.calculate(800).solution)[0]!.neededClicks![0];
+  const dialledThen = shooter.calculate(800).solution.elevationClicks;
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
+  shooter.enterResult(shooter.fire(200), {}, 2);
+  const { solution } = shooter.calculate(800);
+  const [miss] = learnedMisses(documentOf(shooter), solution);
+  // 2 MOA are 8 clicks.
+  const needed = solution.elevationClicks + 8 + neededThen - dialledThen;
+  const [least, most] = miss!.neededClicks!;
+  expect(needed).toBeGreaterThanOrEqual(least - 1);
+  expect(needed).toBeLessThanOrEqual(most + 1);
+});
+
+test.each([
+  [600, {}, 2, 'your next clicks for 600 m'],
+  [100, {}, 2, 'all clicks of this load'],
+  // As likely the shooter's.
+  [600, { shotCount: '1' }, 0, ''],
+  [600, { inspectionState: 'not_inspected' }, 0, ''],
+] as const)(
+  'a result at %d m with %j, %d MOA low, is told beside: %s',
+  (distanceM, entries, lowMoa, where) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const shot = shooter.fire(distanceM);
+    shooter.enterResult(shot, entries, lowMoa);
+    const document = documentOf(shooter);
+    expect(nextClicksText(document, shot.id)).toBe(
+      where && `The SOLUTION tab tells this miss beside ${where}.`,
+    );
+    const { solution } = shooter.calculate(distanceM);
+    const isAtZero = zeroOfLoad(document, solution)?.state === 'misses';
+    expect(isAtZero || learnedMisses(document, solution).length > 0).toBe(where !== '');
+    // Clicks that make up for a miss at the zero don't count from there.
+    expect(countFromText(document, solution)).toMatch(
+      isAtZero ? /^Count from 0 / : /^Count from your 100\sm zero/,
+    );
+  },
+);

@@ -1,11 +1,7 @@
-import { withoutZeroMiss } from '../ballistics/slope-wind';
-import { findShot } from '../calibration/ledger/ledger-lookup';
-import type {
-  CalibrationLedger,
-  DopeObservation,
-  UsedSolutionShotEvent,
-} from '../calibration/ledger/ledger-types';
-import type { RepeatedMiss } from '../calibration/shots/told-miss';
+import { withoutZeroMiss } from '../../ballistics/slope-wind';
+import { findShot } from '../ledger/ledger-lookup';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { RepeatedMiss } from './told-miss';
 
 interface OwnZero {
   ledger: CalibrationLedger;
@@ -19,20 +15,17 @@ interface OwnZero {
  */
 export function ownZeroOf(
   ledger: CalibrationLedger,
-  loadId: string,
   missingClicks: number,
-  zeroedAt: string,
+  isOfThisZero: (shot: UsedSolutionShotEvent) => boolean,
 ): OwnZero {
   if (missingClicks === 0) return { ledger, onScales: (miss) => miss };
-  const isMoved = ({ snapshot, usedAt }: UsedSolutionShotEvent) =>
-    snapshot.load.id === loadId && usedAt > zeroedAt;
   const movedResult = (result: DopeObservation): DopeObservation => {
     const { observedCorrection: centred } = result;
     if (!centred) return result;
     const elevation = { ...centred.elevation, clicks: centred.elevation.clicks - missingClicks };
     return { ...result, observedCorrection: { ...centred, elevation } };
   };
-  const moved = new Set(ledger.shotEvents.filter(isMoved).map(({ id }) => id));
+  const moved = new Set(ledger.shotEvents.filter(isOfThisZero).map(({ id }) => id));
   return {
     ledger: {
       ...ledger,

@@ -1,0 +1,64 @@
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { clicksToCentre } from '../../ballistics/missing-at-zero';
+import type { LocalData } from '../../document/local-data';
+import { rememberedBeside } from '../../shared/remembered';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { formerZero } from './flight-from-zero';
+import { flightLedger } from './flight-ledger';
+import { ownZeroOf } from './own-zero';
+import { repeatedMiss } from './repeated-miss';
+import { sidewaysMiss } from './sideways-miss';
+import { hasSameZero, type RepeatedMiss } from './told-miss';
+import { velocityDoubt } from './velocity-doubt';
+import { missToldAtZero, zeroedAt, zeroOfLoad } from './zero-of-load';
+
+const LEARNED_FROM = [
+  'calibration',
+  'dopeRecords',
+  'targetPhotoWorkspace',
+  'rifles',
+  'loads',
+  'zeroings',
+] as const satisfies readonly (keyof LocalData)[];
+
+/** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
+export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, readonly RepeatedMiss[]>(
+  LEARNED_FROM,
+  (document, solution) => {
+    const load = document.loads.find(({ id }) => id === solution.loadId);
+    if (!load) return [];
+    const zero = zeroOfLoad(document, solution);
+    // Those clicks stand beside the solution's: only what they leave is still a miss.
+    const missing = zero?.state === 'misses' ? clicksToCentre(zero.result.missingClicks) : HITS;
+    const ledger = flightLedger(document);
+    const since = zeroedAt(document, solution);
+    const isZeroSure = zero?.state !== 'unknown';
+    const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
+    const ownZero = ownZeroOf(
+      ledger,
+      missing.elevation,
+      (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
+    );
+    const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, zeroThen);
+    const misses = [
+      repeated && ownZero.onScales(repeated),
+      sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => zeroThen(shot) !== null),
+    ];
+    return misses.filter(
+      (miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot,
+    ) as RepeatedMiss[];
+  },
+);
+
+const HITS = { elevation: 0, wind: 0 };
+
+/** Whether a wrong velocity may be behind that miss. */
+export const doubtOfMiss = rememberedBeside(
+  [...LEARNED_FROM, 'chronographSessions'],
+  (document: LocalData, solution: BallisticSolution) => {
+    const miss = learnedMisses(document, solution).find(
+      ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,
+    );
+    return miss ? velocityDoubt(document, miss.shot.id) : null;
+  },
+);

@@ -1,0 +1,24 @@
+import type { LocalData } from '../../document/local-data';
+import { findShot } from '../ledger/ledger-lookup';
+import { isSameProfileVersion } from '../ledger/profile-versions';
+import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
+import { learnedMisses } from './learned-miss';
+import { missToldAtZero, zeroOfLoad } from './zero-of-load';
+
+/** Where the next solution will tell a result that was just saved; empty where it won't. */
+export function nextClicksText(document: LocalData, shotId: string): string {
+  const { calibration, rifles, loads } = document;
+  const snapshot = findShot(calibration, shotId)?.snapshot;
+  const rifle = rifles.find(({ id }) => id === snapshot?.rifle.id);
+  const load = loads.find(({ id }) => id === snapshot?.load.id);
+  if (!snapshot || !rifle || !load) return '';
+  const { calculation: solution, ballisticProfileVersion } = snapshot;
+  // Another velocity or zero since gives other clicks than those that missed.
+  const now = baselineCalibrationProfileVersion(calibration, rifle, load);
+  if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
+  const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
+  const isOfZero = isThis(missToldAtZero(zeroOfLoad(document, solution)));
+  if (!isOfZero && !learnedMisses(document, solution).some(isThis)) return '';
+  const where = isOfZero ? 'all clicks of this load' : `your next clicks for ${solution.distanceM} m`;
+  return `The SOLUTION tab tells this miss beside ${where}.`;
+}

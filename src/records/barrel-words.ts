@@ -1,0 +1,46 @@
+import { type Barrel, barrelOf, isEarlierDay, isKnownBefore, isOfThisBarrel } from './barrel';
+import type { SavedRounds } from './former-recipes';
+import type { ComponentRecord, RifleProfile } from './record-types';
+import { daysShot } from './session-words';
+
+/** All barrels that a rifle had, the one of now last: "Karoo 26 · 660 mm". */
+export function barrelNames(rifle: RifleProfile, components: readonly ComponentRecord[]): string[] {
+  const formers = rifle.formerBarrels ?? [];
+  const isTwistTold = formers.some(({ twistInches }) => twistInches);
+  const now = { ...barrelOf(rifle), twistInches: rifle.twistInches };
+  return [...formers, now].map(
+    ({ part, barrelLengthMm, twistInches }: Barrel & { twistInches?: number }) =>
+      [
+        components.find(({ id }) => id === part)?.name,
+        barrelLengthMm > 0 && `${barrelLengthMm} mm`,
+        isTwistTold && twistInches && `1:${twistInches}`,
+      ]
+        .filter(Boolean)
+        .join(' · ') || 'not named',
+  );
+}
+
+interface BarrelOfRounds {
+  name: string;
+  isFormer: boolean;
+  /** Otherwise their day may have been before a change. */
+  isCertain: boolean;
+}
+
+/** For which of a rifle's barrels measured rounds count; null where it never had another one. */
+export function barrelOfRounds(
+  rifle: RifleProfile,
+  rounds: SavedRounds,
+  components: readonly ComponentRecord[],
+): BarrelOfRounds | null {
+  const { formerBarrels = [] } = rifle;
+  if (formerBarrels.length === 0) return null;
+  const isFormer = !isOfThisBarrel(rifle, rounds);
+  const at = isFormer ? formerBarrels.findIndex(({ until }) => isKnownBefore(rounds, until)) : -1;
+  const name = barrelNames(rifle, components).at(at)!;
+  const days = daysShot(rounds);
+  const isCertain =
+    days.length > 0 &&
+    formerBarrels.every(({ until }) => new Set(days.map((day) => isEarlierDay(day, until))).size === 1);
+  return { name, isFormer, isCertain };
+}
