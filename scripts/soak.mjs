@@ -18,6 +18,7 @@ const SIMULATIONS = {
   'load-development': 'src/load-development/sync/testing/simulation.ts',
   servers: 'src/account/testing/servers.ts',
   forms: 'src/app/testing/forms-game.ts',
+  range: 'src/app/testing/range-game.ts',
 };
 
 /** Screens are played in their browser form, all of it in one file: only so does everyone use the same React. */

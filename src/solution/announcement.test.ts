@@ -70,3 +70,22 @@ test('what the screen warns of is said before the clicks, and what they lack wit
     /^900 meter, 30 grade af\. Die weer is 9 uur oud\. .* 55 klikke op waar die wind die helling volg, 41 klikke op by gelyk wind\. .* 3 klikke links, spindrif ingesluit\.$/,
   );
 });
+
+test.each([
+  [[121, 123], 'Your results ask for 121 to 123 clicks up'],
+  [[121, 121], 'Your results ask for 121 clicks up'],
+  [[-1, 2], 'Your results ask for 1 click down or 2 clicks up'],
+  [null, 'By your results, these hit low'],
+] as const)('clicks that missed before are followed by what would have hit: %j', (neededClicks, said) => {
+  const solution = {
+    distanceM: 600,
+    elevationClicks: 118,
+    elevationDirection: 'UP',
+    windClicks: 0,
+    windDirection: 'CENTER',
+  } as const;
+  const misses = [{ turret: 'elevation', side: 'low', neededClicks }] as const;
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, { misses })).toBe(
+    `600 metres. Elevation adjustment: 118 clicks up. ${said}. Wind adjustment: zero clicks. Hold centre.`,
+  );
+});

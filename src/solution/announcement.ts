@@ -1,6 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { displayDistance } from '../shared/units';
-import { type Clicks, type Correction, largeClicks, sumOf } from './beside-clicks';
+import { type Clicks, type Correction, clicksOn, largeClicks, sumOf } from './beside-clicks';
 import type { ChangeableInput, ChangedInput } from './seen-clicks';
 
 type Solution = Pick<
@@ -19,6 +20,7 @@ interface Around {
   changes?: readonly ChangedInput[];
   doubts?: readonly SpokenDoubt[];
   corrections?: readonly Correction[];
+  misses?: readonly Pick<RepeatedMiss, 'turret' | 'side' | 'neededClicks'>[];
 }
 
 /** Why the clicks may not be right, in a few words: the screen tells more of it. */
@@ -63,7 +65,7 @@ const DOUBTS = {
     'The velocity of this load is that of a former barrel',
     "Die snelheid van hierdie lading is dié van 'n vorige loop",
   ],
-  miss: ['Your results ask for other clicks', 'Jou resultate vra ander klikke'],
+  miss: ['Your results speak against these clicks', 'Jou resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;
 
@@ -100,6 +102,12 @@ const ENGLISH = {
   or: ' or ',
   'with that': '. With that, #',
   'with both': '. With both, #',
+  needed: '. Your results ask for #',
+  low: '. By your results, these hit low',
+  high: '. By your results, these hit high',
+  left: '. By your results, these hit left',
+  right: '. By your results, these hit right',
+  to: ' to ',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
@@ -135,6 +143,12 @@ const AFRIKAANS: typeof ENGLISH = {
   or: ' of ',
   'with that': '. Daarmee #',
   'with both': '. Met albei #',
+  needed: '. Jou resultate vra #',
+  low: '. Volgens jou resultate tref dit laag',
+  high: '. Volgens jou resultate tref dit hoog',
+  left: '. Volgens jou resultate tref dit links',
+  right: '. Volgens jou resultate tref dit regs',
+  to: ' tot ',
 };
 
 /**
@@ -144,7 +158,7 @@ const AFRIKAANS: typeof ENGLISH = {
 export function buildSolutionAnnouncement(
   solution: Solution,
   { language, distanceUnit }: Listener,
-  { shotAngleDeg = 0, changes = [], doubts = [], corrections = [] }: Around = {},
+  { shotAngleDeg = 0, changes = [], doubts = [], corrections = [], misses = [] }: Around = {},
 ): string {
   const isAfrikaans = language === 'af';
   const words = isAfrikaans ? AFRIKAANS : ENGLISH;
@@ -165,6 +179,20 @@ export function buildSolutionAnnouncement(
       .map((correction) => words[correction.why].replace('#', told(correction)))
       .concat(summed(turret))
       .join('');
+  const needed = ({ turret, side, neededClicks }: (typeof misses)[number]) => {
+    if (!neededClicks) return words[side];
+    const [near, far] = neededClicks
+      .map((clicks) => clicksOn(turret, clicks))
+      .sort((a, b) => a.clicks - b.clicks) as [Clicks, Clicks];
+    const isOneSide = near.direction === far.direction && near.clicks !== far.clicks;
+    const range = isOneSide ? [`${near.clicks}`, toldSum(far)] : [...new Set([near, far].map(toldSum))];
+    return words.needed.replace('#', range.join(isOneSide ? words.to : words.or));
+  };
+  const learned = (turret: Correction['turret']) =>
+    misses
+      .filter((miss) => miss.turret === turret)
+      .map(needed)
+      .join('');
   const distance = `${Math.round(displayDistance(solution.distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;
   const angle = `, ${Math.abs(shotAngleDeg)} ${words.degrees} ${shotAngleDeg < 0 ? words.DOWN : words.UP}`;
   const changed = changes.map(({ input, now }) => `${words[input]} ${words.isNow} ${now}`).join('; ');
@@ -175,8 +203,8 @@ export function buildSolutionAnnouncement(
     distance + (shotAngleDeg ? angle : ''),
     changed && `${words.changed}: ${changed}`,
     ...new Set(doubts.map(({ doubt, count }) => DOUBTS[doubt][isAfrikaans ? 1 : 0].replace('#', `${count}`))),
-    `${words.elevation}: ${elevation}${corrected('elevation')}`,
-    `${words.wind}: ${wind}${corrected('wind')}`,
+    `${words.elevation}: ${elevation}${corrected('elevation')}${learned('elevation')}`,
+    `${words.wind}: ${wind}${corrected('wind')}${learned('wind')}`,
   ]
     .filter(Boolean)
     .map((sentence) => `${sentence}.`)

@@ -136,12 +136,11 @@ export function sumOf(
   corrections: readonly Correction[],
 ): Sum | null {
   const { elevationClicks, windClicks } = solvedDial(solution);
-  const isElevation = turret === 'elevation';
-  const solved = isElevation ? elevationClicks : windClicks;
+  const solved = turret === 'elevation' ? elevationClicks : windClicks;
   const { clicks, added, addedClicks } = partsOf(turret, solved, corrections);
   if (added.length === 0 || (added.length === 1 && clicks.every((each) => each === 0))) return null;
   return {
-    clicks: clicks.map((each) => (isElevation ? elevationOf : windOf)(each + addedClicks)),
+    clicks: clicks.map((each) => clicksOn(turret, each + addedClicks)),
     ofHowMany: added.length,
   };
 }
@@ -165,7 +164,7 @@ export function holdsOf(
 ): Clicks[] {
   const { clicks, addedClicks } = partsOf(turret, exactClicksOf(turret, solution), corrections, unrounded);
   const holds = [0, addedClicks].flatMap((more) => clicks.map((each) => each + more));
-  return [...new Set(holds)].map(turret === 'elevation' ? elevationOf : windOf);
+  return [...new Set(holds)].map((each) => clicksOn(turret, each));
 }
 
 /** "81 UP with that", "9 RIGHT with both" */
@@ -210,6 +209,10 @@ const windOf = (signedClicks: number): TurretClicks => ({
   direction: signedClicks < 0 ? 'LEFT' : 'RIGHT',
 });
 
+/** What one turret shows; up and right are positive. */
+export const clicksOn = (turret: Correction['turret'], signedClicks: number): Clicks =>
+  (turret === 'elevation' ? elevationOf : windOf)(signedClicks);
+
 /** What a miss at the zero adds to this solution's clicks: the angles are added first, and rounded once. */
 function atZero(
   missingClicks: MissingClicks,
@@ -227,8 +230,7 @@ function atZero(
     if (clicks === 0 && !isSure) return [];
     const [up, down] = turret === 'elevation' ? (['low', 'high'] as const) : (['left', 'right'] as const);
     const why = isSure ? 'miss at the zero' : (`${missingRad > 0 ? up : down} at the zero` as const);
-    const told = turret === 'elevation' ? elevationOf(clicks) : windOf(clicks);
-    return [{ ...told, why, exactClicks: missingRad / clickRadians(inputs) }];
+    return [{ ...clicksOn(turret, clicks), turret, why, exactClicks: missingRad / clickRadians(inputs) }];
   };
   const windRad = windageRadSigned + driftRad;
   return [

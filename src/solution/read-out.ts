@@ -30,6 +30,7 @@ export async function readOut(
     changes: changesSinceSeen(seenClicks, clicksOf(document, solution), settings),
     doubts: doubtsOf(document, solution),
     corrections: correctionsOf(document, solution),
+    misses: learnedMisses(document, solution),
   });
   const { status } = await speakText(text);
   if (status === 'completed') clicksWereSeen(documents, solution);

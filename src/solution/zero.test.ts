@@ -545,12 +545,13 @@ test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebar
   ['the barrel was changed', 'shot', 'rebarrelled', []],
   ['an unproven zero was mended', '', 'word', []],
 ])('what a load missed by farther away, once %s', (_, confirmed, later, told) => {
-  const { shoot, answer, edit, sent, besideClicks } = withTwoLoads({ windSpeedKmh: 0 });
+  const { shoot, answer, edit, sentFor, besideClicks } = withTwoLoads({ windSpeedKmh: 0 });
   edit({ scope: 'Long scope' });
   if (confirmed === 'shot') shoot(MATCH, 100, '0');
   if (confirmed === 'word') answer(MATCH, 'ZEROED WITH THIS LOAD');
-  shoot(MATCH, 300, '-13', '13');
-  const sides = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
+  shoot(MATCH, 600, '-30', '26');
+  const misses = () => learnedMisses(sentFor(600), sentFor(600).lastSolution!);
+  const sides = () => misses().map(({ side }) => side);
   expect(sides()[0]).toBe('low');
   if (later === 'remounted') {
     edit({ scope: '' });
@@ -566,7 +567,7 @@ test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebar
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(sides()).toEqual(told);
   // The clicks for a miss at the zero of now come on top of those for its flight.
-  const needed = () => learnedMisses(sent(), sent().lastSolution!)[0]?.neededClicks?.[0] ?? 0;
+  const needed = () => misses()[0]?.neededClicks?.[0] ?? 0;
   const before = needed();
   shoot(MATCH, 100, '-4');
   if (before) expect(Math.abs(needed() - before - 5.5)).toBeLessThan(1);

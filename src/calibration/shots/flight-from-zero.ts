@@ -11,13 +11,13 @@ import { zeroResults } from './zero-results';
 import { scalesSet } from './zeroing';
 
 /**
- * Whether a load was known to hit at the zero when this shot was fired: what it missed by beyond that is its flight's, whatever
- * became of the scope since. Another barrel gives it another one.
+ * The zero that a load was known to hit at when this shot was fired: what it missed by beyond that is its flight's, whatever became
+ * of the scope since. Null where nobody knew, and with another barrel, which gives it another flight.
  */
-export function tellsOfFlight(document: Zeroed, shot: UsedSolutionShotEvent): boolean {
+export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): string | null {
   const { rifle, load, calculation } = shot.snapshot;
   const now = document.rifles.find(({ id }) => id === rifle.id);
-  if (!now || !stillHasBarrel(rifle, now)) return false;
+  if (!now || !stillHasBarrel(rifle, now)) return null;
   const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
   const result = zeroResults(flightLedger(document), rifle.id, sighting).findLast(
     ({ shot: { usedAt, snapshot } }) =>
@@ -34,6 +34,8 @@ export function tellsOfFlight(document: Zeroed, shot: UsedSolutionShotEvent): bo
       said.at >= (set?.at ?? '') &&
       isSameSighting(said, sighting),
   );
-  if (word) return !isSaidByWrong(document.calibration, word);
-  return !set && !!result && isHitAtZero(result.missingClicks);
+  const isKnown = word
+    ? !isSaidByWrong(document.calibration, word)
+    : !set && !!result && isHitAtZero(result.missingClicks);
+  return isKnown ? `${set?.at ?? ''} ${calculation.inputs.zeroDistanceM}` : null;
 }

@@ -124,8 +124,10 @@ test('what a load misses at a new zero is no part of what it missed from the for
   const { solution } = shooter.calculate(800);
   const [miss] = learnedMisses(documentOf(shooter), solution);
   // 2 MOA are 8 clicks.
-  const lacking = miss!.neededClicks![0] - solution.elevationClicks - 8;
-  expect(Math.abs(lacking - (neededThen - dialledThen))).toBeLessThanOrEqual(1);
+  const needed = solution.elevationClicks + 8 + neededThen - dialledThen;
+  const [least, most] = miss!.neededClicks!;
+  expect(needed).toBeGreaterThanOrEqual(least - 1);
+  expect(needed).toBeLessThanOrEqual(most + 1);
 });
 
 test.each([

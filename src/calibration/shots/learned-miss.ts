@@ -1,9 +1,9 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { clicksToCentre, isNearlyAt } from '../../ballistics/missing-at-zero';
+import { clicksToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { tellsOfFlight } from './flight-from-zero';
+import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
 import { repeatedMiss } from './repeated-miss';
@@ -33,18 +33,16 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
     const ledger = flightLedger(document);
     const since = zeroedAt(document, solution);
     const isZeroSure = zero?.state !== 'unknown';
-    // At the zero itself, nothing of a miss is the flight's.
-    const ofFlight = (shot: UsedSolutionShotEvent) =>
-      !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM) && tellsOfFlight(document, shot);
+    const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       ledger,
       missing.elevation,
       (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
     );
-    const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, ofFlight);
+    const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, zeroThen);
     const misses = [
       repeated && ownZero.onScales(repeated),
-      sidewaysMiss(ledger, solution, load, since, missing.wind, ofFlight),
+      sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => zeroThen(shot) !== null),
     ];
     return misses.filter(
       (miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot,

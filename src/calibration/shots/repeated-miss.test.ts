@@ -167,11 +167,11 @@ test('far beyond the miss, only its side is sure, and near the zero it is none',
   const { missAt } = afterGroups(SLOWER, [500]);
   expect(missAt(1000)).toMatchObject({ side: 'low', neededClicks: null });
   expect(missAt(150)).toBeNull();
-  // A little beyond the zero, two clicks of luck would be six at the next distance.
+  // A little beyond the zero, two clicks of luck are no flight.
   const shooter = createShooter({ trueBcG7: 0.315 });
   shooter.enterResult(shooter.fire(200), { impactVertical: '-4' });
   const { solution, load } = shooter.calculate(300);
-  expect(repeatedMiss(shooter.ledger, solution, load)).toMatchObject({ side: 'low', neededClicks: null });
+  expect(repeatedMiss(shooter.ledger, solution, load)).toBeNull();
 
   // It takes nothing from what a group was seen to need here.
   const seen = createShooter({ trueBcG7: 0.315 });

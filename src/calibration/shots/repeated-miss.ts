@@ -2,32 +2,34 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/ang
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { hasSameZero, LARGE_MISS_MOA, leastOf, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { reckonedMiss } from './reckoned-miss';
+import { hasSameZero, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
-/** What a result says of rifle and load as they are now, with one of the velocities that its bullets may have had. */
+interface ReadResult extends ShotResult {
+  /** What it says of rifle and load as they are now, with each velocity that its bullets may have had; the first is that of now. */
+  readings: readonly Reading[];
+  /** Null for that of now. */
+  formerZero: string | null;
+}
+
 interface Reading {
   /** What would have centred it, from the zero. */
   askedRad: number;
   missedRad: number;
 }
 
-interface ReadResult {
-  distanceM: number;
-  /** The first with the velocity of now. */
-  readings: readonly Reading[];
-}
+/** So many tell enough, and each has to be worked out anew. */
+const MOST_RESULTS = 8;
 
 /**
- * The last result that says that these clicks miss: those that were fired, or others that a changed load gives since. What made
- * a load miss beyond its zero does so at other distances, too, until a later result speaks against it. Null for a load that is
- * no longer the ammunition that was shot. Another velocity either was true on that day, too, or explains the other clicks: only
- * a miss that remains both ways is one.
+ * What results say against these clicks: those that were fired, or others that a changed load gives since. What was last seen here
+ * counts; what was seen elsewhere is reckoned. Null for a load that is no longer the ammunition that was shot.
  */
 export function repeatedMiss(
   ledger: CalibrationLedger,
@@ -35,109 +37,115 @@ export function repeatedMiss(
   load: LoadProfile,
   zeroedAt = '',
   isZeroSure = true,
-  tellsOfFlight: (shot: UsedSolutionShotEvent) => boolean = () => false,
+  zeroThen: (shot: UsedSolutionShotEvent) => string | null = () => null,
 ): RepeatedMiss | null {
-  const later: ReadResult[] = [];
-  let vague: RepeatedMiss | null = null;
+  const results: ReadResult[] = [];
+  let ofOtherZero: ReadResult | undefined;
   for (const result of resultsFor(ledger, solution, load, '')) {
-    const { distanceM } = result.shot.target;
-    const isHere = isNearlyAt(distanceM, solution.distanceM);
-    const isOvertaken = later.some((other) => isNearlyAt(distanceM, other.distanceM));
-    if (!isHere && (isOvertaken || !isBeyond(solution.inputs.zeroDistanceM, distanceM))) continue;
     const isTurnedSince = result.shot.usedAt <= zeroedAt;
-    const isOfFormerZero = isTurnedSince || !hasSameZero(result.shot, solution);
-    const isOfFlight = isOfFormerZero && tellsOfFlight(result.shot);
+    const isOfNow = !isTurnedSince && hasSameZero(result.shot, solution);
+    // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
+    const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
+    const isOvertaken = results.some(
+      (later) =>
+        later.formerZero === formerZero &&
+        isNearlyAt(result.shot.target.distanceM, later.shot.target.distanceM),
+    );
+    if (isOvertaken) continue;
+    const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
+    const isTelling = isOfNow || formerZero !== null;
     // Another zero distance alone doesn't say that the scope was turned.
-    if (isTurnedSince && !isOfFlight) continue;
-    const read = readResult(solution, result);
-    if (!read) continue;
-    const miss = missHere(solution, result, read, { isZeroSure, isOfFormerZero, isOfFlight });
-    const isTold = !!miss && !later.some((other) => speaksAgainst(other, read));
-    if (isHere || (isTold && miss.neededClicks)) return isTold ? miss : null;
-    // An earlier one may tell how far, which is worth more.
-    if (isTold) vague ??= miss;
-    later.push(read);
+    const isFact: boolean = !isTelling && !isTurnedSince && isHere && !ofOtherZero;
+    const readings = isTelling || isFact ? readingsOf(solution, result) : null;
+    if (!readings) continue;
+    const read = { ...result, readings, formerZero };
+    if (isFact) ofOtherZero = read;
+    else results.push(read);
+    if (results.length === MOST_RESULTS) break;
   }
-  return vague;
+  const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
+  return miss ?? (ofOtherZero ? missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero)) : null);
 }
 
-const isBeyond = (zeroDistanceM: number, distanceM: number): boolean =>
-  distanceM > zeroDistanceM && !isNearlyAt(distanceM, zeroDistanceM);
-
+/** The latest result comes first. */
 function missHere(
   solution: BallisticSolution,
-  result: ShotResult,
-  { distanceM, readings }: ReadResult,
-  { isZeroSure, isOfFormerZero, isOfFlight }: Record<'isZeroSure' | 'isOfFormerZero' | 'isOfFlight', boolean>,
+  results: readonly ReadResult[],
+  isZeroSure: boolean,
 ): RepeatedMiss | null {
-  const here = { distanceM: solution.distanceM, askedRad: solution.elevationRadSigned };
-  const dialled = dialledRad(solution);
-  const clickRad = clickRadians(solution.inputs);
+  // Another velocity either was true on that day, too, or explains the other clicks: only a miss that remains both ways is one.
+  const reckoned = [0, 1].map((index) => reckonedWith(solution, results, isZeroSure, index));
+  const [ofNow, ofFormer] = [true, false].map((isNow) =>
+    results.filter(({ formerZero }) => (formerZero === null) === isNow),
+  ) as [ReadResult[], ReadResult[]];
+  const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
+  const here = telling.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  const result = here ?? mostTelling([...telling, ...ofFormer], solution);
+  return missOf(solution, result, here ? missedRadsOf(here) : reckoned.flatMap((each) => each.missedRads));
+}
+
+const missedRadsOf = ({ readings }: ReadResult): number[] => readings.map(({ missedRad }) => missedRad);
+
+function missOf(
+  solution: BallisticSolution,
+  result: ReadResult,
+  missedRads: readonly number[],
+): RepeatedMiss | null {
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
-  const fromZero = isOfFormerZero
-    ? wholeClicks(solution.elevationRadSigned, solution.inputs) * clickRad
-    : dialled;
-  const missing = (missedRad: number) => missedRad + solution.elevationRadSigned - fromZero;
-  // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
-  const isExplained = Math.abs(readings[0]!.missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;
-  const likely = (isExplained ? readings.slice(0, 1) : readings)
-    .flatMap((reading) => missedAt(reading, distanceM, here))
-    .map(missing);
-  const everywhereAlike = readings.map(({ missedRad }) => missing(missedRad));
-  const all = [...likely, ...everywhereAlike];
-  // What scatter adds to a shot from near by would grow, too.
-  const isFarOff = Math.abs(here.askedRad) > MOST_TIMES * Math.abs(readings[0]!.askedRad);
+  const fromZero =
+    result.formerZero !== null
+      ? wholeClicks(solution.elevationRadSigned, solution.inputs) * clickRadians(solution.inputs)
+      : dialledRad(solution);
   return toldMiss(result, solution, {
     turret: 'elevation',
-    dialledRad: dialled,
-    missingRads: all,
-    neededRads: isZeroSure && !isFarOff ? likely : all,
-    isOfFlight,
+    dialledRad: dialledRad(solution),
+    missingRads: missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero),
+    isOfFlight: result.formerZero !== null,
   });
 }
 
-/** With so many times its elevation, a shot's miss tells little of the clicks. */
-const MOST_TIMES = 2;
-
-/**
- * What the same cause does at another distance: a wrong velocity or click grows with the elevation, and a wrong G7 with the
- * distance as well.
- */
-function missedAt(
-  { askedRad, missedRad }: Reading,
-  distanceM: number,
-  there: { distanceM: number; askedRad: number },
-): number[] {
-  if (isNearlyAt(distanceM, there.distanceM)) return [missedRad];
-  const byElevation = (missedRad * there.askedRad) / askedRad;
-  return [byElevation, (byElevation * there.distanceM) / distanceM];
+function reckonedWith(
+  { distanceM, elevationRadSigned }: BallisticSolution,
+  results: readonly ReadResult[],
+  isZeroSure: boolean,
+  index: number,
+) {
+  const groupsAt = (zero: string | null) =>
+    results
+      .filter(({ formerZero }) => formerZero === zero)
+      .map(({ shot, readings, observation }) => ({
+        distanceM: shot.target.distanceM,
+        ...(readings[index] ?? readings[0]!),
+        scatterRad: leastMissRad(observation.group.shotCount) / 2,
+      }));
+  const formerZeros = new Set(results.flatMap(({ formerZero }) => formerZero ?? []));
+  const ofNow = { isSure: isZeroSure, groups: groupsAt(null) };
+  const ofFormer = [...formerZeros].map((zero) => ({ isSure: true, groups: groupsAt(zero) }));
+  return reckonedMiss([ofNow, ...ofFormer], { distanceM, askedRad: elevationRadSigned });
 }
 
-/** Whether a later result would have missed clearly by what an earlier one says, and was nearer to a hit. */
-function speaksAgainst(later: ReadResult, earlier: ReadResult): boolean {
-  const expected = leastOf(
-    earlier.readings.flatMap((reading) =>
-      later.readings.flatMap(({ askedRad }) =>
-        missedAt(reading, earlier.distanceM, { distanceM: later.distanceM, askedRad }),
-      ),
-    ),
-  );
-  const missed = leastOf(later.readings.map(({ missedRad }) => missedRad));
-  return (
-    Math.abs(expected) >= LEAST_MISS_MOA * RADIANS_PER_MOA && Math.abs(missed) < Math.abs(missed - expected)
+/** The one that was shot the nearest to this distance; what was shot at the zero tells of nothing else. */
+function mostTelling(results: readonly ReadResult[], { distanceM, inputs }: BallisticSolution): ReadResult {
+  const farther = results.filter(({ shot }) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM));
+  const apart = ({ shot }: ReadResult) => Math.abs(Math.log(shot.target.distanceM / distanceM));
+  return (farther.length > 0 ? farther : results).reduce((best, each) =>
+    apart(each) < apart(best) ? each : best,
   );
 }
 
 /** Null where it can't be worked out. */
-function readResult(solution: BallisticSolution, { shot, observation }: ShotResult): ReadResult | null {
+function readingsOf(solution: BallisticSolution, { shot, observation }: ShotResult): Reading[] | null {
   const centredRad = (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(solution.inputs);
   const readings: Reading[] = [];
   for (const muzzleVelocityFps of possibleVelocities(solution, shot)) {
     const askedRad = askedThen(solution, shot, muzzleVelocityFps);
     if (askedRad === null) return null;
-    readings.push({ askedRad, missedRad: centredRad - askedRad });
+    const missedRad = centredRad - askedRad;
+    readings.push({ askedRad, missedRad });
+    // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
+    if (Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) break;
   }
-  return { distanceM: shot.target.distanceM, readings };
+  return readings;
 }
 
 /** What the load's bullets may have flown with when that shot was fired. */

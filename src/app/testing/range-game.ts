@@ -1,0 +1,268 @@
+import { createWorld } from '../../account/record-sync/testing/world';
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { createDefaultEnvironment } from '../../ballistics/environment/environment';
+import { calculateBallistics } from '../../ballistics/firing-solution';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { clicksToCentre } from '../../ballistics/missing-at-zero';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
+import { fireSolution } from '../../calibration/shots/fire';
+import { learnedMisses } from '../../calibration/shots/learned-miss';
+import { saveShotResult, withSavedResult } from '../../calibration/shots/save-result';
+import { learnedText } from '../../calibration/shots/shot-texts';
+import { withMissStanding, withWordOnZero } from '../../calibration/shots/word-on-zero';
+import { zeroOfLoad } from '../../calibration/shots/zero-of-load';
+import { zeroText } from '../../calibration/shots/zero-texts';
+import { MEASURED } from '../../calibration/testing/measured-entries';
+import { taken } from '../../calibration/testing/outing';
+import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import { rifles } from '../../records/document-parts';
+import type { LoadProfile } from '../../records/record-types';
+import { correctionsOf, correctionText, dialsBeside } from '../../solution/beside-clicks';
+import { firingContext } from '../../solution/firing-context';
+import { sidedTextOf } from '../../ui/form/sides';
+
+const STEPS = 14;
+const DISTANCES = [100, 200, 300, 400, 500, 600, 700, 800];
+const ZEROS = [100, 200];
+/** What no group of three tells from a hit, and half a click twice. */
+const TOLERATED_MOA = 0.8;
+/** What is only reckoned from another distance may be off by more. */
+const RECKONED_MOA = 1.15;
+
+/** How a load really flies, and where it hits beside the first one at 100 m. */
+interface Truth {
+  muzzleVelocityFps: number;
+  bcG7: number;
+  offsetMoa: number;
+}
+
+/** A result that tells the truth of now. */
+interface Seen {
+  loadId: string;
+  distanceM: number;
+}
+
+/**
+ * A shooter whose rifle follows physics, and who dials, enters and says what is true. What the page then offers must hit where it
+ * was shot, and what it reckons for other distances must not lie.
+ */
+export async function simulate(seed: number): Promise<{ story: string[] }> {
+  const { pick, between, chance, random } = createWorld(seed);
+  const story: string[] = [];
+  const tell = (what: string) => story.push(what);
+  const air = { ...createDefaultEnvironment(), windSpeedKmh: 0 };
+  const truths = new Map<string, Truth>();
+  const loads: LoadProfile[] = ['load-1', 'load-2'].slice(0, between(1, 2)).map((id, index) => {
+    truths.set(id, {
+      muzzleVelocityFps: exampleLoad.muzzleVelocityFps + (chance(0.5) ? between(-60, 60) : 0),
+      bcG7: exampleLoad.bcG7 * (chance(0.5) ? 1 - 0.12 * random() : 1),
+      offsetMoa: index === 0 ? 0 : between(-3, 3),
+    });
+    return {
+      ...exampleLoad,
+      id,
+      name: `Load ${index + 1}`,
+      bullet: `${140 + index} gr match`,
+      verified: false,
+    };
+  });
+  for (const [id, truth] of truths) tell(`${id} is ${JSON.stringify(truth)}`);
+
+  let document: LocalData = {
+    ...createDefaultData(),
+    rifles: [exampleRifle],
+    loads,
+    activeRifleId: exampleRifle.id,
+    activeLoadId: loads[0]!.id,
+  };
+  /** How much higher the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
+  let scalesRad = 0;
+  let seen: Seen[] = [];
+  /** Nobody knows that the scope was moved: what was shot then misleads anybody. */
+  let isKnocked = false;
+  const isSteady = chance(0.5);
+
+  /** What the turret must show to hit. */
+  function neededRad(loadId: string, distanceM: number): number {
+    const { offsetMoa, ...flight } = truths.get(loadId)!;
+    const load = { ...exampleLoad, ...flight };
+    const { elevationRadSigned } = calculateBallistics(exampleRifle, load, {
+      ...air,
+      targetDistanceM: distanceM,
+    });
+    return elevationRadSigned - offsetMoa * RADIANS_PER_MOA - scalesRad;
+  }
+
+  function open(loadId: string, distanceM: number) {
+    const environment = { ...air, targetDistanceM: distanceM };
+    const chosen = { ...document, activeLoadId: loadId, environment };
+    const { calibratedRifle, calibratedLoad } = firingContext(chosen);
+    const solution = calculateBallistics(calibratedRifle!, calibratedLoad!, environment);
+    document = { ...chosen, lastSolution: solution };
+    const corrections = correctionsOf(document, solution).filter(({ turret }) => turret === 'elevation');
+    const misses = learnedMisses(document, solution).filter(({ turret }) => turret === 'elevation');
+    return { solution, corrections, misses, zero: zeroOfLoad(document, solution) };
+  }
+
+  const clickRad = clickRadians(exampleRifle);
+
+  /** Everything that the page offers to dial; a range by its ends. */
+  function offersOf({ solution, corrections, misses }: ReturnType<typeof open>): [number, number][] {
+    const ranges = misses.flatMap(({ neededClicks }) =>
+      neededClicks ? [[...neededClicks] as [number, number]] : [],
+    );
+    if (ranges.length > 0) return ranges;
+    return dialsBeside(solution, corrections).map(({ elevationClicks: c }) => [c, c]);
+  }
+
+  const offMoa = ([least, most]: [number, number], rad: number): number =>
+    Math.max(0, least * clickRad - rad, rad - most * clickRad) / RADIANS_PER_MOA;
+
+  function readOut(page: ReturnType<typeof open>): string {
+    const { solution, corrections, misses } = page;
+    return [
+      `${solution.elevationClicks} ${solution.elevationDirection}`,
+      ...corrections.map(correctionText),
+      ...misses.map((miss) => learnedText(miss)),
+      zeroText(document, solution),
+    ]
+      .filter(Boolean)
+      .join(' | ');
+  }
+
+  function check(): void {
+    for (const { id } of document.loads) {
+      for (const distanceM of DISTANCES) {
+        const page = open(id, distanceM);
+        const truth = neededRad(id, distanceM);
+        const off = Math.min(...offersOf(page).map((offer) => offMoa(offer, truth)));
+        const said = () =>
+          `${id} at ${distanceM} m needs ${(truth / clickRad).toFixed(1)} clicks. The page says: ${readOut(page)}`;
+        const isSeen = seen.some((each) => each.loadId === id && each.distanceM === distanceM);
+        const isVague =
+          page.misses.some(({ neededClicks }) => !neededClicks) ||
+          (page.zero?.state === 'unknown' && !!page.zero.turn);
+        if (isSeen && !isVague && off > TOLERATED_MOA)
+          throw new Error(`What was seen there is forgotten: ${said()}`);
+        const isBetween =
+          seen.some((each) => each.loadId === id && each.distanceM <= distanceM) &&
+          seen.some((each) => each.loadId === id && each.distanceM >= distanceM);
+        const isSilent = page.misses.length === 0 && (!page.zero || page.zero.state === 'hits');
+        if (isBetween && isSilent && off > RECKONED_MOA) throw new Error(`Nothing is said: ${said()}`);
+        const isReckoned = page.misses.some(({ neededClicks }) => neededClicks);
+        if (isReckoned && !isKnocked && off > RECKONED_MOA)
+          throw new Error(`What is reckoned misses: ${said()}`);
+      }
+    }
+  }
+
+  function shoot(): void {
+    const { id } = pick(document.loads)!;
+    const distanceM = pick(DISTANCES)!;
+    const page = open(id, distanceM);
+    const { solution } = page;
+    const [least, most] = pick(offersOf(page))!;
+    const dial = chance(0.5) ? signedOf(solution) : Math.round((least + most) / 2);
+    const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
+    const fired = taken(
+      fireSolution(document.calibration, {
+        ...{ solution, rifle, load, staleReasons: [], elevationDial: `${dial}`, windDial: '0' },
+        currentTargetId: 'QNT-000000000000',
+        usedAt: timeOfNextEntry(document),
+      }),
+    );
+    document = { ...document, calibration: fired.ledger };
+    const highCm = Math.tan(dial * clickRad - neededRad(id, distanceM)) * distanceM * 100;
+    const entries = { ...MEASURED, impactVertical: sidedTextOf(highCm.toFixed(1)), shotCount: '5' };
+    const shot = fired.ledger.shotEvents.at(-1)!;
+    const saved = taken(
+      saveShotResult(
+        document.calibration,
+        shot.id,
+        entries,
+        timeOfNextEntry(document),
+        null,
+        undefined,
+        document.zeroings,
+      ),
+    );
+    document = {
+      ...document,
+      calibration: saved.ledger,
+      dopeRecords: withSavedResult(document.dopeRecords, saved),
+    };
+    seen = [...seen, { loadId: id, distanceM }];
+    tell(`shoots ${id} at ${distanceM} m with ${dial}: ${highCm.toFixed(1)} cm high`);
+  }
+
+  /** Says what is true of the zero, or zeroes the scope as the page asks for. */
+  function answer(): void {
+    const { id } = pick(document.loads)!;
+    const { solution, zero } = open(id, pick(DISTANCES)!);
+    if (!zero || zero.state === 'hits') return;
+    const { zeroDistanceM } = solution.inputs;
+    if (zero.state === 'misses') {
+      if (chance(0.5)) {
+        document = withMissStanding(document, solution);
+        tell(`says that the scope wasn't zeroed since ${id} missed`);
+        return;
+      }
+      turnScales(clicksToCentre(zero.result.missingClicks).elevation * clickRad);
+      document = withWordOnZero(document, solution, true);
+      tell(`zeroes the scope as ${id} needs it`);
+      return;
+    }
+    const missedMoa = Math.abs(neededRad(id, zeroDistanceM)) / RADIANS_PER_MOA;
+    if (missedMoa < 0.3) {
+      document = withWordOnZero(document, solution, false);
+      tell(`says that ${id} hits at the zero`);
+    } else zeroAt(id, zeroDistanceM);
+  }
+
+  function turnScales(byRad: number): void {
+    scalesRad += byRad;
+    seen = [];
+  }
+
+  function knock(): void {
+    const upMoa = between(-4, 4);
+    turnScales(upMoa * RADIANS_PER_MOA);
+    isKnocked = true;
+    tell(`knocks the scope: ${upMoa} MOA`);
+  }
+
+  /** Turns the scope until the load hits there, as near as its clicks allow. */
+  function zeroAt(loadId: string, zeroDistanceM: number): void {
+    turnScales(Math.round(neededRad(loadId, zeroDistanceM) / clickRad) * clickRad);
+    const [rifle] = document.rifles;
+    if (rifle!.zeroDistanceM !== zeroDistanceM) {
+      const changed = { ...rifle!, zeroDistanceM, updatedAt: timeOfNextEntry(document) };
+      document = { ...document, rifles: rifles.edited!(document.rifles, [changed]) as LocalData['rifles'] };
+    }
+    const { solution } = open(loadId, zeroDistanceM);
+    document = withWordOnZero(document, solution, true);
+    tell(`zeroes the scope at ${zeroDistanceM} m with ${loadId}`);
+  }
+
+  const moves: [weight: number, move: () => void][] = [
+    [6, shoot],
+    [2, answer],
+    [isSteady ? 0 : 1, knock],
+    [1, () => zeroAt(pick(document.loads)!.id, pick(ZEROS)!)],
+  ];
+  const bag = moves.flatMap(([weight, move]) => Array.from({ length: weight }, () => move));
+  try {
+    for (let step = 0; step < STEPS; step += 1) {
+      pick(bag)!();
+      check();
+    }
+    return { story };
+  } catch (error) {
+    throw new Error(`Seed ${seed}: ${(error as Error).message}\n${story.join('\n')}`, { cause: error });
+  }
+}
+
+const signedOf = ({ elevationClicks, elevationDirection }: BallisticSolution): number =>
+  elevationDirection === 'DOWN' ? -elevationClicks : elevationClicks;

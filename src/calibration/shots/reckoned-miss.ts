@@ -1,0 +1,126 @@
+import { RADIANS_PER_MOA } from '../../ballistics/angles';
+
+interface Place {
+  distanceM: number;
+  askedRad: number;
+}
+
+/** What a group missed by, beside the angle that its rifle and load asked for. */
+export interface SeenMiss extends Place {
+  missedRad: number;
+  /** How far off such a group may be by chance. */
+  scatterRad: number;
+}
+
+/** What was shot between two zeroings, the latest group first. */
+export interface SeenZero {
+  /** The load was seen to hit there. */
+  isSure: boolean;
+  groups: readonly SeenMiss[];
+}
+
+/**
+ * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
+ * with the distance. Each is likely to be off by so much.
+ */
+const SURE_ZERO_RAD = 0.3 * RADIANS_PER_MOA;
+const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
+const VELOCITY = 0.05;
+const DRAG_PER_KM = 0.05;
+
+/** What is farther from its likely place contradicts what is believed. */
+const MOST_DEVIATIONS = 2.5;
+/** The truth is within these as often as not. */
+const LIKELY_DEVIATIONS = 0.67;
+
+/** The causes: the zero of now, velocity, drag, and a former zero. */
+const FORMER_ZERO = 3;
+
+/** The causes as they are believed to be, and how surely: their covariance. */
+interface Belief {
+  causes: readonly number[];
+  spread: readonly (readonly number[])[];
+}
+
+const effectAt = ({ distanceM, askedRad }: Place, isOfFormerZero = false): number[] => [
+  isOfFormerZero ? 0 : 1,
+  askedRad,
+  (askedRad * distanceM) / 1000,
+  isOfFormerZero ? 1 : 0,
+];
+
+const dot = (one: readonly number[], other: readonly number[]): number =>
+  one.reduce((sum, value, index) => sum + value * other[index]!, 0);
+
+const firstBelief = (zeroRad: number): Belief => ({
+  causes: [0, 0, 0, 0],
+  spread: [zeroRad, VELOCITY, DRAG_PER_KM, 0].map((likely, row, all) =>
+    all.map((_, column) => (row === column ? likely ** 2 : 0)),
+  ),
+});
+
+/** The same before another zeroing: what was believed of that former zero says nothing of the next one. */
+const withFormerZero = ({ causes, spread }: Belief, zeroRad: number): Belief => ({
+  causes: causes.map((cause, index) => (index === FORMER_ZERO ? 0 : cause)),
+  spread: spread.map((row, index) =>
+    row.map((value, column) => {
+      if (index !== FORMER_ZERO && column !== FORMER_ZERO) return value;
+      return index === column ? zeroRad ** 2 : 0;
+    }),
+  ),
+});
+
+function expected({ causes, spread }: Belief, effect: readonly number[]) {
+  const shared = spread.map((row) => dot(row, effect));
+  return { missedRad: dot(causes, effect), variance: dot(shared, effect), shared };
+}
+
+/** What one more group teaches; null where it contradicts what is believed. */
+function learned(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean): Belief | null {
+  const { missedRad, variance, shared } = expected(belief, effectAt(seen, isOfFormerZero));
+  const whole = variance + seen.scatterRad ** 2;
+  const surprise = seen.missedRad - missedRad;
+  if (surprise ** 2 > MOST_DEVIATIONS ** 2 * whole) return null;
+  return {
+    causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),
+    spread: belief.spread.map((row, index) =>
+      row.map((value, column) => value - (shared[index]! * shared[column]!) / whole),
+    ),
+  };
+}
+
+/** What those groups teach, until one contradicts the later ones: the scope was moved since, or it was a fluke. */
+function learnedFrom(groups: readonly SeenMiss[], before: Belief, isOfFormerZero: boolean) {
+  let belief = before;
+  let count = 0;
+  for (const each of groups) {
+    const next = learned(belief, each, isOfFormerZero);
+    if (!next) break;
+    belief = next;
+    count += 1;
+  }
+  return { belief, count };
+}
+
+/**
+ * Between which angles the load misses at another place, by what its groups did at the zero of now and at former ones, the latest
+ * first; and how many of now still tell. What flight can't explain is a zero that is off, however sure it was.
+ */
+export function reckonedMiss(
+  [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
+  there: Place,
+): { missedRads: readonly [least: number, most: number]; count: number } {
+  const taught = ({ isSure, groups }: SeenZero, before: (zeroRad: number) => Belief, isFormer: boolean) => {
+    const open = learnedFrom(groups, before(OPEN_ZERO_RAD), isFormer);
+    const sure = learnedFrom(groups, before(isSure ? SURE_ZERO_RAD : OPEN_ZERO_RAD), isFormer);
+    return open.count > sure.count ? open : sure;
+  };
+  const { belief: ofNow, count } = taught(now, firstBelief, false);
+  const belief = formerZeros.reduce(
+    (believed, zero) => taught(zero, (zeroRad) => withFormerZero(believed, zeroRad), true).belief,
+    ofNow,
+  );
+  const { missedRad, variance } = expected(belief, effectAt(there));
+  const deviation = LIKELY_DEVIATIONS * Math.sqrt(variance);
+  return { missedRads: [missedRad - deviation, missedRad + deviation], count };
+}
