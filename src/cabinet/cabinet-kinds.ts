@@ -1,6 +1,6 @@
 import { recordFacts } from '../calibration/shots/dope-record-texts';
 import type { PersonalItemKind } from '../document/items/kinds';
-import type { LocalData } from '../document/local-data';
+import type { DocumentSettings, LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
@@ -13,7 +13,8 @@ import { batchWords, numberOnPaper } from '../reloading/batch/batch-words';
 import { roundsText } from '../reloading/batch/round-count';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
-import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
+import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
+import { distanceText } from '../shared/units';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {
@@ -37,6 +38,12 @@ export interface CabinetKind {
 
 /** A photo review in progress belongs to its own screen. */
 type CabinetItemKind = Exclude<PersonalItemKind, 'reloadPhotoDraft'>;
+
+/** What was typed as 400 yd is looked for as that, also by whoever has chosen metres. */
+const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velocityUnit'>) => unknown) => [
+  tell({ distanceUnit: 'm', velocityUnit: 'fps' }),
+  tell({ distanceUnit: 'yd', velocityUnit: 'mps' }),
+];
 
 /** In the order of the chips and sections. */
 const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
@@ -65,7 +72,12 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
         importedWhen(load),
       ];
     },
-    words: ({ powder, primer, brass }) => [powder, primer, brass],
+    words: (load) => [
+      load.powder,
+      load.primer,
+      load.brass,
+      ...inEveryUnit((units) => chargeAndVelocity(load, units)[1]),
+    ],
   },
   component: {
     title: 'Parts and components',
@@ -145,6 +157,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       record.observedAt,
       linkedName(data, 'load', record.loadId),
     ],
+    words: ({ distanceM }) => inEveryUnit((units) => distanceText(numberOrNull(distanceM) ?? [], units)),
   },
   chronographSession: {
     title: 'Chronograph sessions',
@@ -159,7 +172,10 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     ],
     notes: ({ garminShotViewImport }) =>
       textOf(membersOf(membersOf(garminShotViewImport).summary).sessionNote),
-    words: ({ report }) => listOf(report),
+    words: (session, { settings }) => [
+      ...listOf(session.report),
+      ...inEveryUnit((units) => sessionFigures(session, { ...settings, ...units }).join('\n')),
+    ],
   },
 };
 

@@ -160,6 +160,31 @@ test('finds a batch by what its owner knows of it, also by the number that stood
   expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load · Match rifle/);
 });
 
+test.each([
+  ['m', 'fps'],
+  ['yd', 'mps'],
+] as const)(
+  'finds what was typed or shown in either unit, whoever reads it in %s and %s',
+  (distanceUnit, velocityUnit) => {
+    const document = workspace();
+    const [load, record] = [document.loads[0]!, document.dopeRecords[0]!];
+    const data = {
+      ...document,
+      settings: { ...document.settings, distanceUnit, velocityUnit },
+      loads: [{ ...load, muzzleVelocityFps: 2640 }],
+      dopeRecords: [{ ...record, distanceM: 365.76 }],
+    };
+    const found = (query: string) =>
+      buildPersonalItemCabinet(data, { kinds: ['load', 'dopeRecord'], query }).flatMap(({ items }) =>
+        items.map(({ ref }) => ref.kind),
+      );
+    expect(['805', '805 m/s', '2640 fps', '400 yd', '365.8 m'].map(found)).toEqual([
+      ...[['load'], ['load'], ['load']],
+      ...[['dopeRecord'], ['dopeRecord']],
+    ]);
+  },
+);
+
 test('finds a batch by a number that was misread on its box, and by a day that can be two', () => {
   const stored = storedBatchFromRecord(newBatch({ id: 'reload-x-0i1o2l', loadedAt: '1995-06-07' }));
   const data = workspace({ reloadBatches: [stored] });

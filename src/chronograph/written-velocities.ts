@@ -7,6 +7,7 @@ import { listTypedIn, typedVelocities, velocityListProblem } from './velocity-li
 // A notebook, or a chronograph that leaves no file, has its velocities only in writing.
 
 export interface WrittenTexts {
+  /** A list that isn't in feet per second says so: the chosen unit may change before it is saved. */
   velocities: string;
   firedOn: string;
 }

@@ -12,7 +12,7 @@ import type { LocalData, StoredRecord } from '../document/local-data';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
-import { batchesLoadedWith, isLoadedOtherwise } from './made-with';
+import { allMadeWith, batchesLoadedWith, isLoadedOtherwise } from './made-with';
 import type { ComponentRecord } from './record-types';
 
 /** A record that would miss the item, because it names it or a record that does. */
@@ -87,34 +87,36 @@ interface LinkedRecord extends Omit<PersonalItemDependency, 'label' | 'state'> {
   record: PersonalRecord;
 }
 
-/** Batches say themselves what they were loaded with: their load may be made of something else by now. */
-function batchesOfPart(data: PersonalItemLists, target: PersonalItemRef) {
+/** What tells by name that it was made with a part. Batches do so themselves: their load may be made of something else by now. */
+function madeOfPart(data: PersonalItemLists, target: PersonalItemRef) {
   const part = target.kind === 'component' && (findItem(data, target) as ComponentRecord | undefined);
-  const { loads = [], reloadBatches = [] } = data as Partial<LocalData>;
-  return part
-    ? { own: batchesLoadedWith(part, { loads, reloadBatches }), isOther: isLoadedOtherwise(part, loads) }
-    : { own: [], isOther: () => false };
+  if (!part) return { own: [], isOther: () => false };
+  const { rifles = [], loads = [], reloadBatches = [] } = data as Partial<LocalData>;
+  const found =
+    (kind: PersonalItemKind, relation: string) =>
+    (record: PersonalRecord): LinkedRecord => {
+      return { item: { kind, id: record.id }, relation, depth: 1, via: target, record };
+    };
+  const own = [
+    ...batchesLoadedWith(part, { loads, reloadBatches }).map(found('reloadBatch', 'component-reload-batch')),
+    ...allMadeWith(part, rifles).map(found('rifle', 'component-attachment')),
+    ...allMadeWith(part, loads).map(found('load', 'component-attachment')),
+  ];
+  return { own, isOther: isLoadedOtherwise(part, loads) };
 }
 
 /** Every record that hangs on the target, the nearest first, each once. */
 export function linkedRecords(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
-  const batches = batchesOfPart(data, target);
-  const found = batches.own.map((record): LinkedRecord => {
-    const item = { kind: 'reloadBatch', id: record.id } as const;
-    return { item, relation: 'component-reload-batch', depth: 1, via: target, record };
-  });
-  const seen = new Set<PersonalRecord>(batches.own);
+  const { own, isOther } = madeOfPart(data, target);
+  const found: LinkedRecord[] = [...own];
+  const seen = new Set<PersonalRecord>(own.map(({ record }) => record));
   const follow = (via: PersonalItemRef, depth: number) => {
     for (const { kind, relation, byNamedId } of LINKS[via.kind]) {
       const items = itemsOf(data, kind);
       for (const { id } of byNamedId(items).get(via.id) ?? []) {
         const record = itemsById(items).get(id)!;
         const isTarget = id === target.id && kind === target.kind;
-        if (
-          isTarget ||
-          seen.has(record) ||
-          (kind === 'reloadBatch' && batches.isOther(record as StoredRecord))
-        )
+        if (isTarget || seen.has(record) || (kind === 'reloadBatch' && isOther(record as StoredRecord)))
           continue;
         seen.add(record);
         found.push({ item: { kind, id }, relation, depth, via, record });

@@ -8,8 +8,8 @@ import { remembered } from '../shared/remembered';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { loggedIds } from './chronograph-session';
 import { nameAmong } from './load-words';
-import type { EquipmentRecord, LoadProfile } from './record-types';
-import { toolAmong } from './tool-words';
+import type { EquipmentRecord, LoadProfile, RifleProfile } from './record-types';
+import { rifleAmong, toolAmong } from './tool-words';
 
 /** What is still known of a record that was deleted for good; a few live on, because another phone had changed them. */
 export interface FormerRecord {
@@ -66,7 +66,8 @@ function nameOf(document: LocalData, record: PersonalItemRef): string {
   if (!item) return '';
   if (record.kind === 'load') return nameAmong(document.loads, item as LoadProfile);
   if (record.kind === 'equipment') return toolAmong(document.reloadingEquipment, item as EquipmentRecord);
-  return textOf(membersOf(item).name);
+  const name = textOf(membersOf(item).name);
+  return name && record.kind === 'rifle' ? rifleAmong(document.rifles, item as RifleProfile) : name;
 }
 
 /** The document that still knows of a record once it is deleted for good. */

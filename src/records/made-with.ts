@@ -71,31 +71,35 @@ export function isLoadedWith(part: ComponentRecord, loads: Loads): (batch: Batch
   };
 }
 
-/** The batches by what they say of each of their parts: a record of years has thousands, and few names. */
-const batchesByName = remembered((batches: readonly Batch[]): ReadonlyMap<string, readonly Batch[]> => {
-  const byName = new Map<string, Batch[]>();
-  for (const batch of batches) {
+/** Records by what they say of each of their parts: those of years are thousands, with few names. */
+const byPartName = remembered((records: readonly object[]): ReadonlyMap<string, readonly object[]> => {
+  const byName = new Map<string, object[]>();
+  for (const record of records) {
     for (const member of Object.values(MEMBERS)) {
-      const said = textOf(membersOf(batch)[member]);
+      const said = textOf(membersOf(record)[member]);
       if (said === '') continue;
       const key = `${member} ${bareName(said)}`;
       const namesakes = byName.get(key);
-      if (namesakes) namesakes.push(batch);
-      else byName.set(key, [batch]);
+      if (namesakes) namesakes.push(record);
+      else byName.set(key, [record]);
     }
   }
   return byName;
 });
 
-export function batchesLoadedWith(
+function namingPart<Each extends object>(part: ComponentRecord, records: readonly Each[]): Each[] {
+  const keys = new Set(namesOf(part).map((name) => `${memberOf(part)} ${bareName(name)}`));
+  return [...keys].flatMap((key) => (byPartName(records).get(key) ?? []) as readonly Each[]);
+}
+
+export const batchesLoadedWith = (
   part: ComponentRecord,
   { loads, reloadBatches }: Pick<LocalData, 'loads' | 'reloadBatches'>,
-): readonly Batch[] {
-  const keys = new Set(namesOf(part).map((name) => `${memberOf(part)} ${bareName(name)}`));
-  return [...keys]
-    .flatMap((key) => batchesByName(reloadBatches).get(key) ?? [])
-    .filter(isLoadedWith(part, loads));
-}
+): readonly Batch[] => namingPart(part, reloadBatches).filter(isLoadedWith(part, loads));
+
+/** Also where it is only named, as in what older releases made. */
+export const allMadeWith = <Each extends Made>(part: ComponentRecord, records: readonly Each[]): Each[] =>
+  namingPart(part, records).filter(isMadeWith(part));
 
 /** Whether a batch says that it holds something else than its load in this part's place. */
 export function isLoadedOtherwise(part: ComponentRecord, loads: Loads): (batch: Batch) => boolean {

@@ -7,8 +7,6 @@ import type { ComponentRecord, ComponentValue } from './record-types';
 
 // One part may have several records: one was typed, another came with a file or from a second phone.
 
-const USED_UP = ['projectile', 'powder', 'primer', 'brass'];
-
 /** What differs between two accounts of one bullet. */
 const WORKED_OUT = ['bc_g7', 'published_bc_g7', 'projectile_length_in'];
 
@@ -39,16 +37,3 @@ export const isOnePartTwice = (one: ComponentRecord, other: ComponentRecord): bo
   lotOf(one) === lotOf(other) &&
   !(['manufacturer', 'model', 'partNumber'] as const).some((member) => differs(one[member], other[member])) &&
   !one.values.some((value) => other.values.some((each) => isOtherValue(value, each)));
-
-/**
- * The other records of a part, of which its new name is true as well. Somebody may have two scopes that are called alike, and another
- * lot is what tells two cans apart.
- */
-export function othersNamedAnew(
-  part: ComponentRecord,
-  name: string,
-  components: readonly ComponentRecord[],
-): ComponentRecord[] {
-  if (!USED_UP.includes(partKind(part.categoryCode)) || lotIn(part.name) !== lotIn(name)) return [];
-  return components.filter((each) => each.id !== part.id && isOnePartTwice(part, each));
-}

@@ -2,6 +2,7 @@ import { remembered } from '../shared/remembered';
 import { isSameContent } from '../shared/same-content';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
+import { partKind } from './catalog/categories';
 import { lotIn } from './charges/powder-names';
 import type { ComponentRecord, LoadProfile } from './record-types';
 
@@ -19,6 +20,19 @@ export const renamedParts = remembered((parts: readonly ComponentRecord[]): read
 
 export const isAmong = (names: readonly string[], wanted: string): boolean =>
   names.some((name) => bareName(name) === bareName(wanted));
+
+/** The other parts of its kind that are called so by now. */
+export const othersCalled = (
+  { id, categoryCode }: ComponentRecord,
+  name: string,
+  parts: readonly ComponentRecord[],
+): ComponentRecord[] =>
+  parts.filter(
+    (other) =>
+      other.id !== id &&
+      partKind(other.categoryCode) === partKind(categoryCode) &&
+      isAmong([other.name], name),
+  );
 
 /** Whether two names have the same lot and other numbers: with another one it may be the next can, whatever its maker calls both. */
 export function haveSameNumbers(one: string, other: string, weightGrains = 0): boolean {

@@ -8,6 +8,7 @@ import { comparisonOf, loadNotice } from './charges/load-notices';
 import type { PublishedCharge } from './charges/published-charges';
 import { notesDoubt } from './charges/words-doubts';
 import { attachComponents } from './components';
+import { countDependencies } from './dependencies';
 import { componentSaving } from './forms/component-form';
 import { loadSaving } from './forms/load-saving';
 import { rifleSaving } from './forms/rifle-saving';
@@ -15,7 +16,7 @@ import { isOnePart } from './part-names';
 import { keptByUsers } from './part-users';
 import { RECORD_FIELDS } from './record-fields';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
-import { formerNameDoubt, renamedPart, withNamesHeard } from './renamed-part';
+import { formerNameDoubt, renamedPart, secondRecordDoubt, withNamesHeard } from './renamed-part';
 import { settleLoad } from './settle-load';
 import { settleNames } from './settle-names';
 
@@ -167,24 +168,51 @@ test('another phone’s next load and an older plan still say the former name, a
   expect(components).toBe(both.components);
 });
 
-test('the page of a part names all that its new name reaches', () => {
+test('a new name reaches what the part’s card and page have counted, and nothing of its namesakes', () => {
   const values = [{ fieldKey: 'lot_price', label: 'Price', value: 60 }] as never;
+  const madeWith = (id: string) => loadOf(`of ${id}`, { powder: 'Kestrel', ...attached('powder', id) });
   const before = recordOf({
-    components: ['can', 'twin', 'other'].map((id) => ({
-      ...partOf(id, 'powder', 'Kestrel'),
-      values,
-      notes: id === 'other' ? 'Lot 8' : '',
-    })),
-    loads: ['can', 'twin', 'other']
-      .map((id) => loadOf(`of ${id}`, { powder: 'Kestrel', ...attached('powder', id) }))
-      .concat(loadOf('typed', { powder: 'Kestrel' })),
+    components: ['can', 'twin', 'unused'].map((id) => ({ ...partOf(id, 'powder', 'Kestrel'), values })),
+    loads: [madeWith('can'), madeWith('twin')],
+    reloadBatches: [{ id: 'box', loadId: 'of twin', powder: 'Kestrel', updatedAt: TIME }] as never,
+    publishedCharges: [plan('Kestrel', 41.5)],
   });
-  const reached = renamed(before, 'can', 'Harrier').loads.filter(({ powder }) => powder === 'Harrier');
-  expect(reached.map(({ name }) => name)).toEqual(['of can', 'of twin', 'typed']);
-  const told = keptByUsers(before, 'can');
-  expect(told).toContain('Part of of can, of twin and typed.');
-  expect(told).toContain('your other record of “Kestrel” gets that name, too');
-  expect(keptByUsers(before, 'other')).not.toContain('other record');
+  const reached = (id: string) => {
+    const after = renamed(before, id, 'Harrier');
+    const { components, loads, reloadBatches } = after;
+    const isAnew = (said: object) => Object.values(said).includes('Harrier');
+    return [...components, ...loads, ...reloadBatches].filter(isAnew).map((record) => record.id);
+  };
+  expect(['can', 'twin', 'unused'].map(reached)).toEqual([
+    ['can', 'of can'],
+    ['twin', 'of twin', 'box'],
+    ['unused'],
+  ]);
+  const counted = (id: string) => countDependencies(before, { kind: 'component', id }).dependencyCount;
+  expect(['can', 'twin', 'unused'].map(counted)).toEqual([1, 2, 0]);
+  expect(keptByUsers(before, 'can')).toContain('Part of of can.');
+
+  const asked = renamedPart(before, 'can', 'Harrier')?.message;
+  expect(asked).toContain('You have 1 load with “Kestrel”.');
+  expect(asked).toContain('Your other records of “Kestrel” keep that name.');
+  expect(renamedPart(before, 'unused', 'Harrier')).toBeUndefined();
+
+  // What was published for the powder under the name that both had holds on, and not for one that was never that.
+  const limitOf = (id: string, powder: string) => {
+    const { publishedCharges } = renamed(before, id, 'Harrier');
+    return loadNotice(loadOf('next', { powder, rifleId: 'other' }), publishedCharges) !== '';
+  };
+  expect([limitOf('can', 'Harrier'), limitOf('can', 'Kestrel'), limitOf('unused', 'Harrier')]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
+test('a load that only names its powder is counted where the powder’s new name reaches it', () => {
+  const before = recordOf({ loads: [loadOf('typed')] });
+  expect(countDependencies(before, { kind: 'component', id: 'can' }).dependencyCount).toBe(1);
+  expect(renamed(before, 'can', 'Harrier').loads[0]?.powder).toBe('Harrier');
 });
 
 test('a name that another part has by now is that one’s', () => {
@@ -196,43 +224,21 @@ test('a name that another part has by now is that one’s', () => {
   expect(loadNotice(loadOf('next'), next.publishedCharges)).toBe('');
 });
 
-test.each<[told: string, typed: Partial<ComponentRecord>, came: Partial<ComponentRecord>, isOne: boolean]>([
-  ['a remark', {}, { notes: 'From Jan', manufacturer: 'Hooper' }, true],
-  ['the lot', { notes: 'Lot 87' }, { notes: 'lot 88' }, false],
-  ['the lot of one', {}, { partNumber: 'Lot 88' }, false],
+test.each<[told: string, known: Partial<ComponentRecord>, typed: Partial<ComponentRecord>, isAsked: boolean]>(
   [
-    'the lot of one, as a value',
-    {},
-    { values: [{ fieldKey: 'lot', label: 'Lot', value: 88 }] as never },
-    false,
+    ['nothing', {}, {}, true],
+    ['a remark', { manufacturer: 'Hooper' }, { notes: 'From Jan' }, true],
+    ['its lot', {}, { notes: 'Lot 88' }, false],
+    ['its maker', { manufacturer: 'Hooper' }, { manufacturer: 'Tarnwick' }, false],
+    ['its kind', {}, { categoryCode: 'primer' }, false],
+    ['that the other one is in the archive', { archivedAt: TIME }, {}, false],
   ],
-  ['the maker', { manufacturer: 'Hooper' }, { manufacturer: 'Tarnwick' }, false],
-])(
-  'a corrected name reaches the other record of its powder unless that differs: %s',
-  (_told, typed, came, isOne) => {
-    const cans = [typed, came].map((members, at) => ({
-      ...partOf(`can ${at}`, 'powder', 'Kestrel'),
-      ...members,
-    }));
-    const before = recordOf({
-      components: cans,
-      loads: cans.map(({ id }) => loadOf(`of ${id}`, { powder: 'Kestrel', ...attached('powder', id) })),
-      reloadBatches: [{ id: 'box', loadId: 'of can 1', powder: 'Kestrel', updatedAt: TIME }] as never,
-    });
-    const asked = renamedPart(before, 'can 0', 'Harrier')?.message;
-    expect(asked).toContain(
-      isOne ? 'You have 2 loads and batches with “Kestrel”' : 'You have 1 load with “Kestrel”',
-    );
-
-    const { components, loads, reloadBatches } = renamed(before, 'can 0', 'Harrier');
-    const other = isOne ? 'Harrier' : 'Kestrel';
-    expect(components.map(({ name }) => name)).toEqual(['Harrier', other]);
-    expect(loads.map(({ powder }) => powder)).toEqual(['Harrier', other]);
-    expect(reloadBatches).toMatchObject([{ powder: other }]);
-
-    // Whoever names one of them by its lot tells them apart.
-    const byLot = renamed(before, 'can 0', 'Kestrel lot 7');
-    expect(byLot.loads.map(({ powder }) => powder)).toEqual(['Kestrel lot 7', 'Kestrel']);
+)(
+  'whoever enters a part that is there already is asked about it, unless they tell the two apart: %s',
+  (_told, known, typed, isAsked) => {
+    const document = recordOf({ components: [{ ...partOf('can', 'powder', 'Kestrel'), ...known }] });
+    const entered = { ...partOf('', 'powder', 'kestrel '), ...typed };
+    expect(secondRecordDoubt(document, entered) !== undefined).toBe(isAsked);
   },
 );
 

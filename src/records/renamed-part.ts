@@ -20,7 +20,7 @@ import {
   type Member,
   memberOf,
 } from './made-with';
-import { othersNamedAnew } from './namesakes';
+import { isOnePartTwice } from './namesakes';
 import {
   calledAnew,
   haveSameNumbers,
@@ -29,6 +29,7 @@ import {
   isNamedMoreFully,
   isOnePart,
   namesOf,
+  othersCalled,
   partNamesOf,
   renamedParts,
 } from './part-names';
@@ -37,31 +38,23 @@ import type { ComponentRecord, LoadProfile } from './record-types';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
-const isAnyOf =
-  <Each>(checks: readonly ((each: Each) => boolean)[]) =>
-  (each: Each): boolean =>
-    checks.some((isIt) => isIt(each));
-
 /** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
 export function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
   const part = document.components.find(({ id }) => id === before?.id);
   const member = before && memberOf(before);
   if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
-  // What was entered together with the new name may tell it from the others.
-  const entered = { ...part, name: before.name };
-  const others = othersNamedAnew(entered, part.name, document.components);
-  const records = [before, ...others];
-  const names = [...new Set([...records.flatMap(namesOf), part.name])];
-  const components = document.components.map((each) => {
-    if (each === part) return { ...part, names };
-    return others.includes(each)
-      ? { ...each, name: part.name, names, updatedAt: nowAfter(each.updatedAt) }
-      : each;
-  });
+  const isOfPart = isMadeWith(before);
+  const isOfBatch = isLoadedWith(before, document.loads);
+  const isInUse =
+    [...document.rifles, ...document.loads].some(isOfPart) || document.reloadBatches.some(isOfBatch);
+  // Nothing was ever made with a second record: what tells of their name means the first.
+  const own = namesOf(before).filter(
+    (name) => isInUse || othersCalled(before, name, document.components).length === 0,
+  );
+  const names = [...new Set([...own, part.name])];
+  const components = document.components.map((each) => (each === part ? { ...part, names } : each));
   if (!member) return { ...document, components };
 
-  const isOfPart = isAnyOf(records.map(isMadeWith));
-  const isOfBatch = isAnyOf(records.map((each) => isLoadedWith(each, document.loads)));
   const follow = <Each extends Made>(made: Each): Each =>
     isOfPart(made)
       ? { ...calledAnew(made, member, part.name, names), updatedAt: nowAfter(made.updatedAt) }
@@ -263,24 +256,24 @@ export function renamedPart(
   const member = part && memberOf(part);
   const now = typed.trim();
   if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
-  const others = othersNamedAnew(part, now, components);
-  const records = [part, ...others];
-  const isOfPart = isAnyOf(records.map(isMadeWith));
+  const others = othersCalled(part, part.name, components).filter(isPersonalItemVisible);
+  const isOfPart = isMadeWith(part);
   const madeOf = (all: readonly Made[]) =>
     all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
   const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
-  const isPlanned = toldByPlans(publishedCharges).some(
-    (said) =>
-      (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
-      (member === 'bullet' && isOneBullet(said, bullet)),
-  );
+  const isPlanned =
+    // Plans go on to tell of the other one.
+    others.length === 0 &&
+    toldByPlans(publishedCharges).some(
+      (said) =>
+        (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
+        (member === 'bullet' && isOneBullet(said, bullet)),
+    );
   const users = [
     rifleCount > 0 && counted(rifleCount, 'rifle'),
     loadCount > 0 && counted(loadCount, 'load'),
-    reloadBatches
-      .filter(isPersonalItemVisible)
-      .some(isAnyOf(records.map((each) => isLoadedWith(each, loads)))) && 'batches',
+    reloadBatches.filter(isPersonalItemVisible).some(isLoadedWith(part, loads)) && 'batches',
     isPlanned && 'development plans',
   ].filter(Boolean);
   if (users.length === 0) return undefined;
@@ -288,12 +281,35 @@ export function renamedPart(
     member === 'scope'
       ? 'it is called so there, too, and the zero stays'
       : 'all that you made with it goes by that, and by what is published for it';
-  const ofOther = others.length > 0 ? ` Your other record of “${part.name}” gets that name, too.` : '';
+  const [records, keep] = others.length > 1 ? ['records', 'keep'] : ['record', 'keeps'];
+  const isTaken = othersCalled(part, now, components).some(isPersonalItemVisible);
+  const ofOthers = [
+    others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
+    isTaken && ` You have another record of “${now}” already.`,
+  ].filter(Boolean);
   const asked = isNextLot(part.name, now) ? 'lot' : member;
   return {
     title: `The same ${asked}?`,
-    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOther} If it is another ${asked}, “${part.name}” stays as it is.`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOthers.join('')} If it is another ${asked}, “${part.name}” stays as it is.`,
     same: `SAME ${asked.toUpperCase()}`,
     other: `ANOTHER ${asked.toUpperCase()}`,
   };
+}
+
+/** Whoever enters a part may have forgotten that it is there. What they haven't typed tells it from no other one. */
+export function secondRecordDoubt(document: NamingParts, typed: ComponentRecord): Doubt | undefined {
+  // One question is enough.
+  if (renamedPart(document, typed.id, typed.name)) return undefined;
+  const known = document.components.find((other) => {
+    const { catalogReference = other.catalogReference } = typed;
+    const values = bulletWeight(typed.values) ? typed.values : other.values;
+    const isOther = other.id !== typed.id && isPersonalItemVisible(other);
+    return isOther && isOnePartTwice({ ...typed, catalogReference, values }, other);
+  });
+  return (
+    known && {
+      message: `“${known.name}” is among your parts already, and nothing tells this one from it. Is it a second one?`,
+      kept: 'YES, A SECOND ONE',
+    }
+  );
 }

@@ -20,12 +20,19 @@ interface CalculateOptions {
   announce?: boolean;
   /** What is wrong with the conditions whose fields hold no number. */
   unreadable?: readonly string[];
+  /** Leads whoever has read of a refused condition to that. */
+  correct?: () => void;
 }
 
 /** Solves for the active rifle and load, keeps the solution and reads it out. A refusal leaves the last one. */
 export async function calculateSolution(
   { documents, dialogs, report, speakText }: CalculatePorts,
-  { environment = documents.latest().environment, announce = true, unreadable }: CalculateOptions = {},
+  {
+    environment = documents.latest().environment,
+    announce = true,
+    unreadable,
+    correct,
+  }: CalculateOptions = {},
 ): Promise<BallisticSolution | undefined> {
   const document = documents.latest();
   const { calibratedRifle, calibratedLoad, baselineProfileVersionId, profileReadiness } =
@@ -56,7 +63,8 @@ export async function calculateSolution(
     const reason = errorText(error, 'The G7 solver could not calculate this solution.');
     const message = withChosenUnits(reason, document.settings);
     report(message);
-    dialogs.show({ title: 'Cannot calculate safely', message });
+    const buttons = correct && [{ label: 'OK', onPress: correct }];
+    dialogs.show({ title: 'Cannot calculate safely', message, ...(buttons && { buttons }) });
     return undefined;
   }
 

@@ -123,13 +123,17 @@ function seaLevelDoubt(
 
 const CONDITIONS = Object.keys(CONDITION_LIMITS) as Condition[];
 
+/** The first with which nothing can be calculated. */
+export const refusedCondition = (environment: Environment): Condition | undefined =>
+  CONDITIONS.find((condition) => isRefused(condition, environment[condition]));
+
 /** Asked before clicks are calculated with conditions that nobody shoots in. What is refused anyway is no question. */
 export function conditionsQuestion(
   known: KnownConditions,
   units: Units,
 ): (Notice & { first: Condition }) | null {
   const { environment } = known;
-  if (CONDITIONS.some((condition) => isRefused(condition, environment[condition]))) return null;
+  if (refusedCondition(environment)) return null;
   const doubts = CONDITIONS.flatMap((condition) => {
     const doubt = conditionDoubt(condition, environment[condition], units, known);
     return doubt ? { condition, message: doubt.message } : [];

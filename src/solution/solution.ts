@@ -27,7 +27,7 @@ import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkVelocity } from './check-velocity';
 import { checkWordOnZero, checkZero } from './check-zero';
-import { conditionsQuestion } from './condition-doubts';
+import { conditionsQuestion, refusedCondition } from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
 import type { SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
@@ -219,7 +219,11 @@ export function createSolution({ documents, session, platform, navigation, subje
       confirmedDoubts = question.message;
     }
     const ports = { documents, dialogs, report: reportCalculation, speakText: speaker.speakText };
-    await calculateSolution(ports, { unreadable: unreadable.faults() });
+    const refused = unreadable.firstAtFault() ?? refusedCondition(documents.latest().environment);
+    await calculateSolution(ports, {
+      unreadable: unreadable.faults(),
+      correct: refused && (() => enterCondition(refused)),
+    });
   }
 
   const selectLoad = (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId }));

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { Environment } from '../ballistics/environment/environment';
+import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { isRecord, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
@@ -43,6 +44,19 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     unsaved.remember(NAME, Object.keys(next).length > 0 ? next : null);
   }
 
+  /** What is wrong with a text that stands there; nothing, where an empty field isn't needed. */
+  function faultIn(field: string, entry: unknown): string | undefined {
+    const { label, text } = membersOf(entry);
+    const typed = textOf(text);
+    const { environment, settings } = documents.latest();
+    if (!typed) return isNeeded(field, environment) ? `${textOf(label)} is empty.` : undefined;
+    const fault = `${textOf(label)} is not a number: "${typed}".`;
+    return (
+      altitudeNote(field, typed, settings) ??
+      [fault, readingNote(typed, readPlainNumber)].filter(Boolean).join(' ')
+    );
+  }
+
   return {
     typed,
 
@@ -66,18 +80,13 @@ export function createUnreadableConditions({ documents, session, subject }: Core
 
     /** What is wrong, field by field, but for those that get another value. */
     faults: (others: object = {}): string[] =>
-      Object.entries(standing())
-        .filter(([field]) => !(field in others))
-        .flatMap(([field, entry]) => {
-          const { label, text } = membersOf(entry);
-          const typed = textOf(text);
-          if (!typed)
-            return isNeeded(field, documents.latest().environment) ? `${textOf(label)} is empty.` : [];
-          const altitude = altitudeNote(field, typed, documents.latest().settings);
-          if (altitude) return altitude;
-          const fault = `${textOf(label)} is not a number: "${typed}".`;
-          return [fault, readingNote(typed, readPlainNumber)].filter(Boolean).join(' ');
-        }),
+      Object.entries(standing()).flatMap(([field, entry]) =>
+        field in others ? [] : (faultIn(field, entry) ?? []),
+      ),
+
+    /** The field that the first of them is about. */
+    firstAtFault: (): Condition | undefined =>
+      Object.entries(standing()).find((entry) => faultIn(...entry))?.[0] as Condition | undefined,
   };
 }
 

@@ -43,9 +43,9 @@ import {
   weightDoubt,
 } from '../../records/plausible/plausible-load';
 import { stringDoubt } from '../../records/plausible/plausible-string';
-import type { LoadProfile } from '../../records/record-types';
+import type { ComponentRecord, LoadProfile } from '../../records/record-types';
 import { ABOUT } from '../../records/record-words';
-import { formerNameDoubt, otherNameDoubt } from '../../records/renamed-part';
+import { formerNameDoubt, otherNameDoubt, secondRecordDoubt } from '../../records/renamed-part';
 import { shotOn } from '../../records/session-words';
 import { parseTwist, twistNote } from '../../records/twist';
 import { numberOnPaper } from '../../reloading/batch/batch-words';
@@ -381,7 +381,11 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           // A part that came with a rifle keeps the catalogue's own code.
           read: (typed) => (typed.trim() === kind ? item.categoryCode : typed.trim()),
         }),
-        text('name', 'Item name', 'Component name is required.'),
+        text('name', 'Item name', 'Component name is required.', {
+          doubtAmong: (name, part, document) =>
+            besidePublished(ABOUT.component)(name, part, document) ??
+            secondRecordDoubt(document, { ...(part as unknown as ComponentRecord), name: textOf(name) }),
+        }),
         text('manufacturer', 'Manufacturer'),
         text('model', 'Model'),
         text('partNumber', 'Part number / SKU'),

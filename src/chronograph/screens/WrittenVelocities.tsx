@@ -10,6 +10,7 @@ import { FormFields } from '../../ui/form/FormFields';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
+import { listShownIn, listTypedIn } from '../velocity-lists';
 import { NOTHING_WRITTEN, readWritten, type WrittenTexts, writtenLines } from '../written-velocities';
 import { importStyles as styles } from './styles';
 
@@ -49,15 +50,17 @@ interface WrittenFormProps {
   onEnter: (texts: WrittenTexts | null) => void;
 }
 
-function WrittenForm({ texts, onEnter }: WrittenFormProps) {
+function WrittenForm({ texts: kept, onEnter }: WrittenFormProps) {
   const { reviewWritten } = useSubject(createChronograph);
   const unit = useDocument(({ settings }) => settings.velocityUnit);
   const lines = writtenLines(unit);
+  const texts = { ...kept, velocities: listShownIn(kept.velocities, unit) };
   const form = useForm({
     name: NAME,
     lines,
     texts,
-    onEnter: (key, text) => onEnter({ ...texts, [key]: text }),
+    onEnter: (key, text) =>
+      onEnter({ ...kept, [key]: key === 'velocities' ? listTypedIn(text, unit) : text }),
   });
   function review() {
     if (!form.check()) return;

@@ -134,6 +134,9 @@ test('velocities that were written down by hand make a load’s own a measured o
   screen.getByText(/^Enter the day on which they were shot/);
   type(/^Date shot/, '12 June 2019');
   type(/^Velocities/, '2695 2705 2701');
+  // Whoever chooses another unit meanwhile has typed no other velocities.
+  act(() => core.documents.changeSettings({ velocityUnit: 'mps' }));
+  expect(screen.getByLabelText(/^Velocities/)).toHaveProperty('value', '2695 2705 2701 fps');
   press('REVIEW VELOCITIES');
   expect(screen.queryByText('APPLY MEAN V0 TO THIS LOAD')).toBeNull();
   expect(gap()).toBe('never measured');

@@ -44,3 +44,15 @@ test('the other version of a record says so for as long as its original is there
   expect(named({})).toBe('Lot 7');
   expect(named({ lot: '20260501-X (copy 3C4)' })).toBe('20260501-X');
 });
+
+test('rifles of one name are called by what differs in them, where anything does', () => {
+  const rifles = ['6.5 Creedmoor', '.308 Winchester', '.308 Winchester'].map((caliber, at) => ({
+    id: `rifle ${at}`,
+    name: 'Ridge',
+    caliber,
+  }));
+  const labels = (among: typeof rifles) =>
+    among.map((rifle) => personalItemLabel('rifle', rifle, { rifles: among }));
+  expect(labels(rifles.slice(0, 2))).toEqual(['Ridge (6.5 Creedmoor)', 'Ridge (.308 Winchester)']);
+  expect(labels(rifles.slice(1))).toEqual(['Ridge', 'Ridge']);
+});

@@ -112,15 +112,19 @@ export function nameOfVersion(
 /** What the cabinet calls a record: its own words for itself, with what tells it from its namesakes, else its kind and id. */
 export function personalItemLabel(kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string {
   const label = nameOfVersion(kind, item, (each) => ownLabel(kind, each, among?.settings), among);
-  const own = TOLD_APART[kind]?.(item);
+  const aboutOf = TOLD_APART[kind];
+  const own = aboutOf?.(item);
   const name = textOf(item.name).trim();
-  const isNamesake = (other: PersonalRecord) =>
-    other.id !== item.id && textOf(membersOf(other).name).trim() === name;
-  return own && among?.[COLLECTION_OF_KIND[kind]]?.some(isNamesake) ? `${label} (${own})` : label;
+  const isToldApart = (other: PersonalRecord) =>
+    other.id !== item.id &&
+    textOf(membersOf(other).name).trim() === name &&
+    aboutOf?.(membersOf(other)) !== own;
+  return own && among?.[COLLECTION_OF_KIND[kind]]?.some(isToldApart) ? `${label} (${own})` : label;
 }
 
 /** Things that people have several of, all of one name. */
 const TOLD_APART: Readonly<Partial<Record<PersonalItemKind, (item: Members) => string>>> = {
+  rifle: ({ make, model, caliber }) => [make, model, caliber].map(textOf).filter(Boolean).join(' '),
   component: ({ manufacturer, model, partNumber }) =>
     [manufacturer, model, partNumber].map(textOf).filter(Boolean).join(' '),
   equipment: ({ serialNumber, makeModel }) =>

@@ -4,7 +4,7 @@ import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isOneBullet } from '../bullet-names';
 import { partKind } from '../catalog/categories';
-import { isAmong, namesOf, renamedParts } from '../part-names';
+import { isAmong, namesOf, othersCalled, renamedParts } from '../part-names';
 import { bulletWeight } from '../part-values';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 import { mayBeSamePowder } from './powder-names';
@@ -16,16 +16,8 @@ import type { PublishedCharge } from './published-charges';
 const FEWEST_LETTERS = 4;
 
 /** The names that are surely a part's own: a former one is another part's, once that has it. */
-function ownNames(part: ComponentRecord, parts: readonly ComponentRecord[]): string[] {
-  const isOthers = (name: string) =>
-    parts.some(
-      (other) =>
-        other !== part &&
-        partKind(other.categoryCode) === partKind(part.categoryCode) &&
-        isAmong([other.name], name),
-    );
-  return namesOf(part).filter((name) => name === part.name || !isOthers(name));
-}
+const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>
+  namesOf(part).filter((name) => name === part.name || othersCalled(part, name, parts).length === 0);
 
 /** All names of each powder that got another one, today's first. */
 export const powderNames = remembered((parts: readonly ComponentRecord[]): readonly (readonly string[])[] =>
@@ -67,9 +59,11 @@ export function withOtherNames(
       kind === 'powder'
         ? said.powder !== '' && mayBeSamePowder(said.powder, name)
         : isOneBullet(said, { bullet: name, bulletWeightGrains });
-    const names = ownNames(part, parts).filter((name) => bareName(name).length >= FEWEST_LETTERS);
+    const isTelling = (name: string) => bareName(name).length >= FEWEST_LETTERS;
+    const names = ownNames(part, parts).filter(isTelling);
     const others = all.flatMap((said) =>
-      names.some((name) => isMeant(said, name))
+      // What was published for it under a name that it shares with another part goes on to hold for both.
+      namesOf(part).some((name) => isTelling(name) && isMeant(said, name))
         ? names
             .filter((name) => !isMeant(said, name))
             .map((name) => ({

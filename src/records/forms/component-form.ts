@@ -19,7 +19,7 @@ import { clickDoubt } from '../plausible/plausible-click';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
-import { renamedPart, withNameFollowed } from '../renamed-part';
+import { renamedPart, secondRecordDoubt, withNameFollowed } from '../renamed-part';
 import { readClickUnit } from '../scope-click';
 import type { RecordSaving } from './record-form';
 import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
@@ -43,11 +43,16 @@ export const PART_TYPES: readonly { value: string; label: string; catalogCategor
 
 const { text } = linesOf<ComponentRecord>(heldToPublished);
 
+const NAME = text('name', 'Part name', {
+  placeholder: 'Enter the part name or model',
+  missing: 'Enter the part name.',
+});
+
 const IDENTITY = [
-  text('name', 'Part name', {
-    placeholder: 'Enter the part name or model',
-    missing: 'Enter the part name.',
-  }),
+  {
+    ...NAME,
+    doubt: (typed: string, part: SeenPart) => NAME.doubt?.(typed, part) ?? part.secondRecordDoubt(typed),
+  },
   text('manufacturer', 'Manufacturer'),
   text('model', 'Model / variant'),
   text('partNumber', 'Part / SKU'),
@@ -66,6 +71,7 @@ interface SeenPart extends SeenWords, ComponentForm {
   title: string;
   /** The value as it is stored. */
   before: ComponentValueTexts;
+  secondRecordDoubt(name: string): Doubt | undefined;
 }
 
 /** Half of a specification isn't kept. Whoever only empties the other half loses nothing: the stored one stays. */
@@ -127,13 +133,18 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
   identity: ['name', 'model', 'partNumber'],
-  judgedBeside: ({ form, recordId }, { components, publishedCharges }): SeenPart => ({
-    ...form,
-    title: form.specification,
-    before: componentValueTexts(components.find(({ id }) => id === recordId)?.values[0]),
-    about: ABOUT.component({ ...form }),
-    publishedCharges,
-  }),
+  judgedBeside({ form, recordId }, document): SeenPart {
+    const stored = document.components.find(({ id }) => id === recordId);
+    return {
+      ...form,
+      title: form.specification,
+      before: componentValueTexts(stored?.values[0]),
+      secondRecordDoubt: (name) =>
+        secondRecordDoubt(document, componentRecord({ ...form, name }, recordId, stored)),
+      about: ABOUT.component({ ...form }),
+      publishedCharges: document.publishedCharges,
+    };
+  },
   renamed: ({ form, recordId }, document) => renamedPart(document, recordId, form.name),
   refusal: (form) =>
     form.name.trim()

@@ -10,6 +10,7 @@ import { activeRifle, misfitNotice } from '../active-pair';
 import { createFormRequests } from '../form-requests';
 import { nameAmong } from '../load-words';
 import type { RifleProfile } from '../record-types';
+import { rifleAmong } from '../tool-words';
 import { ChargeNotice } from './ChargeNotice';
 import { UnfitLoad } from './UnfitLoad';
 
@@ -98,7 +99,7 @@ function Rifles({ chosenId }: { chosenId: string }) {
   if (rifles.length === 0) return null;
   return (
     <ChoiceRow
-      choices={rifles.map(({ id, name }) => ({ value: id, label: name }))}
+      choices={rifles.map((rifle) => ({ value: rifle.id, label: rifleAmong(rifles, rifle) }))}
       label="Rifle"
       onChange={(activeRifleId) =>
         documents.update((current) => ({ ...current, activeRifleId, activeLoadId: '' }))

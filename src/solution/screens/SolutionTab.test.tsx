@@ -331,6 +331,21 @@ test('a pressure that no weather explains is asked about beside that of the last
   expect(await calculateAt('1016')).toBe(1);
 });
 
+test.each([
+  ['1500', /^Station pressure \(hPa\) must be between 300 and 1200/],
+  ['9OO', /^Pressure is not a number: "9OO"/],
+])('whoever has closed the conditions over a pressure of %s is led to it', async (typed, told) => {
+  const { shown } = openTab();
+  await press(/Range conditions/);
+  type('Pressure', typed);
+  await press(/Range conditions/);
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([{ title: 'Cannot calculate safely', message: expect.stringMatching(told) }]);
+  expect(screen.queryByLabelText('Pressure')).toBeNull();
+  await act(async () => shown[0]?.buttons?.[0]?.onPress?.());
+  expect(document.activeElement).toBe(screen.getByLabelText('Pressure'));
+});
+
 test('a G1 coefficient that came past the forms gives no clicks before the shooter has called it right', async () => {
   const loads = [{ ...exampleLoad, bcG7: 0.62, bulletWeightGrains: 140, bulletDiameterInches: undefined }];
   const { core, shown } = openTab({ ...PAIR, loads });

@@ -1,7 +1,6 @@
 import type { Question } from '../../core/asking';
 import { radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
-import type { ChosenUnit } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inUnit } from '../../ui/form/typed-unit';
 import type { TargetPhotoGroup } from './evidence/group';
@@ -76,15 +75,12 @@ export const firstGroupEntries = (markedShots: number): GroupEntries => ({
 export const MEASURED_IN = 'mm';
 
 /** A blank counts as 0, and what can't be read is refused where it is needed. Many keypads have a comma and no point. */
-export const plainNumber = (typed: string, unit = MEASURED_IN): number =>
-  typed.trim() ? (readTypedNumber(inUnit(typed, unit)) ?? Number.NaN) : 0;
+export const plainNumber = (typed: string): number =>
+  typed.trim() ? (readTypedNumber(inUnit(typed, MEASURED_IN)) ?? Number.NaN) : 0;
 
-/** Null when only half of the centre was typed. `unit` is another one than millimetres that the fields ask for. */
-export function measurementOf(entries: GroupEntries, unit?: ChosenUnit): GroupMeasurement | null {
-  const numberOrBlank = (typed: string): number | null => {
-    if (!typed.trim()) return null;
-    return unit ? unit.store(plainNumber(typed, unit.name)) : plainNumber(typed);
-  };
+/** Null when only half of the centre was typed. */
+export function measurementOf(entries: GroupEntries): GroupMeasurement | null {
+  const numberOrBlank = (typed: string): number | null => (typed.trim() ? plainNumber(typed) : null);
   const horizontalRightMm = numberOrBlank(entries.centreRight);
   const verticalHighMm = numberOrBlank(entries.centreHigh);
   if ((horizontalRightMm === null) !== (verticalHighMm === null)) return null;

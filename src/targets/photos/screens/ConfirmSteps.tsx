@@ -96,7 +96,11 @@ export function PrintScaleStep({ draft: { printScale } }: StepProps) {
       }
       title="3 · CONFIRM BOTH PHYSICAL PRINT SCALES"
     >
-      <Entries fields={BARS} onEnter={(bar, text) => setTyped({ ...typed, [bar]: text })} texts={texts} />
+      <Entries
+        fields={BARS}
+        onEnter={(bar, text) => setTyped({ ...typed, [bar]: text })}
+        textOf={(bar) => texts[bar]}
+      />
       <Text style={textStyles.smallMuted}>
         Millimetres measured with a physical ruler · required tolerance ±1.0 mm.
       </Text>

@@ -7,7 +7,7 @@ import { MEASURED_IN } from '../group-entries';
 interface EntriesProps<Key extends string> {
   /** A decimal keypad has no minus sign. */
   fields: readonly (readonly [key: Key, label: string, keyboard: KeyboardTypeOptions])[];
-  texts: Readonly<Record<Key, string>>;
+  textOf: (key: Key) => string;
   onEnter: (key: Key, text: string) => void;
   unit?: string;
 }
@@ -15,7 +15,7 @@ interface EntriesProps<Key extends string> {
 /** Short fields, two in a row. */
 export const Entries = <Key extends string>({
   fields,
-  texts,
+  textOf,
   onEnter,
   unit = MEASURED_IN,
 }: EntriesProps<Key>) => (
@@ -25,9 +25,9 @@ export const Entries = <Key extends string>({
         <Field
           keyboardType={keyboard}
           label={label}
-          note={unitNote(texts[key], unit)}
+          note={unitNote(textOf(key), unit)}
           onChangeText={(text) => onEnter(key, text)}
-          value={texts[key]}
+          value={textOf(key)}
         />
       </View>
     ))}

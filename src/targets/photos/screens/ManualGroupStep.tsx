@@ -4,6 +4,7 @@ import { ask } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { onTargetInChosenUnits, unitOnTarget } from '../../../shared/units';
 import { Button, buttonStyles } from '../../../ui/Button';
+import { createSeenTexts } from '../../../ui/form/chosen-units';
 import {
   firstGroupEntries,
   type GroupEntries,
@@ -28,15 +29,19 @@ const fieldsIn = (unit: string) =>
 export function ManualGroupStep({ open }: { open: OpenReview }) {
   const { draft } = open;
   const [typed, setTyped] = useState<Partial<GroupEntries>>({});
+  /** In millimetres, whichever unit is chosen before they are confirmed. */
   const entries = { ...firstGroupEntries(draft.confirmedShotMarkers.length), ...typed };
+  const [seenTexts] = useState(() => createSeenTexts());
   const { dialogs } = useCore().platform;
   const { review } = useSubject(createTargetPhotos);
   const settings = useDocument((document) => document.settings);
   const chosen = unitOnTarget(MEASURED_IN, settings);
   const unit = chosen?.name ?? MEASURED_IN;
+  const seenAs = (field: keyof GroupEntries) =>
+    field === 'shotCount' ? { unitName: undefined } : { unit: chosen, unitName: unit };
 
   function confirm() {
-    const measurement = measurementOf(entries, chosen);
+    const measurement = measurementOf(entries);
     if (measurement) {
       const take = () => review({ type: 'set_manual_group', measurement });
       const question = groupQuestion(measurement, markedGroup(open));
@@ -58,8 +63,10 @@ export function ManualGroupStep({ open }: { open: OpenReview }) {
     >
       <Entries
         fields={fieldsIn(unit)}
-        onEnter={(field, text) => setTyped({ ...typed, [field]: text })}
-        texts={entries}
+        onEnter={(field, text) =>
+          setTyped({ ...typed, [field]: seenTexts.entered(seenAs(field), field, text) })
+        }
+        textOf={(field) => seenTexts.shown(seenAs(field), field, entries[field])}
         unit={unit}
       />
       <View style={buttonStyles.buttonRow}>

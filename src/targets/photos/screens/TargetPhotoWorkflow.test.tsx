@@ -86,12 +86,16 @@ test('without its photo a review goes on with what was measured on the paper', a
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 });
 
-test('whoever chose yards measures the paper in inches, too', async () => {
+test('whoever chose yards measures the paper in inches, too, and changes no size by choosing metres', async () => {
   const { core, open, shown } = openReview(REVIEW_STEPS);
-  act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
+  const choose = (distanceUnit: 'm' | 'yd') => act(() => core.documents.changeSettings({ distanceUnit }));
+  choose('yd');
   await open();
   type('Centre +RIGHT / −LEFT in', '0.2');
-  type('Centre +HIGH / −LOW in', '-5 mm');
+  choose('m');
+  type('Centre +HIGH / −LOW mm', '-5');
+  choose('yd');
+  expect(screen.getByLabelText('Centre +RIGHT / −LEFT in')).toHaveProperty('value', '0.2');
   await press('CONFIRM MANUAL MEASUREMENT');
   expect(shown).toEqual([]);
   screen.getByText(/5\.00 mm.* LOW · .*5\.08 mm.* RIGHT$/);
