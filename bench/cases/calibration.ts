@@ -12,6 +12,7 @@ import { fitG7Calibration } from '../../src/calibration/proposals/g7-fit';
 import { rangeDayView } from '../../src/calibration/range-day/controls';
 import { rangeDayInUse } from '../../src/calibration/range-day/lifecycle';
 import { startPlannedRangeDay } from '../../src/calibration/range-day/start';
+import { learnedMisses } from '../../src/calibration/shots/learned-miss';
 import { ledgerOfYears } from '../../src/calibration/testing/ledger-of-years';
 import { createShooter } from '../../src/calibration/testing/outing';
 import { createDefaultData } from '../../src/document/defaults';
@@ -96,7 +97,28 @@ function sortOutDamage(): unknown {
   return atOnce(readablePart(damaged));
 }
 
+/** What a load's groups at ten distances say against its clicks at the next one. */
+function missCase(): BenchCase {
+  let fired: { document: LocalData; shooter: ReturnType<typeof createShooter> } | undefined;
+  let distanceM = 250;
+  const fireAll = () => {
+    const shooter = createShooter();
+    for (let i = 0; i < 10; i += 1) shooter.enterResult(shooter.fire(300 + 50 * i));
+    const { rifle, load, ledger: calibration } = shooter;
+    return { shooter, document: { ...createDefaultData(), rifles: [rifle], loads: [load], calibration } };
+  };
+  return {
+    name: 'what groups at ten distances say against the clicks for another one',
+    run: () => {
+      fired ??= fireAll();
+      distanceM = distanceM > 900 ? 250 : distanceM + 1;
+      learnedMisses(fired.document, fired.shooter.calculate(distanceM).solution);
+    },
+  };
+}
+
 export const cases: BenchCase[] = [
+  missCase(),
   fitCase(2),
   fitCase(5),
   fitCase(10),

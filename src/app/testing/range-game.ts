@@ -18,7 +18,7 @@ import { taken } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { rifles } from '../../records/document-parts';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { correctionsOf, correctionText, dialsBeside } from '../../solution/beside-clicks';
 import { firingContext } from '../../solution/firing-context';
 import { sidedTextOf } from '../../ui/form/sides';
@@ -27,9 +27,11 @@ const STEPS = 14;
 const DISTANCES = [100, 200, 300, 400, 500, 600, 700, 800];
 const ZEROS = [100, 200];
 /** What no group of three tells from a hit, and half a click twice. */
-const TOLERATED_MOA = 0.8;
+const TOLERATED_MOA = 1.1;
+/** How far off the centre of such a group may be. */
+const MOST_LUCK_MOA = 0.3;
 /** What is only reckoned from another distance may be off by more. */
-const RECKONED_MOA = 1.15;
+const RECKONED_MOA = 1.3;
 
 /** How a load really flies, and where it hits beside the first one at 100 m. */
 interface Truth {
@@ -52,7 +54,10 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const { pick, between, chance, random } = createWorld(seed);
   const story: string[] = [];
   const tell = (what: string) => story.push(what);
-  const air = { ...createDefaultEnvironment(), windSpeedKmh: 0 };
+  let air = { ...createDefaultEnvironment(), windSpeedKmh: 0 };
+  const ownRifle: RifleProfile = chance(0.5)
+    ? exampleRifle
+    : { ...exampleRifle, clickUnit: 'mil', manualClickUnit: 'mil', clickValue: 0.1, manualClickValue: 0.1 };
   const truths = new Map<string, Truth>();
   const loads: LoadProfile[] = ['load-1', 'load-2'].slice(0, between(1, 2)).map((id, index) => {
     truths.set(id, {
@@ -72,7 +77,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
 
   let document: LocalData = {
     ...createDefaultData(),
-    rifles: [exampleRifle],
+    rifles: [ownRifle],
     loads,
     activeRifleId: exampleRifle.id,
     activeLoadId: loads[0]!.id,
@@ -106,7 +111,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     return { solution, corrections, misses, zero: zeroOfLoad(document, solution) };
   }
 
-  const clickRad = clickRadians(exampleRifle);
+  const clickRad = clickRadians(ownRifle);
 
   /** Everything that the page offers to dial; a range by its ends. */
   function offersOf({ solution, corrections, misses }: ReturnType<typeof open>): [number, number][] {
@@ -174,7 +179,8 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       }),
     );
     document = { ...document, calibration: fired.ledger };
-    const highCm = Math.tan(dial * clickRad - neededRad(id, distanceM)) * distanceM * 100;
+    const luckRad = (random() - random()) * MOST_LUCK_MOA * RADIANS_PER_MOA;
+    const highCm = Math.tan(dial * clickRad + luckRad - neededRad(id, distanceM)) * distanceM * 100;
     const entries = { ...MEASURED, impactVertical: sidedTextOf(highCm.toFixed(1)), shotCount: '5' };
     const shot = fired.ledger.shotEvents.at(-1)!;
     const saved = taken(
@@ -246,9 +252,28 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     tell(`zeroes the scope at ${zeroDistanceM} m with ${loadId}`);
   }
 
+  function waitForOtherAir(): void {
+    air = { ...air, temperatureC: between(-10, 35), pressureHpa: between(850, 1025) };
+    tell(`shoots on at ${air.temperatureC} °C and ${air.pressureHpa} hPa`);
+  }
+
+  /** Measures the velocity, and enters it. */
+  function measure(): void {
+    const { id } = pick(document.loads)!;
+    const { muzzleVelocityFps } = truths.get(id)!;
+    const updatedAt = timeOfNextEntry(document);
+    const loads = document.loads.map((load) =>
+      load.id === id ? { ...load, muzzleVelocityFps, updatedAt } : load,
+    );
+    document = { ...document, loads };
+    tell(`measures ${id}: ${muzzleVelocityFps} fps`);
+  }
+
   const moves: [weight: number, move: () => void][] = [
     [6, shoot],
     [2, answer],
+    [1, waitForOtherAir],
+    [1, measure],
     [isSteady ? 0 : 1, knock],
     [1, () => zeroAt(pick(document.loads)!.id, pick(ZEROS)!)],
   ];
