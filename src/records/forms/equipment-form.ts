@@ -6,7 +6,7 @@ import { type FormOption, textField } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import { linkedName, purposeOf } from '../former-records';
-import { nameAmong } from '../load-words';
+import { nameAmong } from '../name-among';
 import { loadsOnOffer } from '../put-away';
 import { RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
@@ -197,10 +197,13 @@ export const settingLinkChoices = remembered((document: LocalData): FormOption[]
   const rifleName = (rifleId: string) => linkedName(document, 'rifle', rifleId) || 'Unknown rifle';
   return [
     { value: 'general', label: 'General' },
-    ...visibleRifles.map(({ id, name }) => ({ value: `rifle:${id}`, label: `Rifle - ${name}` })),
+    ...visibleRifles.map((rifle) => ({
+      value: `rifle:${rifle.id}`,
+      label: `Rifle - ${nameAmong('rifle', rifle, document)}`,
+    })),
     ...visibleLoads.map((load) => ({
       value: `load:${load.id}`,
-      label: `Load - ${nameAmong(visibleLoads, load)} / ${rifleName(load.rifleId)}`,
+      label: `Load - ${nameAmong('load', load, { ...document, loads: visibleLoads })} / ${rifleName(load.rifleId)}`,
     })),
   ];
 });

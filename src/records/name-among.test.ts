@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nameAmong } from './load-words';
+import { nameAmong } from './name-among';
 import type { LoadProfile } from './record-types';
 
 test('loads are called by their charge, too, where their name tells another one or isn’t theirs alone', () => {
@@ -18,7 +18,7 @@ test('loads are called by their charge, too, where their name tells another one 
     ['140 (imported 2)', 'r4', 42.6],
   ].map(([name, rifleId, powderChargeGrains], i) => ({ id: `${i}`, name, rifleId, powderChargeGrains }));
   const all = loads as unknown as LoadProfile[];
-  expect(all.map((load) => nameAmong(all, load))).toEqual([
+  expect(all.map((load) => nameAmong('load', load, { loads: all }))).toEqual([
     'Match 175 (43.5\u00a0gr)',
     'Match 175 (43.8\u00a0gr)',
     'Match 175',
