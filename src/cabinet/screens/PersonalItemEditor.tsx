@@ -32,6 +32,8 @@ export function PersonalItemEditor({ target, ...editor }: PersonalItemEditorProp
   return target && <Editor key={`${target.kind}:${target.id}`} target={target} {...editor} />;
 }
 
+const DELETED = 'This record was deleted for good while you edited it. Your entries are still here.';
+
 interface EditorProps extends PersonalItemEditorProps {
   target: PersonalItemRef;
 }
@@ -87,7 +89,8 @@ function Editor(props: EditorProps) {
       <FormPage>
         <Form
           bar={{
-            error,
+            // Beside the buttons it is seen wherever somebody is typing.
+            error: error || (shown && isDeleted ? DELETED : ''),
             cancel: {
               accessibilityLabel: 'Cancel changes',
               disabled: busy,
@@ -110,9 +113,6 @@ function Editor(props: EditorProps) {
         >
           {shown ? (
             <View style={styles.form}>
-              {isDeleted && (
-                <ErrorBox text="This record was deleted for good while you edited it. Your entries are still here." />
-              )}
               {editor.isResumed && <Text style={styles.label}>What you had entered is back.</Text>}
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
               {shown.changedBy && !isDeleted && (

@@ -20,7 +20,9 @@ export function ChangedInputs({ solution, isCurrent }: { solution: BallisticSolu
   if (!isCurrent) return null;
   const changes = changesSinceSeen(seen, clicksOf({ rifles, loads }, solution), settings);
   const texts = changes.map(({ input, was, now, isOfOther }) =>
-    was === now ? `another ${input} ${now}` : `${isOfOther ? 'its ' : ''}${input} ${was}\u00a0→\u00a0${now}`,
+    was === now
+      ? `another ${input} called ${now}`
+      : `${isOfOther ? 'its ' : ''}${input} ${was}\u00a0→\u00a0${now}`,
   );
   return texts.length > 0 ? (
     <Text aria-live="polite" style={cardStyles.warning}>
