@@ -33,3 +33,21 @@ test('loads are called by their charge, too, where their name tells another one 
     '140 (imported 2) (42.6\u00a0gr)',
   ]);
 });
+
+test.each<[string, object, string[]]>([
+  ['velocity', { muzzleVelocityFps: 2600 }, ['45 gr · 2700 fps', '45 gr · 2600 fps']],
+  ['coefficient', { bcG7: 0.25 }, ['45 gr · G7 0.243', '45 gr · G7 0.250']],
+  [
+    'day on which they were added',
+    { createdAt: '2026-05-02' },
+    ['45 gr · added 2026-05-01', '45 gr · added 2026-05-02'],
+  ],
+])('loads of one name and charge are told apart by their %s', (_, change, told) => {
+  const load = {
+    ...{ id: 'one', name: 'Round load 168', rifleId: 'r1', powderChargeGrains: 45 },
+    ...{ muzzleVelocityFps: 2700, bcG7: 0.243, createdAt: '2026-05-01' },
+  };
+  const loads = [load, { ...load, id: 'other', ...change }] as unknown as LoadProfile[];
+  const names = loads.map((each) => nameAmong('load', each, { loads }).replaceAll('\u00a0', ' '));
+  expect(names).toEqual(told.map((each) => `Round load 168 (${each})`));
+});
