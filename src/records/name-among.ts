@@ -1,8 +1,9 @@
-import { besideName, type PersonalRecord, personalItemLabel } from '../document/items/kinds';
+import { besideName, personalItemLabel } from '../document/items/kinds';
 import { toldApart } from '../document/items/told-apart';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
 import { remembered } from '../shared/remembered';
+import { membersOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
 import { chargeBeside } from './charges/charge-words';
 import { isImported, withoutImportMark } from './import-mark';
@@ -27,7 +28,7 @@ export const nameAmong = <Kind extends Chosen>(
 ): string =>
   kind === 'load'
     ? loadAmong(item as LoadProfile, among as unknown as Among<'load'>)
-    : personalItemLabel(kind, { ...(item as PersonalRecord) }, among);
+    : personalItemLabel(kind, membersOf(item), among);
 
 /**
  * The charge stands behind a load's name that tells another one, and where its rifle has more that are called the same as far as the first
@@ -42,18 +43,13 @@ function loadAmong(load: LoadProfile, { loads, settings }: Among<'load'>): strin
   const isOther =
     charge > 0 && chargeBeside(name, charge, { bulletGrains, onlyWithUnit: true }) !== undefined;
   const isTold = !charge || name.endsWith(` ${weighed(charge)}`);
-  const twins = related.filter(
-    (other) => other.name.trim() === name.trim() && other.powderChargeGrains === charge,
-  );
-  return besideName(name, [
-    ...(!isTold && (related.length > 0 || isOther) ? [weighed(charge).replace(' ', '\u00a0')] : []),
-    ...toldApart(
-      'load',
-      { ...load },
-      twins.map((twin) => ({ ...twin })),
-      settings,
-    ),
-  ]);
+  const ownCharge = weighed(charge).replace(' ', '\u00a0');
+  const twins = related.filter((other) => other.name.trim() === name.trim()).map(membersOf);
+  const told = [
+    ...(!isTold && (related.length > 0 || isOther) ? [ownCharge] : []),
+    ...toldApart('load', membersOf(load), twins, settings),
+  ];
+  return besideName(name, [...new Set(told)]);
 }
 
 const ownName = ({ name }: LoadProfile): string => withoutImportMark(name.split(' · ')[0]!.trim());
