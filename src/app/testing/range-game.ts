@@ -8,6 +8,7 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../calibration/shots/fire';
 import { learnedMisses } from '../../calibration/shots/learned-miss';
+import type { ResultEntries } from '../../calibration/shots/result-entries';
 import { saveShotResult, withSavedResult } from '../../calibration/shots/save-result';
 import { learnedText } from '../../calibration/shots/shot-texts';
 import { withMissStanding, withWordOnZero } from '../../calibration/shots/word-on-zero';
@@ -183,13 +184,26 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     const highCm = Math.tan(dial * clickRad + luckRad - neededRad(id, distanceM)) * distanceM * 100;
     const entries = { ...MEASURED, impactVertical: sidedTextOf(highCm.toFixed(1)), shotCount: '5' };
     const shot = fired.ledger.shotEvents.at(-1)!;
+    const enter = (typed: typeof entries, correctedId: string | null = null) =>
+      saveResult(shot.id, typed, correctedId);
+    if (chance(0.15)) {
+      // Typed to the wrong side, and corrected.
+      const wrong = { ...entries, impactVertical: sidedTextOf((-highCm).toFixed(1)) };
+      enter(wrong);
+      enter(entries, document.calibration.dopeObservations.at(-1)!.id);
+    } else enter(entries);
+    seen = [...seen, { loadId: id, distanceM }];
+    tell(`shoots ${id} at ${distanceM} m with ${dial}: ${highCm.toFixed(1)} cm high`);
+  }
+
+  function saveResult(shotId: string, entries: ResultEntries, correctedId: string | null): void {
     const saved = taken(
       saveShotResult(
         document.calibration,
-        shot.id,
+        shotId,
         entries,
         timeOfNextEntry(document),
-        null,
+        correctedId,
         undefined,
         document.zeroings,
       ),
@@ -199,8 +213,6 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       calibration: saved.ledger,
       dopeRecords: withSavedResult(document.dopeRecords, saved),
     };
-    seen = [...seen, { loadId: id, distanceM }];
-    tell(`shoots ${id} at ${distanceM} m with ${dial}: ${highCm.toFixed(1)} cm high`);
   }
 
   /** Says what is true of the zero, or zeroes the scope as the page asks for. */
