@@ -2,14 +2,21 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/ang
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { reckonedMiss } from './reckoned-miss';
-import { hasSameZero, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import {
+  hasSameZero,
+  LARGE_MISS_MOA,
+  type RepeatedMiss,
+  resultsFor,
+  SHOTS_OF_GROUP,
+  toldMiss,
+} from './told-miss';
 
 interface ReadResult extends ShotResult {
   /** What it says of rifle and load as they are now, with each velocity that its bullets may have had; the first is that of now. */
@@ -96,10 +103,14 @@ function missOf(
     result.formerZero !== null
       ? wholeClicks(solution.elevationRadSigned, solution.inputs) * clickRadians(solution.inputs)
       : dialledRad(solution);
+  const missingRads = missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero);
+  const [least, most] = [Math.min(...missingRads), Math.max(...missingRads)];
   return toldMiss(result, solution, {
     turret: 'elevation',
     dialledRad: dialledRad(solution),
-    missingRads: missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero),
+    // Once its side is sure, the likeliest miss is worth telling.
+    missingRads: least * most > 0 ? [(least + most) / 2] : missingRads,
+    neededRads: missingRads,
     isOfFlight: result.formerZero !== null,
   });
 }
@@ -116,13 +127,17 @@ function reckonedWith(
       .map(({ shot, readings, observation }) => ({
         distanceM: shot.target.distanceM,
         ...(readings[index] ?? readings[0]!),
-        scatterRad: leastMissRad(observation.group.shotCount) / 2,
+        scatterRad: scatterRad(observation.group.shotCount),
       }));
   const formerZeros = new Set(results.flatMap(({ formerZero }) => formerZero ?? []));
   const ofNow = { isSure: isZeroSure, groups: groupsAt(null) };
   const ofFormer = [...formerZeros].map((zero) => ({ isSure: true, groups: groupsAt(zero) }));
   return reckonedMiss([ofNow, ...ofFormer], { distanceM, askedRad: elevationRadSigned });
 }
+
+/** Half of what is a miss for a group; the centre of more shots is known better. */
+const scatterRad = (shotCount: number | null): number =>
+  (LEAST_MISS_MOA / 2) * RADIANS_PER_MOA * Math.sqrt(SHOTS_OF_GROUP / (shotCount ?? 1));
 
 /** The one that was shot the nearest to this distance; what was shot at the zero tells of nothing else. */
 function mostTelling(results: readonly ReadResult[], { distanceM, inputs }: BallisticSolution): ReadResult {
