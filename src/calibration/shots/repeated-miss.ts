@@ -31,6 +31,17 @@ interface Reading {
   missedRad: number;
 }
 
+/** The zero that the clicks count from. */
+interface ZeroNow {
+  /** When somebody said so. */
+  zeroedAt?: string;
+  /** When the scope was last turned, as far as words or shots tell. */
+  turnedAt?: string;
+  isSure?: boolean;
+  /** The former zero that a shot surely counted from; null where nobody knows. */
+  zeroThen?: (shot: UsedSolutionShotEvent) => string | null;
+}
+
 /** So many tell enough, and each has to be worked out anew. */
 const MOST_RESULTS = 8;
 
@@ -42,15 +53,12 @@ export function repeatedMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  zeroedAt = '',
-  isZeroSure = true,
-  zeroThen: (shot: UsedSolutionShotEvent) => string | null = () => null,
+  { zeroedAt = '', turnedAt = zeroedAt, isSure: isZeroSure = true, zeroThen = () => null }: ZeroNow = {},
 ): RepeatedMiss | null {
   const results: ReadResult[] = [];
   let ofOtherZero: ReadResult | undefined;
   for (const result of resultsFor(ledger, solution, load, '')) {
-    const isTurnedSince = result.shot.usedAt <= zeroedAt;
-    const isOfNow = !isTurnedSince && hasSameZero(result.shot, solution);
+    const isOfNow = result.shot.usedAt > turnedAt && hasSameZero(result.shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
     const isOvertaken = results.some(
@@ -61,8 +69,8 @@ export function repeatedMiss(
     if (isOvertaken) continue;
     const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
     const isTelling = isOfNow || formerZero !== null;
-    // Another zero distance alone doesn't say that the scope was turned.
-    const isFact: boolean = !isTelling && !isTurnedSince && isHere && !ofOtherZero;
+    // Neither another zero distance nor other shots surely say that the scope was turned.
+    const isFact: boolean = !isTelling && result.shot.usedAt > zeroedAt && isHere && !ofOtherZero;
     const readings = isTelling || isFact ? readingsOf(solution, result) : null;
     if (!readings) continue;
     const read = { ...result, readings, formerZero };
@@ -71,7 +79,7 @@ export function repeatedMiss(
     if (results.length === MOST_RESULTS) break;
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
-  return miss ?? (ofOtherZero ? missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero)) : null);
+  return miss ?? (ofOtherZero ? missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero), true) : null);
 }
 
 /** The latest result comes first. */
@@ -97,6 +105,7 @@ function missOf(
   solution: BallisticSolution,
   result: ReadResult,
   missedRads: readonly number[],
+  isOfOtherZero = false,
 ): RepeatedMiss | null {
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
   const fromZero =
@@ -111,7 +120,7 @@ function missOf(
     // Once its side is sure, the likeliest miss is worth telling.
     missingRads: least * most > 0 ? [(least + most) / 2] : missingRads,
     neededRads: missingRads,
-    isOfFlight: result.formerZero !== null,
+    isOfOtherZero,
   });
 }
 

@@ -7,7 +7,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { hasSameZero, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /**
  * The last result at about this distance that went beside by more than its wind can have done. `addedClicks`: what is dialled
@@ -35,7 +35,7 @@ export function sidewaysMiss(
       turret: 'wind',
       dialledRad,
       missingRads: [askedRad(solution, twistDirection) + missedRad - dialledRad],
-      isOfFlight: tellsOfFlight(result.shot),
+      isOfOtherZero: !hasSameZero(result.shot, solution) && !tellsOfFlight(result.shot),
     });
   }
   return null;
