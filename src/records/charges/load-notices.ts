@@ -3,12 +3,14 @@ import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
+import { answerTo, withConfirmed } from '../called-right';
 import type { LoadProfile } from '../record-types';
 import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbove } from './charge-doubts';
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { notedBelow } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import type { PublishedCharge } from './published-charges';
+import { ANOTHER_POWDER, asksWhichPowder } from './which-powder';
 import { namedNotices, type WordsNotice } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
@@ -138,6 +140,12 @@ interface Comparison {
   message: string;
 }
 
+/** What the owner says who has compared them: which powder a name means, the account keeps. */
+export const comparedAnswer = (load: Recipe, publishedCharges: readonly PublishedCharge[]): string =>
+  asksWhichPowder(comparisonOf(load, publishedCharges)?.message ?? '')
+    ? ANOTHER_POWDER.kept
+    : 'I HAVE COMPARED THEM';
+
 /**
  * What is to be compared with a load's charge before anybody loads or fires it: a plan that may mean the same powder gives less. Whoever
  * types such a charge is asked; one that came by a file, or was there before the plan, is told of until its owner has looked.
@@ -156,16 +164,16 @@ export function comparisonOf(
 /** Keeps that the owner has compared a load's charge: whoever knows that a similar powder is another one says so once. */
 export const withCompared =
   (loadId: string): DocumentChange =>
-  (document) => ({
-    ...document,
-    loads: document.loads.map((load) => {
-      const known: Known = [document.publishedCharges, document.rifles];
-      if (load.id !== loadId || !isToCompare(load, ...known)) return load;
-      const { key: comparedWith = load.comparedWith } = comparisonOf(load, document.publishedCharges) ?? {};
-      const wordsComparedWith = writtenKey(load, ...known) || undefined;
-      return { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
-    }),
-  });
+  (document) => {
+    const known: Known = [document.publishedCharges, document.rifles];
+    const load = document.loads.find(({ id }) => id === loadId);
+    if (!load || !isToCompare(load, ...known)) return document;
+    const { key: comparedWith = load.comparedWith, message = '' } = comparisonOf(load, known[0]) ?? {};
+    if (asksWhichPowder(message)) return withConfirmed([answerTo(message, loadId)])(document);
+    const wordsComparedWith = writtenKey(load, ...known) || undefined;
+    const compared = { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
+    return { ...document, loads: document.loads.map((each) => (each === load ? compared : each)) };
+  };
 
 /** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
 export function asCompared<Load extends NamedLoad>(

@@ -1,4 +1,5 @@
 import { remembered, rememberedText } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import {
@@ -10,13 +11,16 @@ import {
   weightsInName,
 } from '../bullet-names';
 import { mayBeSameCartridge } from '../case-capacities';
+import { isAmong } from '../part-names';
 import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, maximaIn, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
-import { partsOfName, powderKinship, powdersNamedIn } from './powder-names';
+import { hasLettersOf, partsOfName, powderKinship, powdersNamedIn } from './powder-names';
+import { namesNothing } from './unknown-names';
+import { notCalledSo, whichPowder, whichPowderQuestion } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -41,15 +45,21 @@ export interface NotedMaximum extends Rounds {
 const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
   const powders = [...new Set(maxima.map((each) => each.powder))].filter(Boolean);
   const bare = remembered(({ words }: NotedMaximum) => bareName(words));
-  return rememberedText((powder) => {
-    const kin = powders.filter((own) => powderKinship(own, powder) === 'same');
+  return rememberedText((powder): readonly NotedMaximum[] => {
+    const meant = whichPowder(
+      powder,
+      powders.map((own) => ({ powder: own })),
+    );
+    const isKin = (name: string) => ['same', 'alike'].includes(meant({ powder: name }));
+    const kin = powders.filter(isKin);
     const parts = [powder, ...kin].flatMap(partsOfName);
-    return maxima.filter((noted) => {
+    return maxima.flatMap((noted) => {
       const isOwn = kin.includes(noted.powder);
       // Which powder words name isn't soon seen, and most of them can't mean this one.
-      if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return false;
-      const named = powdersNamedIn(noted.words, [...powders, powder]);
-      return named.length > 0 ? named.some((name) => powderKinship(name, powder) === 'same') : isOwn;
+      if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return [];
+      const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder);
+      const called = named.length > 0 ? named.find(isKin) : isOwn && noted.powder;
+      return called ? { ...noted, powder: called } : [];
     });
   });
 });
@@ -77,18 +87,9 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-/** "TMK" may be a Tipped Match King. */
-function isShortFor(name: string, { bullet }: Bullet): boolean {
-  let at = -1;
-  const long = bareName(bullet);
-  return [...bareName(name)].every((letter) => {
-    at = long.indexOf(letter, at + 1);
-    return at >= 0;
-  });
-}
-
 interface Below extends ToldMaximum {
   place: string;
+  powder: string;
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
@@ -111,7 +112,7 @@ function leftTo(recipe: Recipe, grains: number, noted: NotedMaximum): Below[] {
     const said = besideCartridge(words.replace(each.amount, ' '), noted.cartridge, recipe);
     if (said === undefined) return [];
     const bullet = bulletIn(said, recipe) ?? noted;
-    const isOther = isOfOtherLine(bullet, recipe) && !isShortFor(bullet.bullet, recipe);
+    const isOther = isOfOtherLine(bullet, recipe) && !hasLettersOf(bullet.bullet, recipe.bullet);
     if (isOther) return [];
     const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
     const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
@@ -121,7 +122,7 @@ function leftTo(recipe: Recipe, grains: number, noted: NotedMaximum): Below[] {
         ? forLighter(most, recipe)
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = left as { because?: string };
-    return { ...each, place, because, leavesGrains: mostBehind(left) };
+    return { ...each, place, powder: noted.powder, because, leavesGrains: mostBehind(left) };
   });
 }
 
@@ -130,14 +131,22 @@ export function notedBelow(
   grains: number,
   { maxima = [], ownIds = [], of, answers = [] }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'of' | 'answers'>,
 ): { words: string; message: string } | undefined {
-  if (!of?.recipe.powder || grains <= 0 || maxima.length === 0) return undefined;
+  if (!of || grains <= 0 || maxima.length === 0) return undefined;
   const { recipe } = of;
-  const [lowest] = maximaOf(maxima)(recipe.powder)
-    .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(recipe, grains, noted)))
+  const own = textOf(recipe.powder);
+  const isOther = (noted: NotedMaximum) =>
+    ownIds.includes(noted.recordId) || notCalledSo(noted, answers).some((name) => isAmong([name], own));
+  const [lowest] = maximaOf(maxima)(own)
+    .flatMap((noted) => (isOther(noted) ? [] : leftTo(recipe, grains, noted)))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   if (!lowest) return undefined;
-  const { shown, place, because } = lowest;
+  const { shown, place, because, powder } = lowest;
+  if (!namesNothing(own) && powderKinship(powder, own) !== 'same')
+    return {
+      words: shown,
+      message: `“${shown}” is noted at ${place}. ${whichPowderQuestion(own, [powder])}`,
+    };
   const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
   const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');
   const end = ` right${rounds && ` for ${rounds}`}?`;

@@ -20,7 +20,7 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { askedAtLoad, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
+import { askedAtLoad, comparedAnswer, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
@@ -333,7 +333,11 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <NotedOfLoad load={load} published={document.publishedCharges} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) && (
-              <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
+              <Button
+                label={comparedAnswer(load, document.publishedCharges)}
+                onPress={() => onCompared(load)}
+                variant="ghost"
+              />
             )}
         </ProfileCard>
       )}
