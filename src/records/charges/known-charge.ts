@@ -236,10 +236,10 @@ export function knownCharge(
     isSettled: load.comparedWith === comparisonKey(load, said),
   });
   const isKin = (said: PublishedCharge) => ['same', 'alike'].includes(kinOf(said));
-  const mayBeOwn = (said: PublishedCharge) => kinOf(said) !== 'other';
   const { byOwn, byHeavier } = leftToBullet(beside.filter(isKin), load, leaving);
   // A plan that names no powder may mean any of them: it speaks for no other one.
-  const ofAny = beside.filter((said) => tellsOfBullet(said, load) && mayBeOwn(said));
+  const ofBullet = beside.filter((said) => tellsOfBullet(said, load));
+  const ofAny = ofBullet.filter((said) => kinOf(said) !== 'other');
   const close = byOwn?.powder === '' ? lowest(ofAny) : byOwn;
   const published = lowest(exact);
   // Two plans contradict each other, and nobody knows which of them has the slip.
@@ -273,7 +273,7 @@ export function knownCharge(
         !ofCartridge.includes(said) &&
         (isOneBullet(said, load) ||
           (kinOf(said) === 'same' && isNoHeavier(said, load) && tellsOfOtherBullet(said, load))) &&
-        (isKin(said) || (mayBeOwn(said) && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
+        (isKin(said) || (kinOf(said) === 'unheard' && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
     )
     .map((said) => forHeavier(inOtherCase(said, load, leaving), load, leaving));
   const mostAnywhere = publishedCharges
@@ -285,14 +285,15 @@ export function knownCharge(
       otherCartridge: said.cartridge || 'another cartridge',
       leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE,
     }));
-  const ofUnheard = lowest(ofAny);
   // A powder that no plan knows may be one of theirs under a wholly wrong name. Any other speaks for itself.
+  const ofUnheard = ofBullet.length > 0 ? lowest(ofAny) : lowest(inOther);
+  const isOtherNumber = ofUnheard && areTwoPowders(ofUnheard.powder, load.powder);
   const ofOthers = [
     inPerhapsOwn.some((said) => said && kinOf(said) === 'same')
       ? undefined
-      : ofUnheard && !areTwoPowders(ofUnheard.powder, load.powder)
+      : ofUnheard && ofBullet.length > 0 && !isOtherNumber
         ? asClose(ofUnheard)
-        : (ofUnheard ?? lowest(inOther)),
+        : ofUnheard,
     ...mostAnywhere,
   ].flatMap((said) => said ?? []);
   const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)

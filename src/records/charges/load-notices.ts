@@ -10,7 +10,7 @@ import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Reci
 import { notedBelow } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import type { PublishedCharge } from './published-charges';
-import { ANOTHER_POWDER, asksWhichPowder } from './which-powder';
+import { samePowder } from './which-powder';
 import { namedNotices, type WordsNotice } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
@@ -138,13 +138,9 @@ export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCh
 interface Comparison {
   key: string;
   message: string;
+  /** The powder that the load's name for its own may mean, where its owner is asked that. */
+  maybe?: string;
 }
-
-/** What the owner says who has compared them: which powder a name means, the account keeps. */
-export const comparedAnswer = (load: Recipe, publishedCharges: readonly PublishedCharge[]): string =>
-  asksWhichPowder(comparisonOf(load, publishedCharges)?.message ?? '')
-    ? ANOTHER_POWDER.kept
-    : 'I HAVE COMPARED THEM';
 
 /**
  * What is to be compared with a load's charge before anybody loads or fires it: a plan that may mean the same powder gives less. Whoever
@@ -158,18 +154,23 @@ export function comparisonOf(
   const { similar } = known;
   if (!similar?.isClose || similar.isSettled) return undefined;
   const message = similarQuestion(load.powderChargeGrains, known);
-  return message ? { key: comparisonKey(load, similar), message } : undefined;
+  const maybe = similar.maybe && similar.powder;
+  return message ? { key: comparisonKey(load, similar), message, maybe } : undefined;
 }
 
-/** Keeps that the owner has compared a load's charge: whoever knows that a similar powder is another one says so once. */
+/**
+ * Keeps that the owner has compared a load's charge: whoever knows whether a similar powder is another one, or the `same`, says so once for
+ * all that is called so.
+ */
 export const withCompared =
-  (loadId: string): DocumentChange =>
+  (loadId: string, same?: string): DocumentChange =>
   (document) => {
     const known: Known = [document.publishedCharges, document.rifles];
     const load = document.loads.find(({ id }) => id === loadId);
     if (!load || !isToCompare(load, ...known)) return document;
-    const { key: comparedWith = load.comparedWith, message = '' } = comparisonOf(load, known[0]) ?? {};
-    if (asksWhichPowder(message)) return withConfirmed([answerTo(message, loadId)])(document);
+    const { key: comparedWith = load.comparedWith, message = '', maybe } = comparisonOf(load, known[0]) ?? {};
+    const answer = same ? samePowder(load.powder, same) : message;
+    if (maybe) return withConfirmed([answerTo(answer, loadId)])(document);
     const wordsComparedWith = writtenKey(load, ...known) || undefined;
     const compared = { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
     return { ...document, loads: document.loads.map((each) => (each === load ? compared : each)) };

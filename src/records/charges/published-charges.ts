@@ -7,7 +7,7 @@ import type { LoadProfile } from '../record-types';
 import { type OtherNames, otherNamesOf } from '../same-cartridge';
 import type { NotedCharge } from './noted-rounds';
 import { withOtherNames } from './published-names';
-import { notCalledSo } from './which-powder';
+import { type SaidOfName, saidOfNames } from './which-powder';
 
 /** The most of a powder that a development plan says is published for a bullet. */
 export interface PublishedCharge extends OtherNames {
@@ -34,8 +34,8 @@ export interface PublishedCharge extends OtherNames {
   isOtherName?: boolean;
   /** All names of that powder or bullet. */
   names?: readonly string[];
-  /** What the owner has said means another powder: see `whichPowder`. */
-  notCalled?: readonly string[];
+  /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
+  saidOfNames?: readonly SaidOfName[];
 }
 
 /** A plan that says another number says something new. */
@@ -99,7 +99,7 @@ function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNam
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.flatMap(({ notCalled: _, ...said }) => (said.loadId || said.isOtherName ? [] : said));
+  published.flatMap(({ saidOfNames: _, ...said }) => (said.loadId || said.isOtherName ? [] : said));
 
 /** What this phone's own plans don't say, or not by this name. */
 export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
@@ -113,8 +113,8 @@ export const publishedCharges: PhonePart<PublishedCharge[]> = {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
     const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], components);
     const published = named.map((said) => {
-      const notCalled = notCalledSo(said, confirmedChanges);
-      return notCalled.length > 0 ? { ...said, notCalled } : said;
+      const answers = saidOfNames(said, confirmedChanges);
+      return answers.length > 0 ? { ...said, saidOfNames: answers } : said;
     });
     // Most edits change none of it, and whoever reads it would look at all loads again.
     return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;

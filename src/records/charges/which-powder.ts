@@ -11,38 +11,39 @@ import { namesNothing } from './unknown-names';
  */
 export type Meant = PowderKinship | 'unheard';
 
-/** A powder by a name, with all others that it has and those that its owner has said are of other powders. */
+/** What the owner has said of a name: whether it means a certain powder. */
+export interface SaidOfName {
+  name: string;
+  isSame: boolean;
+}
+
+/** A powder by one of its names. */
 export interface KnownPowder {
   powder: string;
   names?: readonly string[];
-  notCalled?: readonly string[];
+  saidOfNames?: readonly SaidOfName[];
   isUnsaved?: boolean;
 }
 
-const isIn = (names: readonly string[], wanted: string): boolean =>
-  names.some((name) => bareName(name) === bareName(wanted));
+const isCalled = (one: string, other: string): boolean => bareName(one) === bareName(other);
 
-export function whichPowder(
-  name: string,
-  known: readonly KnownPowder[],
-): (said: Pick<KnownPowder, 'powder' | 'notCalled'>) => Meant {
+/** What a name means among these powders. One that has a maximum of its own, and looks like no other, is known. */
+export function whichPowder(name: string, known: readonly KnownPowder[]): (said: KnownPowder) => Meant {
   if (namesNothing(name)) return () => 'alike';
-  const kinships = new Map(
-    known.map(({ powder }) => [powder, powder ? powderKinship(name, powder) : 'alike']),
-  );
-  const isKnown = known.some(
-    ({ powder, isUnsaved }) => powder !== '' && !isUnsaved && kinships.get(powder) === 'same',
-  );
-  const isMeant = ({ powder, notCalled = [] }: KnownPowder) =>
-    kinships.get(powder) !== 'other' && !isIn(notCalled, name);
-  const initialled = known.filter((each) => isMeant(each) && isInitialled(name, each.powder));
-  return ({ powder, notCalled = [] }) => {
-    const kinship = kinships.get(powder) ?? powderKinship(name, powder);
-    if (kinship === 'same') return kinship;
-    if (isIn(notCalled, name)) return 'other';
-    if (kinship === 'other') return isKnown ? kinship : 'unheard';
-    const isNearer = powder === '' || initialled.length === 0 || isInitialled(name, powder);
-    return isNearer ? kinship : 'other';
+  const kinships = new Map(known.map(({ powder }) => [powder, powder && powderKinship(name, powder)]));
+  const kinshipOf = ({ powder, saidOfNames = [] }: KnownPowder): PowderKinship => {
+    const answer = saidOfNames.findLast((said) => isCalled(said.name, name));
+    if (answer) return answer.isSame ? 'same' : 'other';
+    return (kinships.get(powder) ?? powderKinship(name, powder)) || 'alike';
+  };
+  const isKnown = known.some((each) => !each.isUnsaved && kinshipOf(each) === 'same');
+  const hasInitialled = known.some((each) => isInitialled(name, each.powder) && kinshipOf(each) !== 'other');
+  return (said) => {
+    const kinship = kinshipOf(said);
+    const isAnswered = said.saidOfNames?.some((each) => isCalled(each.name, name));
+    if (kinship === 'other') return isKnown || isAnswered ? kinship : 'unheard';
+    const isFarther = kinship === 'alike' && said.powder !== '' && !isInitialled(name, said.powder);
+    return hasInitialled && isFarther ? 'other' : kinship;
   };
 }
 
@@ -50,24 +51,30 @@ export function whichPowder(
 export const whichPowderQuestion = (name: string, powders: readonly string[]): string =>
   `Is “${name}” another powder than ${listed([...new Set(powders)].map((powder) => `“${powder}”`))}?`;
 
-const QUESTION = /Is “([^”]*)” another powder than ([^?]*)\?/u;
+const SAME = ' No, the same.';
+const QUESTION = new RegExp(`Is “([^”]*)” another powder than ([^?]*)\\?(${SAME})?`, 'u');
 
 export const asksWhichPowder = (message: string): boolean => QUESTION.test(message);
 
 /** The answer, which the account keeps for that name. */
 export const ANOTHER_POWDER = { kept: 'YES, ANOTHER POWDER', isAskedElsewhere: true } as const;
 
-const toldApart = remembered((answers: readonly string[]): [name: string, others: string[]][] =>
+/** As what the account keeps that a name means this powder. */
+export const samePowder = (name: string, powder: string): string =>
+  whichPowderQuestion(name, [powder]) + SAME;
+
+const answered = remembered((answers: readonly string[]) =>
   answers.flatMap((answer) => {
-    const [, name, others] = QUESTION.exec(answer) ?? [];
-    return name && others
-      ? [[name, [...others.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1]))]]
+    const [, name = '', powders = '', same] = QUESTION.exec(answer) ?? [];
+    const said: SaidOfName = { name, isSame: same !== undefined };
+    return name
+      ? { said, powders: [...powders.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1])) }
       : [];
   }),
 );
 
-/** The names that the owner has said mean another powder than this one, whichever of its own names that was said of. */
-export const notCalledSo = ({ powder, names = [] }: KnownPowder, answers: readonly string[]): string[] =>
-  toldApart(answers).flatMap(([name, others]) =>
-    [powder, ...names].some((own) => isIn(others, own)) ? name : [],
+/** What the owner has said of other names beside this powder, whichever of its own that was. */
+export const saidOfNames = ({ powder, names = [] }: KnownPowder, answers: readonly string[]): SaidOfName[] =>
+  answered(answers).flatMap(({ said, powders }) =>
+    [powder, ...names].some((own) => powders.some((each) => isCalled(each, own))) ? said : [],
   );
