@@ -94,11 +94,6 @@ function isWithin(letters: string, word: string): boolean {
   });
 }
 
-/** "Kestrel Varro" and "Varro new": a maker's name in front, and somebody's own word behind. */
-const isOverlapping = (one: string, other: string): boolean =>
-  [...one].some((_, at) => one.length - at >= FEWEST_LETTERS && other.startsWith(one.slice(at))) ||
-  [...other].some((_, at) => other.length - at >= FEWEST_LETTERS && one.startsWith(other.slice(at)));
-
 const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L})(.*)$/iu;
 
 /** "87" of "Fielding 4 (lot 87)". */
@@ -134,12 +129,6 @@ const isOneOfSeveral = (name: unknown, other: unknown): boolean => {
 };
 const SEVERAL = /[()/,;+]/;
 
-/** "Varget" of "Hodgdon Varget": a name without what stands in front of it, as far as that tells a powder. */
-const endingsOf = (name: string): string[] => {
-  const words = name.split(/\s+/);
-  return words.map((_, at) => bareName(words.slice(at).join(''))).filter(isTelling);
-};
-
 /** "VGT" is short for Varget, and "KN7" for Kestrel N7. Another digit is another powder. */
 function isShortened(short: string, long: string): boolean {
   const [letters, all] = [short, long].map((name) => name.replace(/\d/g, '')) as [string, string];
@@ -153,16 +142,18 @@ function isShortened(short: string, long: string): boolean {
   );
 }
 
-/** "Hodg Varget", "old Vargrt" and "VGT" may all be a Hodgdon Varget. */
-const areEndingsAlike = (...names: [string, string]): boolean => {
-  const [endings, others] = names.map(endingsOf) as [string[], string[]];
-  const [bare, otherBare] = names.map(bareName) as [string, string];
-  return (
-    endings.some((ending) => others.some((other) => ending === other || isSlip(ending, other))) ||
-    endings.some((ending) => isShortened(otherBare, ending)) ||
-    others.some((ending) => isShortened(bare, ending))
-  );
-};
+/**
+ * "Hodg Varget", "old Vargrt", "Varget new" and "VGT" may all be a Hodgdon Varget: a name ends with what tells the powder, and its maker's
+ * alone tells none.
+ */
+const endsAsNamed = (name: string, other: string): boolean =>
+  partsOfName(name)
+    .filter((part) => bareName(name).endsWith(part))
+    .some(
+      (ending) =>
+        isShortened(bareName(other), ending) ||
+        partsOfName(other).some((part) => part === ending || isSlip(part, ending)),
+    );
 
 /** "H4831" is a Hodgdon 4831 sooner than an IMR 4831. */
 export function isInitialled(one: unknown, other: unknown): boolean {
@@ -186,7 +177,7 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
   const areAlike = numbers.some((number) =>
     others.some((other) => number === other || isMistyped(number, other)),
   );
-  return areAlike || isSlip(bare, otherBare) || isOverlapping(bare, otherBare) || areEndingsAlike(...names)
+  return areAlike || isSlip(bare, otherBare) || endsAsNamed(...names) || endsAsNamed(names[1], names[0])
     ? 'alike'
     : 'other';
 }

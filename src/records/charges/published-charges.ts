@@ -72,10 +72,13 @@ function broughtBy(load: Bringer): PublishedCharge[] {
   const { planId, publishedMaxGrains: mostGrains, recipe } = load.acceptedLoadProvenance ?? {};
   const powder = textOf(recipe?.powder?.label);
   const accepted = { planId, plan: '', rifleId, cartridge, bullet, bulletWeightGrains, powder, mostGrains };
-  return [load.publishedCharge, accepted]
-    .filter(isPublishedCharge)
-    .slice(0, 1)
-    .map((said) => ({ ...said, rifleId, loadId }));
+  return (
+    [load.publishedCharge, accepted]
+      .filter(isPublishedCharge)
+      .slice(0, 1)
+      // What its sender calls their powders says nothing of the names here.
+      .map(({ saidOfNames: _, ...said }) => ({ ...said, rifleId, loadId }))
+  );
 }
 
 /** The same of all loads, also in Trash, as far as no plan tells it that is here: other loads are held to it as well. */
