@@ -1619,6 +1619,32 @@ test('a load whose notes name another powder tells what is published for that, u
   screen.getByText(`NOTED: “${notes}”`);
 });
 
+test.each([
+  ['YES, ANOTHER POWDER', null],
+  ['NO, IT IS ALLIANT RELODER 15', /31\.[59] gr exceeds the published maximum of 30\.5 gr/],
+])('which powder a name means is asked once for all loads that are called so: %s', (answer, told) => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor' };
+  const loads = [31.5, 31.9].map((powderChargeGrains) => ({
+    ...{ ...match, ...recipe, powder: 'RL15', powderChargeGrains },
+    ...{ id: `load ${powderChargeGrains}`, name: `Load ${powderChargeGrains}` },
+  }));
+  const plan = {
+    planId: 'p',
+    plan: 'Primers',
+    rifleId: 'r1',
+    powder: 'Alliant Reloder 15',
+    mostGrains: 30.5,
+  };
+  openRecords(LoadRecords, {
+    ...{ rifles: [tikka], loads, activeRifleId: 'r1', publishedCharges: [{ ...plan, ...recipe }] },
+  });
+  const question = /Is “RL15” another powder than “Alliant Reloder 15”\?$/;
+  expect(screen.getAllByText(question)).toHaveLength(2);
+  fireEvent.click(screen.getAllByRole('button', { name: answer })[0]!);
+  expect(screen.queryAllByText(question)).toHaveLength(0);
+  expect(screen.queryAllByText(told ?? /exceeds/)).toHaveLength(told ? 2 : 0);
+});
+
 test('a charge that no form has asked about is to be compared with a similar powder’s maximum, once', () => {
   const published = {
     ...{ planId: 'p', plan: 'Primers', rifleId: 'r1', cartridge: '6.5 Creedmoor' },
@@ -1628,7 +1654,7 @@ test('a charge that no form has asked about is to be compared with a similar pow
     ...match,
     bullet: 'Match',
     bulletWeightGrains: 105,
-    powder: 'RL15',
+    powder: '',
     powderChargeGrains: 31.5,
   };
   const { latest } = openRecords(LoadRecords, {
