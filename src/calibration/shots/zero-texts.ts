@@ -50,7 +50,9 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    return `${missAtZeroText(zero.result)} ${zero.word ? 'By your word, not zeroed since.' : 'Zeroed since?'}`;
+    const { result, word, turn } = zero;
+    const since = word ? 'By your word, not zeroed since.' : 'Zeroed since?';
+    return `${missAtZeroText(result)} ${turn ? turnText(document, turn) : since}`;
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
@@ -97,7 +99,7 @@ function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn):
   const now = loads.find(({ id }) => id === load.id);
   const loadName = now ? nameAmong('load', now, document) : load.name;
   if (isKnocked) {
-    return `Since then ${loadName}, which had hit there, too, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. Was the scope moved?`;
+    return `Since then ${loadName}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. Was the scope moved?`;
   }
   if (!missed) {
     const { name } = rifles.find(({ id }) => id === rifle.id) ?? rifle;
