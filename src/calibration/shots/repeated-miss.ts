@@ -98,11 +98,13 @@ function missHere(
   const here = telling.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   if (here) return missOf(solution, here, missedRadsOf(here));
   const missedRads = reckoned.flatMap((each) => each.missedRads);
-  // What was shot at the zero tells of nothing else, and no result of a miss to the other side.
-  const tellsOfIt = ({ shot, readings }: ReadResult) =>
-    !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM) &&
-    readings[0]!.missedRad * missedRads[0]! > 0;
-  const told = [telling, ofFormer].map((all) => all.filter(tellsOfIt)).find(({ length }) => length > 0);
+  const isOfThatSide = ({ readings }: ReadResult) => readings[0]!.missedRad * missedRads[0]! > 0;
+  const isFarther = ({ shot }: ReadResult) =>
+    !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
+  // One from the zero tells little of a flight, and a former one little of this zero.
+  const told = [telling.filter(isFarther), ofFormer.filter(isFarther), telling]
+    .map((all) => all.filter(isOfThatSide))
+    .find(({ length }) => length > 0);
   return told ? missOf(solution, nearestTo(solution.distanceM, told), missedRads) : null;
 }
 
