@@ -46,6 +46,7 @@ export interface Work {
 }
 
 /** Of what was found out with another barrel or rifle. */
+const DELETED_MEANWHILE = / was deleted for good while /;
 const ASKS_WHETHER_IT_HOLDS = /^(Measured with|Worked up for) /;
 
 /** What somebody with two phones can do at their screens, and how they answer what they are asked. */
@@ -276,8 +277,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         if (label === 'DISCARD CHANGES') drop(guarded);
         else {
           await answer(guarded);
-          if ((phone.sees(DOUBT) && isOn(guarded.kind)) || guarded.toEnter) {
-            // The form is still there, and asks beneath a field.
+          const isAsked = phone.sees(DOUBT) && isOn(guarded.kind);
+          if (isAsked || guarded.toEnter || phone.reads(DELETED_MEANWHILE)) {
+            // The form is still there, and asks beneath a field, or tells what has become of its record.
             await save(guarded);
             return false;
           }
@@ -367,7 +369,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     }
     await press();
     if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await pressSave();
-    if (phone.reads(/ was deleted for good while /)) {
+    if (phone.reads(DELETED_MEANWHILE)) {
       tell('of what was deleted meanwhile');
       await phone.press('SAVE AS A NEW RECORD');
       await answer(work);
