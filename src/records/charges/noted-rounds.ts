@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { isHarmless } from './answered-notes';
-import { bareNumbersIn, isOfOther } from './bare-numbers';
+import { bareNumbersIn, isCharge, partsOf } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
 import { loneNumbersIn } from './powder-numbers';
@@ -77,7 +77,7 @@ export function mayTellOfCharge(note: string, powders: readonly string[]): boole
     NAME_INSTEAD.test(words) ||
     namesPowder(words, powders) ||
     powdersNamedIn(words, powders).length > 0 ||
-    bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
+    bareNumbersIn(inFigures(words)).some((number) => isCharge(number, powders.flatMap(partsOf))) ||
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );
 }

@@ -256,9 +256,6 @@ const withoutNames = (text: string, names: readonly string[]): string =>
 
 const bareWords = (text: string): string => text.trim().toLowerCase();
 
-/** A tin may be number 7 of 44. */
-const IN_SERIES = /(?<![\d.,])\d+\s+(?:of|von|van|av|sur|de)\s+\d+(?![.,]?\d)/giu;
-
 /**
  * Whatever a powder, bullet, primer, case or lot is called is shown and printed beside the charge. There, "215M, load 77.0" is read as one: so
  * is each number between the maximum and what a case holds that nothing else explains.
@@ -271,8 +268,7 @@ export function numberDoubt(
   const most = mostBeside(known);
   if (most === 0) return undefined;
   const { bulletWeightGrains: bulletGrains, of } = known;
-  const readIn = (text: string) =>
-    chargeAbove(text.replace(IN_SERIES, ' '), most + WEIGHED, { bulletGrains });
+  const readIn = (text: string) => chargeAbove(text, most + WEIGHED, { bulletGrains });
   // Hardly any name has such a number, and there may be many names.
   const charge = readIn(name);
   if (!charge) return undefined;

@@ -111,7 +111,10 @@ function heldToGreatest(
   return texts.flatMap((text) => {
     const onlyWithUnit = !mayBeBare || (isSetting && isOwnMeasure(title, text));
     const told = saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels, powderNames);
-    return told.flatMap(({ said, named = ofTitle }) => {
+    return told.flatMap(({ said: words, named: ofWords }) => {
+      const named = ofWords ?? ofTitle;
+      // Beside a cartridge, a number is what that is loaded with.
+      const said = ofWords ? `load: ${words.replace(/^[^\p{L}\d]+/u, '')}` : words;
       const ofNamed = named && greatestFor(named, publishedCharges);
       // Of a cartridge for which nothing is published, the others tell nothing.
       const isUnknown = !own && named && !ofNamed;
