@@ -652,12 +652,13 @@ test.each([
   expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
 });
 
-test('whoever types grams in place of grains is offered no more than is published, and reads what it would be', () => {
+test('whoever types grams in place of grains reads where that would be too much, and enters no harmless number in its place', () => {
   const offered = (mostGrains: number) =>
     withSoundOffer({ message: 'Grams?', instead: '45.9' }, { published: published(mostGrains) });
   expect(offered(46)).toEqual({ message: 'Grams?', instead: '45.9' });
   expect(offered(45)).toEqual({
-    message: 'Grams? That would be 45.9 gr, and 45 gr is the most that is published: do not load it.',
+    message: 'Grams? That would be 45.9 gr, above the published maximum of 45 gr.',
+    instead: '45.9',
   });
 });
 

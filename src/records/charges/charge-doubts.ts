@@ -207,19 +207,21 @@ export const withTooMuch = <Told extends FieldProblem>(
     ? { ...problem, message: `${maximumNotice(grains, known)} ${problem.message}` }
     : problem;
 
-/** Nobody is offered more than is published. Whoever typed 2.98 and loads in grams reads what that is. */
+/** Whoever typed 2.98 and loads in grams reads what that is, and enters it by one tap: kept as 2.98 gr, it would be compared with no maximum. */
 export function withSoundOffer<Told extends Doubt>(
   doubt: Told | undefined,
-  { published }: Pick<KnownCharge, 'published'>,
+  known: Pick<KnownCharge, 'published' | 'maxima' | 'ownIds' | 'of'>,
   grainsIn = decimal,
 ): Told | undefined {
   const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
-  return doubt && published && isAboveMaximum(offered, published.mostGrains)
-    ? {
-        ...doubt,
-        message: `${doubt.message} That would be ${weighed(offered)}, and ${weighed(published.mostGrains)} is the most that is published: do not load it.`,
-        instead: undefined,
-      }
+  if (!doubt || !offered) return doubt;
+  const most = known.published?.mostGrains ?? Number.POSITIVE_INFINITY;
+  const noted = notedBelow(offered, known)?.words;
+  const above = isAboveMaximum(offered, most)
+    ? `above the published maximum of ${weighed(most)}`
+    : noted && `and “${noted}” is noted`;
+  return above
+    ? { ...doubt, message: `${doubt.message} That would be ${weighed(offered)}, ${above}.` }
     : doubt;
 }
 
