@@ -14,9 +14,9 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, maximaIn, type ToldMaximum } from './lower-maximum';
+import { grainsOfAmount, maximaIn, type ToldMaximum, tellsOfMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
-import { partsOfName, powderKinship, powdersNamedIn } from './powder-names';
+import { partsOfName, powderKinship, saidOfPowders } from './powder-names';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -48,7 +48,9 @@ const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
       const isOwn = kin.includes(noted.powder);
       // Which powder words name isn't soon seen, and most of them can't mean this one.
       if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return false;
-      const named = powdersNamedIn(noted.words, [...powders, powder]);
+      // "Harrier max was 36, N 140 is slower" tells the maximum of one of them.
+      const said = saidOfPowders(noted.words, [...powders, powder]);
+      const { named } = said.find((each) => tellsOfMaximum(each.said)) ?? said[0]!;
       return named.length > 0 ? named.some((name) => powderKinship(name, powder) === 'same') : isOwn;
     });
   });

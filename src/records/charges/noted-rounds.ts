@@ -60,9 +60,9 @@ const OTHER_SET = new RegExp(
   'giu',
 );
 
-/** "More often" is no more powder, and "better than the N540 load" tells of other rounds. */
+/** "More often" and "10 more of these" are no more powder, and "better than the N540 load" tells of other rounds. */
 const NOT_OF_THESE =
-  /(?<!\p{L})(?:(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*)(?!\p{L})/giu;
+  /(?<!\p{L})(?:(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
 
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what

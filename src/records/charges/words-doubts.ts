@@ -19,7 +19,7 @@ import { lowerMaximumIn, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { mayTellOfCharge } from './noted-rounds';
 import { BELOW } from './past-maximum';
-import { powdersNamedIn } from './powder-names';
+import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
 import { weightsIn } from './weights-in-words';
 
@@ -221,8 +221,11 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad } = known;
-  const { own } = partedNotes(notes, known);
+  const { ofLoad, powder = '', ownPowders = [] } = known;
+  const own = saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
+    .filter(({ named }) => named.length === 0 || named.some((name) => powderKinship(name, powder) === 'same'))
+    .map(({ said }) => said)
+    .join('');
   const maximum = lowerMaximumIn(own, ofLoad);
   return (
     notesDoubt(notes, known) ??
