@@ -6,8 +6,17 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { clicksToCentre } from '../../ballistics/missing-at-zero';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
+import type { LedgerStep } from '../../calibration/ledger/step';
+import { fitRangeDaySteps, freezeFittedCandidate } from '../../calibration/proposals/propose-candidate';
+import { decideProposal } from '../../calibration/proposals/review';
+import { zeroQuestion } from '../../calibration/proposals/zero-before-fit';
+import { completeRangeDay } from '../../calibration/range-day/controls';
+import { rangeDayInUse } from '../../calibration/range-day/lifecycle';
+import { startPlannedRangeDay } from '../../calibration/range-day/start';
+import { missBeforeFit } from '../../calibration/shots/before-it-counts';
 import { fireSolution } from '../../calibration/shots/fire';
 import { learnedMisses } from '../../calibration/shots/learned-miss';
+import type { ResultEntries } from '../../calibration/shots/result-entries';
 import { saveShotResult, withSavedResult } from '../../calibration/shots/save-result';
 import { learnedText } from '../../calibration/shots/shot-texts';
 import { withMissStanding, withWordOnZero } from '../../calibration/shots/word-on-zero';
@@ -15,17 +24,24 @@ import { zeroOfLoad } from '../../calibration/shots/zero-of-load';
 import { zeroText } from '../../calibration/shots/zero-texts';
 import { MEASURED } from '../../calibration/testing/measured-entries';
 import { taken } from '../../calibration/testing/outing';
+import type { Attempt } from '../../core/steps';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { rifles } from '../../records/document-parts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { correctionsOf, correctionText, dialsBeside } from '../../solution/beside-clicks';
+import { calibrationCautions } from '../../solution/calibration-cautions';
 import { firingContext } from '../../solution/firing-context';
 import { sidedTextOf } from '../../ui/form/sides';
 
 const STEPS = 14;
 const DISTANCES = [100, 200, 300, 400, 500, 600, 700, 800];
 const ZEROS = [100, 200];
+const RANGE_DAYS = [
+  [400, 600, 800],
+  [300, 500, 700],
+  [500, 700, 800],
+] as const;
 /** What no group of three tells from a hit, and half a click twice. */
 const TOLERATED_MOA = 1.1;
 /** How far off the centre of such a group may be. */
@@ -147,6 +163,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
           `${id} at ${distanceM} m needs ${(truth / clickRad).toFixed(1)} clicks. The page says: ${readOut(page)}`;
         const isSeen = seen.some((each) => each.loadId === id && each.distanceM === distanceM);
         const isVague =
+          calibrationCautions(firingContext(document), document.settings).length > 0 ||
           page.misses.some(({ neededClicks }) => !neededClicks) ||
           (page.zero?.state === 'unknown' && !!page.zero.turn);
         if (isSeen && !isVague && off > TOLERATED_MOA)
@@ -154,7 +171,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
         const isBetween =
           seen.some((each) => each.loadId === id && each.distanceM <= distanceM) &&
           seen.some((each) => each.loadId === id && each.distanceM >= distanceM);
-        const isSilent = page.misses.length === 0 && (!page.zero || page.zero.state === 'hits');
+        const isSilent = !isVague && page.misses.length === 0 && (!page.zero || page.zero.state === 'hits');
         if (isBetween && isSilent && off > RECKONED_MOA) throw new Error(`Nothing is said: ${said()}`);
         const isReckoned = page.misses.some(({ neededClicks }) => neededClicks);
         if (isReckoned && !isKnocked && off > RECKONED_MOA)
@@ -163,9 +180,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     }
   }
 
-  function shoot(): void {
-    const { id } = pick(document.loads)!;
-    const distanceM = pick(DISTANCES)!;
+  const shoot = () => shootWith(pick(document.loads)!.id, pick(DISTANCES)!);
+
+  function shootWith(id: string, distanceM: number): void {
     const page = open(id, distanceM);
     const { solution } = page;
     const [least, most] = pick(offersOf(page))!;
@@ -183,13 +200,26 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     const highCm = Math.tan(dial * clickRad + luckRad - neededRad(id, distanceM)) * distanceM * 100;
     const entries = { ...MEASURED, impactVertical: sidedTextOf(highCm.toFixed(1)), shotCount: '5' };
     const shot = fired.ledger.shotEvents.at(-1)!;
+    const enter = (typed: typeof entries, correctedId: string | null = null) =>
+      saveResult(shot.id, typed, correctedId);
+    if (chance(0.15)) {
+      // Typed to the wrong side, and corrected.
+      const wrong = { ...entries, impactVertical: sidedTextOf((-highCm).toFixed(1)) };
+      enter(wrong);
+      enter(entries, document.calibration.dopeObservations.at(-1)!.id);
+    } else enter(entries);
+    seen = [...seen, { loadId: id, distanceM }];
+    tell(`shoots ${id} at ${distanceM} m with ${dial}: ${highCm.toFixed(1)} cm high`);
+  }
+
+  function saveResult(shotId: string, entries: ResultEntries, correctedId: string | null): void {
     const saved = taken(
       saveShotResult(
         document.calibration,
-        shot.id,
+        shotId,
         entries,
         timeOfNextEntry(document),
-        null,
+        correctedId,
         undefined,
         document.zeroings,
       ),
@@ -199,8 +229,6 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       calibration: saved.ledger,
       dopeRecords: withSavedResult(document.dopeRecords, saved),
     };
-    seen = [...seen, { loadId: id, distanceM }];
-    tell(`shoots ${id} at ${distanceM} m with ${dial}: ${highCm.toFixed(1)} cm high`);
   }
 
   /** Says what is true of the zero, or zeroes the scope as the page asks for. */
@@ -269,11 +297,57 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     tell(`measures ${id}: ${muzzleVelocityFps} fps`);
   }
 
+  /** From the plan to the calibration in force, as far as the app goes along and the truth allows. */
+  function calibrate(): void {
+    const { id } = pick(document.loads)!;
+    const [near, far, blind] = pick(RANGE_DAYS)!;
+    const { solution } = open(id, near);
+    const [rifle, load] = [document.rifles[0]!, document.loads.find((each) => each.id === id)!];
+    if (missBeforeFit(document, solution)) return;
+    const actor = () => ({ at: timeOfNextEntry(document), actorId: 'owner@example.org' });
+    const take = <Step extends LedgerStep>(attempt: Attempt<Step>): boolean => {
+      if (attempt.refusal) tell(`  refused: ${attempt.refusal.message.split('\n', 1)[0]}`);
+      else document = { ...document, calibration: attempt.ledger };
+      return !attempt.refusal;
+    };
+    const rows = [near, far, blind].map((distanceM) => ({
+      id: `row-${distanceM}`,
+      distanceM,
+      purpose: 'trajectory_validation' as const,
+      evidenceRole: distanceM === blind ? ('blind_holdout' as const) : ('calibration_fit' as const),
+    }));
+    tell(`begins a Range Day with ${id}`);
+    if (!take(startPlannedRangeDay(document.calibration, { rows, rifle, load, paperSize: 'a4' }, actor())))
+      return;
+    const day = rangeDayInUse(document.calibration)!;
+    const isApplied = () => {
+      for (const distanceM of [near, far]) shootWith(id, distanceM);
+      const question = zeroQuestion(document, rangeDayInUse(document.calibration)!);
+      if (question && Math.abs(neededRad(id, rifle.zeroDistanceM)) > 0.3 * RADIANS_PER_MOA) return false;
+      if (question) document = question.withYes(document);
+      const steps = fitRangeDaySteps(document.calibration);
+      let step = steps.next();
+      while (!step.done) step = steps.next();
+      if (step.value.refusal) return false;
+      if (!take(freezeFittedCandidate(document.calibration, step.value.fit, actor()))) return false;
+      shootWith(id, blind);
+      const { id: proposalId } = document.calibration.calibrationProposals.at(-1)!;
+      return (['evaluate', 'review', 'apply'] as const).every((action) => {
+        const proposal = document.calibration.calibrationProposals.find((each) => each.id === proposalId)!;
+        return take(decideProposal(document.calibration, action, { proposal, note: '', ...actor() }));
+      });
+    };
+    const isDone = isApplied();
+    take(completeRangeDay(document.calibration, day.id, actor()));
+    tell(isDone ? `  applies what it has found of ${id}` : '  ends without a calibration');
+  }
+
   const moves: [weight: number, move: () => void][] = [
     [6, shoot],
     [2, answer],
     [1, waitForOtherAir],
     [1, measure],
+    [1, calibrate],
     [isSteady ? 0 : 1, knock],
     [1, () => zeroAt(pick(document.loads)!.id, pick(ZEROS)!)],
   ];

@@ -155,3 +155,18 @@ test.each([
     );
   },
 );
+
+test('whoever dialled other clicks than the solution’s and hit has missed nothing', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const { solution, ...pair } = shooter.calculate(600);
+  const elevationDial = `${solution.elevationClicks + 6}`;
+  const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
+  shooter.take(
+    fireSolution(shooter.ledger, { ...fired, elevationDial, windDial: '0', usedAt: shooter.now() }),
+  );
+  const shot = shooter.ledger.shotEvents[0]!;
+  shooter.enterResult(shot, { impactVertical: '0' });
+  expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
+    'The SOLUTION tab tells what hit beside your next clicks for 600 m.',
+  );
+});

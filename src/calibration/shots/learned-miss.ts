@@ -10,7 +10,7 @@ import { repeatedMiss } from './repeated-miss';
 import { sidewaysMiss } from './sideways-miss';
 import { hasSameZero, type RepeatedMiss } from './told-miss';
 import { velocityDoubt } from './velocity-doubt';
-import { missToldAtZero, zeroedAt, zeroOfLoad } from './zero-of-load';
+import { missToldAtZero, zeroedAt, zeroOfLoad, zeroSaidAt } from './zero-of-load';
 
 const LEARNED_FROM = [
   'calibration',
@@ -32,14 +32,18 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
     const missing = zero?.state === 'misses' ? clicksToCentre(zero.result.missingClicks) : HITS;
     const ledger = flightLedger(document);
     const since = zeroedAt(document, solution);
-    const isZeroSure = zero?.state !== 'unknown';
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       ledger,
       missing.elevation,
       (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
     );
-    const repeated = repeatedMiss(ownZero.ledger, solution, load, since, isZeroSure, zeroThen);
+    const repeated = repeatedMiss(ownZero.ledger, solution, load, {
+      zeroedAt: zeroSaidAt(document, solution),
+      turnedAt: since,
+      isSure: zero?.state !== 'unknown',
+      zeroThen,
+    });
     const misses = [
       repeated && ownZero.onScales(repeated),
       sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => zeroThen(shot) !== null),

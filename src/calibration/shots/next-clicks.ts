@@ -3,6 +3,7 @@ import { findShot } from '../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { learnedMisses } from './learned-miss';
+import { wasCentred } from './shot-texts';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 
 /** Where the next solution will tell a result that was just saved; empty where it won't. */
@@ -18,7 +19,10 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
   const isOfZero = isThis(missToldAtZero(zeroOfLoad(document, solution)));
-  if (!isOfZero && !learnedMisses(document, solution).some(isThis)) return '';
+  const misses = learnedMisses(document, solution).filter(isThis);
+  if (!isOfZero && misses.length === 0) return '';
+  // Whoever dialled other clicks than the solution's may have hit.
+  const isHit = !isOfZero && misses.every((miss) => wasCentred(miss, miss.turret === 'wind'));
   const where = isOfZero ? 'all clicks of this load' : `your next clicks for ${solution.distanceM} m`;
-  return `The SOLUTION tab tells this miss beside ${where}.`;
+  return `The SOLUTION tab tells ${isHit ? 'what hit' : 'this miss'} beside ${where}.`;
 }

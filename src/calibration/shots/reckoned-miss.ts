@@ -23,15 +23,15 @@ export interface SeenZero {
  * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
  * with the distance. Each is likely to be off by so much.
  */
-const SURE_ZERO_RAD = 0.3 * RADIANS_PER_MOA;
+const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
-const VELOCITY = 0.05;
+const VELOCITY = 0.08;
 const DRAG_PER_KM = 0.05;
 
 /** What is farther from its likely place contradicts what is believed. */
 const MOST_DEVIATIONS = 2.5;
 /** The truth is within these as often as not. */
-const LIKELY_DEVIATIONS = 0.67;
+const LIKELY_DEVIATIONS = 0.8;
 
 /** The causes: the zero of now, velocity, drag, and a former zero. */
 const FORMER_ZERO = 3;

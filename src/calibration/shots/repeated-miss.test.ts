@@ -15,7 +15,7 @@ function afterResult(entries: Partial<ResultEntries>) {
   const shooter = createShooter();
   shooter.enterResult(shooter.fire(500), entries);
   const missAt = (distanceM: number, zeroedAt = '') =>
-    repeatedMiss(shooter.ledger, shooter.calculate(distanceM).solution, shooter.load, zeroedAt);
+    repeatedMiss(shooter.ledger, shooter.calculate(distanceM).solution, shooter.load, { zeroedAt });
   const edit = (change: Partial<typeof shooter.load>) => {
     shooter.load = { ...shooter.load, ...change };
   };
@@ -167,11 +167,12 @@ test('far beyond the miss, only its side is sure, and near the zero it is none',
   const { missAt } = afterGroups(SLOWER, [500]);
   expect(missAt(1000)).toMatchObject({ side: 'low', neededClicks: null });
   expect(missAt(150)).toBeNull();
-  // A little beyond the zero, two clicks of luck are no flight.
+  // A little beyond the zero, two clicks of luck would be six at the next distance.
   const shooter = createShooter({ trueBcG7: 0.315 });
   shooter.enterResult(shooter.fire(200), { impactVertical: '-4' });
   const { solution, load } = shooter.calculate(300);
-  expect(repeatedMiss(shooter.ledger, solution, load)).toBeNull();
+  const [, most] = repeatedMiss(shooter.ledger, solution, load)!.neededClicks!;
+  expect(most - solution.elevationClicks).toBeLessThan(4);
 
   // It takes nothing from what a group was seen to need here.
   const seen = createShooter({ trueBcG7: 0.315 });
@@ -183,8 +184,8 @@ test('far beyond the miss, only its side is sure, and near the zero it is none',
 
 test.each([
   [[800], 900, false],
-  // It would have missed there as well.
-  [[600], 800, false],
+  // From there, so much may still be its drag.
+  [[600], 800, true],
   // So near, that load hits in any case.
   [[200], 800, true],
 ])('after later hits at %j m, the miss at 800 m is told at %d m: %s', (hitsM, distanceM, isTold) => {

@@ -2,14 +2,21 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/ang
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { reckonedMiss } from './reckoned-miss';
-import { hasSameZero, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import {
+  hasSameZero,
+  LARGE_MISS_MOA,
+  type RepeatedMiss,
+  resultsFor,
+  SHOTS_OF_GROUP,
+  toldMiss,
+} from './told-miss';
 
 interface ReadResult extends ShotResult {
   /** What it says of rifle and load as they are now, with each velocity that its bullets may have had; the first is that of now. */
@@ -24,6 +31,17 @@ interface Reading {
   missedRad: number;
 }
 
+/** The zero that the clicks count from. */
+interface ZeroNow {
+  /** When somebody said so. */
+  zeroedAt?: string;
+  /** When the scope was last turned, as far as words or shots tell. */
+  turnedAt?: string;
+  isSure?: boolean;
+  /** The former zero that a shot surely counted from; null where nobody knows. */
+  zeroThen?: (shot: UsedSolutionShotEvent) => string | null;
+}
+
 /** So many tell enough, and each has to be worked out anew. */
 const MOST_RESULTS = 8;
 
@@ -35,15 +53,12 @@ export function repeatedMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  zeroedAt = '',
-  isZeroSure = true,
-  zeroThen: (shot: UsedSolutionShotEvent) => string | null = () => null,
+  { zeroedAt = '', turnedAt = zeroedAt, isSure: isZeroSure = true, zeroThen = () => null }: ZeroNow = {},
 ): RepeatedMiss | null {
   const results: ReadResult[] = [];
   let ofOtherZero: ReadResult | undefined;
   for (const result of resultsFor(ledger, solution, load, '')) {
-    const isTurnedSince = result.shot.usedAt <= zeroedAt;
-    const isOfNow = !isTurnedSince && hasSameZero(result.shot, solution);
+    const isOfNow = result.shot.usedAt > turnedAt && hasSameZero(result.shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
     const isOvertaken = results.some(
@@ -54,8 +69,8 @@ export function repeatedMiss(
     if (isOvertaken) continue;
     const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
     const isTelling = isOfNow || formerZero !== null;
-    // Another zero distance alone doesn't say that the scope was turned.
-    const isFact: boolean = !isTelling && !isTurnedSince && isHere && !ofOtherZero;
+    // Neither another zero distance nor other shots surely say that the scope was turned.
+    const isFact: boolean = !isTelling && result.shot.usedAt > zeroedAt && isHere && !ofOtherZero;
     const readings = isTelling || isFact ? readingsOf(solution, result) : null;
     if (!readings) continue;
     const read = { ...result, readings, formerZero };
@@ -64,7 +79,7 @@ export function repeatedMiss(
     if (results.length === MOST_RESULTS) break;
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
-  return miss ?? (ofOtherZero ? missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero)) : null);
+  return miss ?? (ofOtherZero ? missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero), true) : null);
 }
 
 /** The latest result comes first. */
@@ -90,17 +105,22 @@ function missOf(
   solution: BallisticSolution,
   result: ReadResult,
   missedRads: readonly number[],
+  isOfOtherZero = false,
 ): RepeatedMiss | null {
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
   const fromZero =
     result.formerZero !== null
       ? wholeClicks(solution.elevationRadSigned, solution.inputs) * clickRadians(solution.inputs)
       : dialledRad(solution);
+  const missingRads = missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero);
+  const [least, most] = [Math.min(...missingRads), Math.max(...missingRads)];
   return toldMiss(result, solution, {
     turret: 'elevation',
     dialledRad: dialledRad(solution),
-    missingRads: missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero),
-    isOfFlight: result.formerZero !== null,
+    // Once its side is sure, the likeliest miss is worth telling.
+    missingRads: least * most > 0 ? [(least + most) / 2] : missingRads,
+    neededRads: missingRads,
+    isOfOtherZero,
   });
 }
 
@@ -116,13 +136,17 @@ function reckonedWith(
       .map(({ shot, readings, observation }) => ({
         distanceM: shot.target.distanceM,
         ...(readings[index] ?? readings[0]!),
-        scatterRad: leastMissRad(observation.group.shotCount) / 2,
+        scatterRad: scatterRad(observation.group.shotCount),
       }));
   const formerZeros = new Set(results.flatMap(({ formerZero }) => formerZero ?? []));
   const ofNow = { isSure: isZeroSure, groups: groupsAt(null) };
   const ofFormer = [...formerZeros].map((zero) => ({ isSure: true, groups: groupsAt(zero) }));
   return reckonedMiss([ofNow, ...ofFormer], { distanceM, askedRad: elevationRadSigned });
 }
+
+/** Half of what is a miss for a group; the centre of more shots is known better. */
+const scatterRad = (shotCount: number | null): number =>
+  (LEAST_MISS_MOA / 2) * RADIANS_PER_MOA * Math.sqrt(SHOTS_OF_GROUP / (shotCount ?? 1));
 
 /** The one that was shot the nearest to this distance; what was shot at the zero tells of nothing else. */
 function mostTelling(results: readonly ReadResult[], { distanceM, inputs }: BallisticSolution): ReadResult {

@@ -243,7 +243,7 @@ export const missText = (result: ShotResult, isOfBoth = false): string =>
   onItsDay(result, hitText(result, isOfBoth));
 
 /** Whether no whole click would have brought it nearer. */
-function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {
+export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {
   const { elevationClicks, windClicks } = shot.actualInitialDial;
   const { elevation, wind } = observation.observedCorrection ?? {};
   const isNear = (fired: number, right = Number.NaN) => Math.abs(right - fired) < 0.5;

@@ -7,11 +7,11 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { hasSameZero, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /**
- * The last result at about this distance that went beside by more than its wind can have done. `addedClicks`: what is dialled
- * beyond the solution, to the right.
+ * The last result that went beside by more than its wind can have done: a scope that is off sideways is so at every distance.
+ * `addedClicks`: what is dialled beyond the solution, to the right.
  */
 export function sidewaysMiss(
   ledger: CalibrationLedger,
@@ -24,18 +24,21 @@ export function sidewaysMiss(
   for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
     const { target, snapshot } = result.shot;
     const missedRad = missedSidewaysRad(result);
-    if (missedRad === null || !isNearlyAt(target.distanceM, solution.distanceM)) continue;
+    if (missedRad === null) continue;
+    const isHere = isNearlyAt(target.distanceM, solution.distanceM);
     const { twistDirection } = snapshot.rifle;
     const isHit = Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
     // What the wind may have done says nothing for or against an earlier result.
     if (!isHit && Math.abs(missedRad) <= mostOfWind(result)) continue;
+    // From elsewhere, only what must be the scope's tells of these clicks.
+    if (!isHere && !isHit && Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) continue;
     const dialledRad =
       dialledWithDrift(solution, twistDirection) + addedClicks * clickRadians(solution.inputs);
     return toldMiss(result, solution, {
       turret: 'wind',
       dialledRad,
       missingRads: [askedRad(solution, twistDirection) + missedRad - dialledRad],
-      isOfFlight: tellsOfFlight(result.shot),
+      isOfOtherZero: !hasSameZero(result.shot, solution) && !tellsOfFlight(result.shot),
     });
   }
   return null;

@@ -19,7 +19,7 @@ export interface RepeatedMiss extends ShotResult {
    * most, because a wrong velocity asks for others than a wrong G7. Null where they are too far apart to dial.
    */
   neededClicks: readonly [least: number, most: number] | null;
-  /** It counted from another zero distance, and nobody knows where the load hit there: only what it was is sure. */
+  /** It may have counted from another zero, and nobody knows where the load hit there: only what it was is sure. */
   isOfOtherZero: boolean;
 }
 
@@ -37,23 +37,21 @@ interface Missing {
   missingRads: readonly number[];
   /** Those that are likely enough to dial by. */
   neededRads?: readonly number[];
-  /** Whether the load is known to have hit where the clicks of that shot counted from, though the rifle is zeroed elsewhere now. */
-  isOfFlight?: boolean;
+  isOfOtherZero?: boolean;
 }
 
 /** Null where that is no miss, or nobody knows to which side. */
 export function toldMiss(
   result: ShotResult,
-  solution: Pick<BallisticSolution, 'inputs'>,
-  { turret, dialledRad, missingRads, neededRads = missingRads, isOfFlight = false }: Missing,
+  { inputs }: Pick<BallisticSolution, 'inputs'>,
+  { turret, dialledRad, missingRads, neededRads = missingRads, isOfOtherZero = false }: Missing,
 ): RepeatedMiss | null {
-  const isOfOtherZero = !isOfFlight && !hasSameZero(result.shot, solution);
   const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
   const isGroup = (result.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
   if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
-  const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, solution.inputs);
+  const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);
   return {
     ...result,
     turret,

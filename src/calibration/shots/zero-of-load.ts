@@ -199,7 +199,7 @@ export function missToldAtZero(zero: ZeroOfLoad | null): ZeroResult | undefined 
 export function hasResultsSinceZeroed(document: Held, solution: ZeroedPair): boolean {
   const { rifleId } = solution;
   const ledger = flightLedger(document);
-  const since = countsSince(document, solution);
+  const since = zeroSaidAt(document, solution);
   const sighting = sightingOf(document, solution);
   const isStillLoaded = ({ snapshot }: UsedSolutionShotEvent) =>
     document.loads.some(
@@ -220,7 +220,7 @@ export const zeroedAt = (document: Zeroed, solution: ZeroedPair): string =>
   lastOf(knownZeroing(document, solution), document, solution);
 
 /** Since when what loads did at the zero counts, as long as nobody says that the scope was turned. */
-const countsSince = (document: Zeroed, solution: ZeroedPair): string =>
+export const zeroSaidAt = (document: Zeroed, solution: ZeroedPair): string =>
   lastOf(saidZeroing(document, solution), document, solution);
 
 function lastOf(zeroing: Zeroing | undefined, document: Zeroed, solution: ZeroedPair): string {
@@ -268,7 +268,7 @@ function lastSince(results: readonly ZeroResult[], words: readonly Zeroing[]): Z
 function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => KnownHere | null {
   const sighting = sightingOf(document, solution);
   const set = saidZeroing(document, solution);
-  const since = countsSince(document, solution);
+  const since = zeroSaidAt(document, solution);
   const otherShotAt = lastShotWithOther(document.calibration, solution.rifleId, sighting);
   const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > otherShotAt,
