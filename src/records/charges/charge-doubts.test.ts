@@ -666,12 +666,13 @@ test('the maximum of another powder in a load’s notes is none of its own', () 
 });
 
 test('whoever types grams in place of grains reads where that would be too much, and enters no harmless number in its place', () => {
-  const offered = (mostGrains: number) =>
-    withSoundOffer({ message: 'Grams?', instead: '45.9' }, { published: published(mostGrains) });
-  expect(offered(46)).toEqual({ message: 'Grams?', instead: '45.9' });
+  const doubt = { message: '2.98 gr is far from the usual 45 gr. Grams?', instead: '45.9' };
+  const offered = (mostGrains: number) => withSoundOffer(doubt, { published: published(mostGrains) });
+  expect(offered(46)).toEqual(doubt);
   expect(offered(45)).toEqual({
-    message: 'Grams? That would be 45.9 gr, above the published maximum of 45 gr.',
-    instead: '45.9',
+    message:
+      '2.98 gr is far from the usual 45 gr. In grams, it would be 45.9 gr, above the published maximum of 45 gr. Is it right?',
+    answer: { label: 'IT IS 45.9 GR', enters: '45.9' },
   });
 });
 

@@ -3,6 +3,7 @@ import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
+import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
@@ -209,22 +210,33 @@ export const withTooMuch = <Told extends FieldProblem>(
     ? { ...problem, message: `${maximumNotice(grains, known)} ${problem.message}` }
     : problem;
 
-/** Whoever typed 2.98 and loads in grams reads what that is, and enters it by one tap: kept as 2.98 gr, it would be compared with no maximum. */
+/**
+ * Nobody is offered more than is published or noted as the most. Whoever typed 2.98 and loads in grams reads what that is, and can say so:
+ * kept as 2.98 gr, it would be compared with no maximum.
+ */
 export function withSoundOffer<Told extends Doubt>(
   doubt: Told | undefined,
   known: Pick<KnownCharge, 'published' | 'maxima' | 'ownIds' | 'of'>,
   grainsIn = decimal,
 ): Told | undefined {
   const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
-  if (!doubt || !offered) return doubt;
+  if (!doubt?.instead || !offered) return doubt;
   const most = known.published?.mostGrains ?? Number.POSITIVE_INFINITY;
   const noted = notedBelow(offered, known)?.words;
+  if (!isAboveMaximum(offered, most) && !noted) return doubt;
+  if (!asksForUnit(doubt.message)) return { ...doubt, instead: undefined };
   const above = isAboveMaximum(offered, most)
     ? `above the published maximum of ${weighed(most)}`
-    : noted && `and “${noted}” is noted`;
-  return above
-    ? { ...doubt, message: `${doubt.message} That would be ${weighed(offered)}, ${above}.` }
-    : doubt;
+    : `and “${noted}” is noted`;
+  return {
+    ...doubt,
+    message: askingInstead(
+      doubt.message,
+      `In grams, it would be ${weighed(offered)}, ${above}. Is it right?`,
+    ),
+    instead: undefined,
+    answer: { label: `IT IS ${weighed(offered).toUpperCase()}`, enters: doubt.instead },
+  };
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
