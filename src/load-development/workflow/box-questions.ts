@@ -142,10 +142,10 @@ function namedNoted(notes: string, beside: KnownBesideWords): string {
 /** What in a note is more than may be loaded: by its numbers, or because of the powder or bullet that it names. */
 function tooMuchNoted(
   notes: string,
-  { charge, limits: { publishedMaxCharge: maximum } }: RoundCharge,
+  { charge, powder: planned, limits: { publishedMaxCharge: maximum } }: RoundCharge,
   beside: KnownBesideWords,
 ): string {
-  const weight = maximum && noteAboveMaximum(notes, charge, maximum);
+  const weight = maximum && noteAboveMaximum(notes, charge, maximum, planned);
   const written = weight
     ? { charge: weight, published: { mostGrains: grainsOf(maximum), powder: '' } }
     : writtenAbove([notes], { ...beside, onlyWithUnit: true });

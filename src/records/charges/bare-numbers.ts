@@ -1,5 +1,6 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
-import { INSTEAD, MAXIMUM, word } from './bench-words';
+import { LETTER } from '../../shared/words';
+import { INSTEAD, LOADED, MAXIMUM, word } from './bench-words';
 import { isChargeName, numberNamed } from './charge-names';
 import { isDecimal, isNumberOfOther, POWDER_BEHIND } from './number-neighbours';
 import { tellsOfPressure } from './pressure-signs';
@@ -17,9 +18,9 @@ export interface BareNumber {
 
 const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
 
-/** "2031-12-25" and "2031-47", by which many call a lot, and "25/12/31". "41/42/43" are three charges. */
+/** "2031-12-25" and "2031-47", by which many call a lot, and "25/12/31". "41/42/43" are three charges, and "43 may be too much" is no day. */
 const DATE =
-  /\b(?:(?:19|20)\d\d[-/]\d{1,3}(?![-/.,]?\d)|\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
+  /\b(?:[0-3]?\d\.?\s+May\b|(?:19|20)\d\d[-/]\d{1,3}(?![-/.,]?\d)|\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
 
 const PHONE = /(?<![\d.,])(?:\+|0)\d+(?:[\s/-]\d{2,}){2,}/g;
 
@@ -43,14 +44,14 @@ const isInCode = (after: string): boolean =>
   /^[-_/]?\p{L}/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
 
 /** "RL16-45-A", "RS50" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
-export const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
+const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
   (!isDecimal(shown) &&
     (/\p{L}[-_/]$|(?<!\p{L})(?:\p{L}|(?!GR)\p{Lu}{2})$/u.test(before) || isInCode(after))) ||
   isNumberOfOther(shown, before, after);
 
-/** "Went to 43", "geladen mit 43", "now 43", "58 clicks = 43", "max 43". */
+/** "Loaded 43", "went to 43", "geladen mit 43", "now 43", "58 clicks = 43", "max 43". */
 const BEFORE_CHARGE = new RegExp(
-  `(?:[=@<>~]|${MAXIMUM}|${word(
+  `(?:[=@<>~]|${MAXIMUM}|(?:${LOADED.source})${LETTER}*|${word(
     'with|to|at|from|is|are|was|were|now|us(?:e|ed|ing)|took|threw|mit|auf|bei|ist|sind|waren?|jetzt|met|op|nou|nu|nå',
     'med|på|till?|er|är|avec|à|con|a|ahora|son|usar',
   )})[\\s.:=]*$`,

@@ -116,6 +116,7 @@ test.each([
   ['cargadas a 43, van bien', 41, '43'],
   ['geladen mit 43', 41, '43'],
   ['loaded to 43', 41, '43'],
+  ['loaded 43', 41, '43'],
   ['the last five with 43.', 41, '43'],
   // However somebody says it.
   ['Went to 43 for the last ten', 41, '43'],
