@@ -22,7 +22,7 @@ import {
   partDoubt,
   powderDoubt,
 } from '../charges/words-doubts';
-import { knownOfPart } from '../components';
+import { knownOfPart, ownPowdersOf } from '../components';
 import { historyOf } from '../former-recipes';
 import {
   formerDiameterDoubt,
@@ -115,6 +115,7 @@ const besideCharge =
       ...knownWhileTyped(form),
       ofLoad: readTypedNumber(form.charge) ?? 0,
       ownRifles: form,
+      ownPowders: ownPowdersOf(form),
     });
 
 const { line, text } = linesOf<LoadProfile>((words) => ({
