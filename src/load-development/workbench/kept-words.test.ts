@@ -106,6 +106,17 @@ test('a powder whose name tells of more than its maximum is asked about when its
   expect([await save('N 150'), await save('N 150, usar 44'), asked.length]).toEqual([true, true, 1]);
 });
 
+test.each([
+  ['Murom sold out, BR4 instead', []],
+  ['N 150 sold out, ZR4 instead', [expect.stringContaining('in each round?')]],
+])('the reason of a revision with another primer: %s', async (reason, questions) => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
+  const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, primer: 'CCI BR4' } };
+  expect(await workbench.do.commitRevision(content, reason)).toBe(true);
+  expect(asked).toEqual(questions);
+});
+
 test('what stands at a test point is held to its charge, and what was asked elsewhere isn’t asked again', async () => {
   const { workbench, asked } = await openedRun('CHANGE THEM');
   const save = SAVES['notes on a result']!;

@@ -127,13 +127,15 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   const comparesBullets = plan?.steps.some((step) =>
     step.testPoints.some((point) => mayBeOtherBullet(step, point, weightGrains)),
   );
+  const { primer, brass } = plan?.fixedRecipe ?? {};
   return {
     bulletWeightGrains: weightGrains,
     answers: plans.answers,
     otherPowders,
     ownRifles: { rifles: plans.rifles ?? [], publishedCharges: ofAllRifles },
     of: {
-      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
+      // “BR4 instead” tells of the primer that the plan has, and of no powder.
+      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0, primer, brass },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,
       comparesBullets,
     },
