@@ -18,8 +18,12 @@ async function openedRun(answer: string) {
   const run = createRun(plan);
   await repository.saveRun(run);
   const asked: string[] = [];
+  /** What stood on the page beside each question. */
+  const beside: string[] = [];
+  let problem = () => '';
   const show = ({ message = '', buttons = [] }: DialogRequest) => {
     asked.push(message);
+    beside.push(problem());
     buttons.find(({ label }) => label === answer)!.onPress?.();
   };
   /** The app begins anew: it doesn't know any more what was asked. */
@@ -30,9 +34,10 @@ async function openedRun(answer: string) {
     });
     await workbench.open();
     workbench.goTo(runRoute(run));
+    problem = () => workbench.getState().problem;
     return workbench;
   }
-  return { workbench: await start(), start, asked };
+  return { workbench: await start(), start, asked, beside };
 }
 
 type Save = (workbench: Workbench, words: string) => Promise<boolean>;
@@ -83,6 +88,10 @@ test.each(Object.entries(SAVES))(
     const refused = await openedRun('CHANGE THEM');
     expect(await save(refused.workbench, '45.5 gr today')).toBe(false);
     expect(refused.asked).toEqual([expect.stringContaining('“45.5 gr” is written here, and 42.5 gr')]);
+    expect([refused.beside, refused.workbench.getState().problem]).toEqual([
+      [''],
+      expect.stringMatching(/^Not saved\. Change the words/),
+    ]);
 
     const { workbench, asked } = await openedRun('YES, KEEP THEM');
     expect(await save(workbench, 'Cold and 5 rounds left of lot 45')).toBe(true);
