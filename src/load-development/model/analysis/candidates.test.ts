@@ -17,13 +17,23 @@ test.each<[DevelopmentStepKind, Partial<DevelopmentAnalysisRule>, number, string
   ['custom', { strategy: 'manual_only' }, 2, 'This step is configured for descriptive/manual interpretation'],
   ['custom', PRECISE, 2, 'custom has no compatible configured Android candidate module.'],
   ['velocity_ladder', PRECISE, 2, 'velocity ladder has no compatible configured Android candidate module.'],
-  ['charge_groups', PRECISE, 1, 'Still missing for the rule: an exact repeat; 1 group size at each point.'],
-  ['charge_groups', { ...PRECISE, requireExactRepeat: false }, 1, 'rule: 1 run; 1 group size at each point.'],
+  [
+    'charge_groups',
+    PRECISE,
+    1,
+    'Still missing in the runs counted: an exact repeat; 1 group size at each point.',
+  ],
+  [
+    'charge_groups',
+    { ...PRECISE, requireExactRepeat: false },
+    1,
+    'counted: 1 run; 1 group size at each point.',
+  ],
   [
     'ocw',
     { ...PRECISE, strategy: 'ocw_centroid_window' },
     2,
-    'Still missing for the rule: 1 group centre (X right / Y high) at each point.',
+    'Still missing in the runs counted: 1 group centre (X right / Y high) at each point.',
   ],
 ])('a %s step finds no candidate: %j, %i runs', (kind, rule, runCount, reason) => {
   const run = [group(12), group(13)];
@@ -37,7 +47,7 @@ test('enough runs, but none of them a repeat', () => {
   const shot = shootStep(groupStep(PRECISE), [[group(12)], [group(12)]]);
   const runs = shot.runs.map((run) => ({ ...run, executionKind: 'additional_sample' as const }));
   const { warnings } = runDevelopmentAnalysis({ ...shot, runs });
-  expect(warnings[1]).toContain('missing for the rule: an exact repeat; 2 group sizes at 42 gr.');
+  expect(warnings[1]).toContain('missing in the runs counted: an exact repeat; 2 group sizes at 42 gr.');
 });
 
 test('groups without their centre are named, however many runs were shot', () => {
@@ -47,7 +57,9 @@ test('groups without their centre are named, however many runs were shot', () =>
   );
   const run = [{ ...group(12), ...centre(1, 2) }, group(12)];
   const { warnings } = runDevelopmentAnalysis(shootStep(step, [run, run]));
-  expect(warnings).toContain('Still missing for the rule: 2 group centres (X right / Y high) at 42 gr.');
+  expect(warnings).toContain(
+    'Still missing in the runs counted: 2 group centres (X right / Y high) at 42 gr.',
+  );
 });
 
 test('a velocity ladder names the velocities that are missing', () => {
@@ -57,7 +69,7 @@ test('a velocity ladder names the velocities that are missing', () => {
   });
   const run = [velocities(2700), velocities(2710, 2712)];
   const { warnings } = runDevelopmentAnalysis(shootStep(step, [run, [velocities(2701, 2702)]]));
-  expect(warnings).toContain('Still missing for the rule: 1 velocity at 42 gr.');
+  expect(warnings).toContain('Still missing in the runs counted: 1 velocity at 42 gr.');
 });
 
 test('a matrix warns of interactions, found or not', () => {

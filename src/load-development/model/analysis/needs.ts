@@ -41,7 +41,7 @@ const CENTRES: Need = {
   least: (rule) => rule.minimumGroupSamplesPerPoint,
   had: ({ curatedCentroidXmm, curatedCentroidYmm }) => Math.min(curatedCentroidXmm.n, curatedCentroidYmm.n),
   fields: ['centroidXmm', 'centroidYmm'],
-  blanks: ['Centre X', 'Centre Y'],
+  blanks: ['Centre X right', 'Centre Y high'],
 };
 
 const HEIGHTS: Need = {

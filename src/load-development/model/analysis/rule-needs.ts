@@ -1,4 +1,5 @@
 import { counted, listed } from '../../../shared/words';
+import { variedText } from '../plans/point-words';
 import type { DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
@@ -49,7 +50,8 @@ function missingSamples(
   const labelsByMissing = new Map<number, string[]>();
   for (const point of points) {
     const missing = need.least(rule) - need.had(point);
-    if (missing > 0) labelsByMissing.set(missing, [...(labelsByMissing.get(missing) ?? []), point.label]);
+    if (missing > 0)
+      labelsByMissing.set(missing, [...(labelsByMissing.get(missing) ?? []), variedText(point)]);
   }
   return [...labelsByMissing].map(
     ([missing, labels]) =>
@@ -80,5 +82,5 @@ export function missingFor(
   // All were shot, and some without what the rule looks at.
   const without = runsBeyond(runsWithEvidence(runs, evidenceMetricOf(kind)));
   const missing = parts.length > 0 ? parts : without.map((more) => `${more} with ${needs[0]!.many}`);
-  return missing.length > 0 ? [`Still missing for the rule: ${missing.join('; ')}.`] : [];
+  return missing.length > 0 ? [`Still missing in the runs counted: ${missing.join('; ')}.`] : [];
 }

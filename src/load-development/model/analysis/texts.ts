@@ -1,4 +1,5 @@
 import { counted, spaced } from '../../../shared/words';
+import { variedText } from '../plans/point-words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStepKind } from '../records/plan-types';
 import { roundDevelopmentMetric } from './numeric-summary';
@@ -106,8 +107,7 @@ export function noModuleFor(kind: DevelopmentStepKind): string {
   return `${spaced(kind)} has no compatible configured Android candidate module. Results remain descriptive and inconclusive.`;
 }
 
-const labelsOf = (points: readonly Pick<DevelopmentPointAnalysis, 'label'>[]): string =>
-  points.map(({ label }) => label).join(', ');
+const labelsOf = (points: readonly DevelopmentPointAnalysis[]): string => points.map(variedText).join(', ');
 
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
