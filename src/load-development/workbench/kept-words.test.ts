@@ -117,11 +117,11 @@ test('a powder whose name tells of more than its maximum is asked about when its
 
 test.each([
   ['Murom sold out, BR4 instead', []],
-  ['N 150 sold out, ZR4 instead', [expect.stringContaining('in each round?')]],
+  ['N 150 sold out, Norvik Zephyr instead', [expect.stringContaining('in each round?')]],
 ])('the reason of a revision with another primer: %s', async (reason, questions) => {
   const { workbench, asked } = await openedRun('YES, KEEP THEM');
   const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
-  const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, primer: 'CCI BR4' } };
+  const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, primer: 'Norvik BR4' } };
   expect(await workbench.do.commitRevision(content, reason)).toBe(true);
   expect(asked).toEqual(questions);
 });
