@@ -61,16 +61,15 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
 /** How seldom the rounds of one charge may rise so steadily. */
 const BY_CHANCE = 0.0005;
 
-/** By how much velocities rise from the first round to the last; 0 where they only scatter. */
-function steadyRiseFps({ acceptedVelocitiesFps: speeds = [] }: Velocities): number {
+/** Whether velocities rise from round to round, and don't only scatter. */
+function risesSteadily(speeds: readonly number[]): boolean {
   const { mean = 0, n = 0 } = summaryOf(speeds) ?? {};
   const sumOf = (value: (fps: number, place: number) => number) =>
     speeds.reduce((sum, fps, i) => sum + value(fps - mean, i - (n - 1) / 2), 0);
   const together = sumOf((fps, place) => fps * place);
   const ofPlaces = sumOf((_, place) => place ** 2);
   const scattered = 1 - together ** 2 / (ofPlaces * sumOf((fps) => fps ** 2));
-  const isSteady = n > 2 && together > 0 && scattered < BY_CHANCE ** (2 / (n - 2));
-  return isSteady ? (together / ofPlaces) * (n - 1) : 0;
+  return n > 2 && together > 0 && scattered < BY_CHANCE ** (2 / (n - 2));
 }
 
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */
@@ -93,11 +92,11 @@ function chargesDoubt(
       message: `In load development, these rounds have ${charges[0]}, and ${name} has ${weighed(loaded)}.`,
     };
   }
-  const riseFps = charges.length > 0 ? 0 : steadyRiseFps(velocities);
-  if (riseFps === 0) return null;
+  const { acceptedVelocitiesFps: speeds = [] } = velocities;
+  if (charges.length > 0 || !risesSteadily(speeds)) return null;
   return {
     title: 'Did all rounds have the same charge?',
-    message: `From the first round to the last, their velocities rise by ${storedText(riseFps, 'fps')}, as those of a charge ladder do.`,
+    message: `Their velocities rise from ${storedText(speeds[0]!, 'fps')} (first round) to ${storedText(speeds.at(-1)!, 'fps')} (last round), as those of a charge ladder do.`,
   };
 }
 
