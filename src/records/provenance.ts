@@ -1,6 +1,7 @@
 import { lifecycleOf } from '../document/items/lifecycle';
 import { roundTo } from '../shared/numbers';
 import { numberOr, textOf } from '../shared/stored-values';
+import { localDateOnly } from '../shared/times';
 import { bcText, storedText } from '../shared/units';
 import {
   type AppliedValue,
@@ -14,7 +15,7 @@ import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from './record-types';
-import { sessionTime } from './session-words';
+import { daysShot, sessionTime } from './session-words';
 import { velocitySince } from './velocity-time';
 
 /** Where a value of a load comes from, as its badge tells it. */
@@ -110,6 +111,18 @@ function openOf(
     !said.some((session) => gaveVelocity(session, load) || isKnownBefore(session, velocityAt));
   return isByChance ? NEVER_MEASURED : open;
 }
+
+/** Whether a load's velocity was surely measured on a later day than this, and holds. */
+export const isMeasuredAfter = (
+  at: string,
+  load: MeasuredLoad,
+  sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
+): boolean =>
+  sayingVelocity(load, sessions).some((session) => {
+    const [first] = daysShot(session);
+    return first !== undefined && first > localDateOnly(new Date(at)) && !changeSince(session, load, rifle);
+  });
 
 /** What a solution says of the velocity that it takes, where that is a former barrel's; empty where it isn't. */
 export function formerBarrelText(
