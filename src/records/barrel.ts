@@ -51,10 +51,12 @@ export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
     >
   >;
 
+export const NO_NAME: BarrelName = { part: '', published: '' };
+
 export function barrelOf(rifle: Barrelled): Barrel {
   const { barrelLengthMm, unnamedBarrel, correctedLength, isRebarrelled } = rifle;
   return {
-    ...(nameOf(rifle) ?? unnamedBarrel ?? { part: '', published: '' }),
+    ...(nameOf(rifle) ?? unnamedBarrel ?? NO_NAME),
     barrelLengthMm,
     ...(correctedLength &&
       isSameLength(correctedLength.mm, barrelLengthMm) && { wrongLengthsMm: correctedLength.wrongMm }),
@@ -86,13 +88,13 @@ export const withUnnamedBarrel = <Rifle extends Chambered>(before: Chambered, no
         : before.unnamedBarrel,
 });
 
-/** The barrel that may be back on once the name of the next one was taken away. */
-export const formerInstead = (before: Barrelled, now: Barrelled): FormerBarrel | undefined =>
-  nameOf(before) && !nameOf(now)
-    ? before.formerBarrels?.findLast(
-        (former) => isOtherPart(former, barrelOf(before)) && hasLengthOf(former, now),
-      )
-    : undefined;
+/** Whether the former barrel may be back on, which has no name: that of the next one was taken away. */
+export const mayBeUnnamedAgain = (before: Barrelled, now: Barrelled): boolean =>
+  nameOf(before) !== undefined &&
+  !nameOf(now) &&
+  (before.formerBarrels ?? []).some(
+    (former) => !isNamed(former) && isOtherPart(former, barrelOf(before)) && hasLengthOf(former, now),
+  );
 
 /** Whether the rifle had this very barrel before. */
 export const wasOnBefore = ({ part, published }: Barrel, { formerBarrels = [] }: Barrelled): boolean =>

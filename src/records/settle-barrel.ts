@@ -5,11 +5,12 @@ import { nowIso } from '../shared/times';
 import {
   type Barrelled,
   barrelOf,
-  formerInstead,
   hasLengthOf,
   isNamedFirst,
   isOtherPart,
   isSameTwist,
+  mayBeUnnamedAgain,
+  NO_NAME,
   wasOnBefore,
   withFormerTwist,
   withUnnamedBarrel,
@@ -38,13 +39,11 @@ export function settleBarrel(
     return;
   }
   const settleSame = () => settleSameBarrel(dialogs, { stored, rifle, have, components }, save);
-  const former = formerInstead(stored, rifle);
-  if (!former) {
+  if (!mayBeUnnamedAgain(stored, rifle)) {
     settleSame();
     return;
   }
   const name = barrelName(stored, components);
-  const { part, published } = former;
   dialogs.show({
     title: 'Which barrel is on now?',
     message: `You took “${name}” out of this record, and ${have}. If the former barrel is back on, what was measured with it counts again.`,
@@ -52,9 +51,9 @@ export function settleBarrel(
       { label: 'KEEP EDITING', look: 'cancel' },
       {
         label: 'THE FORMER ONE',
-        onPress: () => save(saidOfRifle(rifle.id, { unnamedBarrel: { part, published } })),
+        onPress: () => save(saidOfRifle(rifle.id, { unnamedBarrel: NO_NAME })),
       },
-      { label: 'STILL THE SAME', look: 'cancel', onPress: settleSame },
+      { label: 'STILL THE SAME', onPress: settleSame },
     ],
   });
 }
