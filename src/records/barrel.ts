@@ -195,15 +195,11 @@ function timesShot(rifle: Barrelled | undefined, session: Saved): IsBefore[] {
   const wasSaved: IsBefore = (at) => createdAt < at;
   const days = daysShot(session);
   if (days.length > 0) return days.map((day) => (at) => wasSaved(at) || isEarlierDay(day, at));
+  const whileOn = ({ until }: FormerBarrel): IsBefore => {
+    return (at) => until <= at;
+  };
   const formers = (rifle?.formerBarrels ?? []).filter(({ until }) => !wasSaved(until));
-  return [
-    wasSaved,
-    ...formers.map(
-      ({ until }): IsBefore =>
-        (at) =>
-          until <= at,
-    ),
-  ];
+  return [wasSaved, ...formers.map(whileOn)];
 }
 
 /** Whether it was shot before, whichever of the days it was that its file can mean. */

@@ -88,7 +88,7 @@ const sayingVelocity = (
   { id, muzzleVelocityFps }: MeasuredLoad,
   sessions: readonly ChronographSession[],
 ): ChronographSession[] =>
-  sessions.filter((session) => session.loadId === id && saysVelocity(session, { muzzleVelocityFps }));
+  sessions.filter((session) => session.loadId === id && saysVelocity(session, muzzleVelocityFps));
 
 /** The one answer for all who show, use or judge a velocity; undefined where nothing is open. */
 function openOf(
@@ -108,7 +108,9 @@ function openOf(
   const isByChance =
     velocityAt !== undefined &&
     isEnteredSince &&
-    !said.some((session) => gaveVelocity(session, load) || isKnownBefore(session, velocityAt));
+    !said.some(
+      (session) => gaveVelocity(session, load.muzzleVelocityFps) || isKnownBefore(session, velocityAt),
+    );
   return isByChance ? NEVER_MEASURED : open;
 }
 
@@ -134,7 +136,7 @@ export function formerBarrelText(
   const open = load.muzzleVelocityFps > 0 ? openOf(load, sessions, rifle) : undefined;
   if (open === ENTERED_BEFORE) return `The barrel was changed since this load got its ${velocity}.`;
   if (open?.gap === UNKNOWN_BARREL) {
-    return `Nobody has said on which day this load’s ${velocity} was measured. It may be a former barrel’s.`;
+    return `It isn’t certain on which day this load’s ${velocity} was measured: it may be a former barrel’s.`;
   }
   return open?.gap === ANOTHER_BARREL ? `This load’s ${velocity} was measured with a former barrel.` : '';
 }
@@ -146,14 +148,12 @@ export const gapText = (gap: VelocityGap, muzzleVelocityFps: number): string => 
     : `this load’s ${velocity} were ${gap}`;
 };
 
-type Velocity = Pick<LoadProfile, 'muzzleVelocityFps'>;
-
-const gaveVelocity = (session: ChronographSession, { muzzleVelocityFps }: Velocity): boolean =>
+const gaveVelocity = (session: ChronographSession, muzzleVelocityFps: number): boolean =>
   appliedMeans(session).some(({ value }) => !isOtherVelocity(value, muzzleVelocityFps));
 
 /** Whether a session gave its load this velocity, or confirms what was typed. */
-const saysVelocity = (session: ChronographSession, { muzzleVelocityFps }: Velocity): boolean =>
-  gaveVelocity(session, { muzzleVelocityFps }) ||
+const saysVelocity = (session: ChronographSession, muzzleVelocityFps: number): boolean =>
+  gaveVelocity(session, muzzleVelocityFps) ||
   // Its rounds may have been moved to the load that fired them.
   (lifecycleOf(session).state !== 'trashed' &&
     !isOtherVelocity(numberOr(session.meanFps, 0), muzzleVelocityFps));

@@ -18,7 +18,7 @@ const FIRST_WORD = /^([^\s\d.,]{2,12})[.,]*\s+(?:den\s+)?/;
  * is that of whoever shot.
  */
 const TIME =
-  /(^|[T\s,]+)(?:(?:at|om|um|klo?\.?|à|a las|às|alle ore|v)\s+)?([01]?\d|2[0-3])(?::|\s?h\s?)([0-5]\d)(?:(?::|\s?min\s?)([0-5]\d(?:\.\d+)?)(?:\s?s\b)?)?(?:\s*([ap])\.?\s?m\b\.?)?(?:\s*(Z|[+-]\d\d:?\d\d)|\s+(?:UTC|GMT|[CEW]ET|[A-Z]{1,3}[SD]T)\b(?:[+-][\d:]+)?(?:\s\(.+\))?)?(?=[\s,]|$)/i;
+  /(^|(?<=\d)T|[\s,]+)(?:(?:at|om|um|klo?\.?|à|a las|às|alle ore|v)\s+)?([01]?\d|2[0-3])(?::|\s?h\s?)([0-5]\d)(?:(?::|\s?min\s?)([0-5]\d(?:\.\d+)?)(?:\s?s\b)?)?(?:\s*([ap])\.?\s?m\b\.?)?(?:\s*(Z|[+-]\d\d:?\d\d)|\s+(?:UTC|GMT|[CEW]ET|[A-Z]{1,3}[SD]T)\b(?:[+-][\d:]+)?(?:\s\(.+\))?)?(?=[\s,]|$)/i;
 /** Some languages have points in it, which behind a whole year can be nothing else. */
 const TIME_WITH_POINTS = /(\d{4}[\s,]+(?:klo?\.?\s+)?\d{1,2})\.([0-5]\d)(?:\.([0-5]\d))?(?=\s|$)/i;
 
