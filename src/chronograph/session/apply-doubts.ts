@@ -11,6 +11,7 @@ import { summaryOf } from '../../shared/summary';
 import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
+import { datesMeant } from '../../ui/form/typed-date';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
@@ -143,8 +144,13 @@ function barrelDoubt(
   { name }: LoadProfile,
   rifle: RifleProfile | undefined,
 ): RoundsDoubt | null {
-  return !velocities || isOfThisBarrel(rifle, saved)
-    ? null
+  const isOfThis = isOfThisBarrel(rifle, saved);
+  if (!velocities || isOfThis) return null;
+  return isOfThis === null
+    ? {
+        title: 'Were these fired with the barrel of now?',
+        message: `It isn’t certain on which day these rounds were fired, and the barrel was changed. With another one, ${name} may have another velocity.`,
+      }
     : {
         title: 'These were fired with a former barrel',
         message: `The barrel was changed since these rounds were fired. With the new one, ${name} may have another velocity.`,
@@ -202,12 +208,16 @@ const SECONDS = /^(\d+:\d\d):\d\d/;
 
 /** "The rounds were fired on 01-05-2026 at 09:40; the fit took 24 °C and 900 hPa, the air of 25 December at 15:10." */
 export function tiesText({ facts, firedFrom, air }: Measured): string {
-  const fired = facts?.firedOn
-    ? `The rounds were fired on ${facts.firedOn}${firedFrom ? ` at ${firedFrom.replace(SECONDS, '$1')}` : ''}`
-    : 'The file doesn’t say when the rounds were fired';
+  const fired = firedText(facts?.firedOn ?? '', firedFrom);
   if (!air) return facts?.firedOn ? `${fired}.` : '';
   const { temperatureC, pressureHpa, origin } = air;
   return `${fired}; the fit took ${storedText(temperatureC, '°C')} and ${storedText(pressureHpa, 'hPa')}, ${originText(origin)}.`;
+}
+
+function firedText(firedOn: string, firedFrom: string | undefined): string {
+  if (!firedOn) return 'The file doesn’t say when the rounds were fired';
+  if (datesMeant(firedOn).length === 0) return `The file’s day of the rounds, “${firedOn}”, can’t be read`;
+  return `The rounds were fired on ${firedOn}${firedFrom ? ` at ${firedFrom.replace(SECONDS, '$1')}` : ''}`;
 }
 
 function originText({ isOfRounds, foundAt }: AirOrigin): string {
