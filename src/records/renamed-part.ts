@@ -11,6 +11,7 @@ import { partKind } from './catalog/categories';
 import { isMisspelt, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
 import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';
+import { asFiredThen, firingsIn, withoutFirings } from './fired-brass';
 import {
   editedBatch,
   isLoadedWith,
@@ -51,7 +52,9 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const own = namesOf(before).filter(
     (name) => isInUse || othersCalled(before, name, document.components).length === 0,
   );
-  const names = [...new Set([...own, part.name])];
+  const names = [
+    ...new Set([...own, part.name, ...own.map((name) => calledInRounds(member, name, part.name))]),
+  ];
   const components = document.components.map((each) => (each === part ? { ...part, names } : each));
   if (!member) return { ...document, components };
 
@@ -59,12 +62,18 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
     isOfPart(made)
       ? { ...calledAnew(made, member, part.name, names), updatedAt: nowAfter(made.updatedAt) }
       : made;
-  const reloadBatches = document.reloadBatches.map((batch) =>
-    isOfBatch(batch) ? editedBatch(calledAnew(batch, member, part.name, names)) : batch,
-  );
+  const reloadBatches = document.reloadBatches.map((batch) => {
+    const said = textOf(membersOf(batch)[member]);
+    const name = calledInRounds(member, said, part.name);
+    return name !== said && isOfBatch(batch) ? editedBatch(calledAnew(batch, member, name, names)) : batch;
+  });
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
   return { ...document, components, rifles, loads, reloadBatches };
 }
+
+/** What a part of rounds is called once it has another name: their cases were fired as often as was said when they were loaded. */
+const calledInRounds = (member: Member | undefined, said: string, name: string): string =>
+  member === 'brass' ? asFiredThen(name, said) : name;
 
 /** The document after it has met another phone's, whose new records may still say what a part was called before. */
 export function withNamesHeard(document: LocalData): LocalData {
@@ -98,16 +107,17 @@ function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
     Stored,
     Stored,
   ];
+  const nameOf = (member: Member) => calledInRounds(member, textOf(says[member]), textOf(ofLoad[member]));
   const renamed = OF_ROUNDS.filter(
     (member) =>
-      says[member] !== ofLoad[member] &&
+      says[member] !== nameOf(member) &&
       says[member] === said[member] &&
       isOnePart({ partNames: groups }, textOf(says[member]), textOf(ofLoad[member])),
   );
   if (renamed.length === 0) return batch;
   const called = renamed.reduce((made, member) => {
     const names = groups.find((each) => isAmong(each, textOf(says[member])));
-    return calledAnew(made, member, textOf(ofLoad[member]), names);
+    return calledAnew(made, member, nameOf(member), names);
   }, batch);
   return editedBatch(called);
 }
@@ -128,6 +138,9 @@ export function isSurelyCalled(
   bulletWeightGrains = 0,
 ): boolean {
   if (isAmong([before], now)) return true;
+  if (member === 'brass' && firingsIn(before) !== firingsIn(now)) {
+    return isSurelyCalled(member, ...([before, now].map(withoutFirings) as [string, string]));
+  }
   if (member === 'scope') return isNamedMoreFully(before, now) || isMisspelt(before, now);
   if (!haveSameNumbers(before, now, bulletWeightGrains)) return false;
   if (isMisspelt(before, now)) return true;
