@@ -47,6 +47,13 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
   tell({ distanceUnit: 'yd', velocityUnit: 'mps' }),
 ];
 
+/** A lot that is recalled is looked for by the names of parts. */
+function partsOfBatch(batch: Stored, { loads }: LocalData): unknown[] {
+  const load = itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined;
+  const { powder, bullet, primer, brass } = partsInRounds(batch, load);
+  return [powder, bullet, primer, brass];
+}
+
 /** In the order of the chips and sections. */
 const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
   rifle: {
@@ -139,7 +146,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       roundsText(batch),
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),
-      ...Object.values(partsInRounds(batch, itemsById(data.loads).get(textOf(batch.loadId)) as LoadedWith)),
+      ...partsOfBatch(batch, data),
       ...batchWords(batch as ReloadBatchRow),
     ],
   },
