@@ -1,6 +1,6 @@
 import { textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
-import { isMisspelt, isTelling, phrasesIn } from './charges/powder-names';
+import { hasLettersOf, isMisspelt, isTelling, phrasesIn } from './charges/powder-names';
 
 export interface Bullet {
   bullet: string;
@@ -86,6 +86,17 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
       !isNamedByOtherWeight(one, other) &&
       (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
+  );
+}
+
+/** "168 SMK" is all that many write of a Sierra MatchKing. */
+export function isShortFor(one: Bullet, other: Bullet): boolean {
+  const [short, long] = [one, other].map((each) => withoutWeight(each).trim()) as [string, string];
+  return (
+    /^\p{Lu}{3,4}$/u.test(short) &&
+    !isOtherWeight(one, other) &&
+    short[0] === long[0]?.toUpperCase() &&
+    hasLettersOf(short, long)
   );
 }
 

@@ -7,9 +7,8 @@ import { preferStored } from '../shared/prefer-stored';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import { loggedIds } from './chronograph-session';
-import { nameAmong } from './load-words';
+import { nameAmong } from './name-among';
 import type { EquipmentRecord, LoadProfile, RifleProfile } from './record-types';
-import { rifleAmong, toolAmong } from './tool-words';
 
 /** What is still known of a record that was deleted for good; a few live on, because another phone had changed them. */
 export interface FormerRecord {
@@ -64,10 +63,10 @@ const CARTRIDGES: Readonly<Partial<Record<PersonalItemKind, string>>> = {
 function nameOf(document: LocalData, record: PersonalItemRef): string {
   const item = findItem(document, record);
   if (!item) return '';
-  if (record.kind === 'load') return nameAmong(document.loads, item as LoadProfile);
-  if (record.kind === 'equipment') return toolAmong(document.reloadingEquipment, item as EquipmentRecord);
+  if (record.kind === 'load') return nameAmong('load', item as LoadProfile, document);
+  if (record.kind === 'equipment') return nameAmong('equipment', item as EquipmentRecord, document);
   const name = textOf(membersOf(item).name);
-  return name && record.kind === 'rifle' ? rifleAmong(document.rifles, item as RifleProfile) : name;
+  return name && record.kind === 'rifle' ? nameAmong('rifle', item as RifleProfile, document) : name;
 }
 
 /** The document that still knows of a record once it is deleted for good. */

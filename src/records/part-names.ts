@@ -130,6 +130,12 @@ export function calledAnew<Made extends object>(
   };
 }
 
+/** The same once its owner has taken a part's name back. */
+export const withoutPartName = <Made extends object>(made: Made, name: string): Made => ({
+  ...made,
+  partNames: partNamesOf(made).map((names) => names.filter((each) => each !== name)),
+});
+
 /** Two versions of which the second one may have other names for the same parts: that says nothing new of what it is made of. */
 export const asNamedAlike = <Made extends object>(before: Made, now: Made): [Made, Made] =>
   isSameContent(partNamesOf(before), partNamesOf(now)) ? [before, now] : [asCalledNow(before, now), now];

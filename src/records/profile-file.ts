@@ -128,7 +128,7 @@ export function personalProfileExport(
       ...withoutFieldTimes(load),
       muzzleVelocityTemperatureC: velocityAtC(document) ?? load.muzzleVelocityTemperatureC,
       // What this rifle has shown says little of another one.
-      publishedCharge: published && { ...published, remarks: undefined },
+      publishedCharge: published && { ...published, remarks: undefined, saidOfNames: undefined },
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
       wordsComparedWith: undefined,

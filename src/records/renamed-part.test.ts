@@ -75,7 +75,30 @@ test('loads and batches go by the true name of their powder, and are held to its
 
   const back = renamed(after, 'can', 'the red can');
   expect(back.loads.map(({ powder }) => powder)).toEqual(Array(3).fill('the red can'));
-  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toContain('41.5 gr');
+  // As before: nobody here knows whether the red can is Harrier.
+  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toBe('');
+  const asked = 'Is “the red can” another powder than “Harrier”?';
+  expect(comparisonOf(back.loads[0]!, back.publishedCharges)?.message).toContain(asked);
+});
+
+test('a powder’s name that is taken back mixes the maxima of two powders no longer', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey')],
+    loads: [loadOf('winter', { powder: 'Osprey', powderChargeGrains: 41 })],
+    publishedCharges: [plan('Osprey', 41.5), plan('Harrier', 43)],
+  });
+  const mostOf = (document: LocalData) =>
+    ['Osprey', 'Harrier'].map(
+      (powder) => knownCharge(loadOf('next', { powder }), document.publishedCharges).published?.mostGrains,
+    );
+  const after = renamed(before, 'can', 'Harrier');
+  const back = renamed(after, 'can', 'Osprey');
+  expect([before, after, back].map(mostOf)).toEqual([
+    [41.5, 43],
+    [41.5, 41.5],
+    [41.5, 43],
+  ]);
+  expect(isOnePart(back.loads[0]!, 'Osprey', 'Harrier')).toBe(false);
 });
 
 const rifleOf = (id: string, members: Partial<RifleProfile> = {}): RifleProfile =>

@@ -33,6 +33,7 @@ import {
   othersCalled,
   partNamesOf,
   renamedParts,
+  withoutPartName,
 } from './part-names';
 import { bulletWeight } from './part-values';
 import type { ComponentRecord, LoadProfile } from './record-types';
@@ -52,20 +53,25 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const own = namesOf(before).filter(
     (name) => isInUse || othersCalled(before, name, document.components).length === 0,
   );
-  const names = [
-    ...new Set([...own, part.name, ...own.map((name) => calledInRounds(member, name, part.name))]),
-  ];
+  // What is published goes by a part's names. Whoever takes one back takes it from all of them: it may be another part's.
+  const isTakenBack = (member === 'powder' || member === 'bullet') && isAmong(before.names ?? [], part.name);
+  const inRounds = own.map((name) => calledInRounds(member, name, part.name));
+  const names = [...new Set([...own, part.name, ...inRounds])].filter(
+    (name) => !isTakenBack || name !== before.name,
+  );
   const components = document.components.map((each) => (each === part ? { ...part, names } : each));
   if (!member) return { ...document, components };
 
+  const call = <Each extends object>(made: Each, name = part.name): Each => {
+    const called = calledAnew(made, member, name, names);
+    return isTakenBack ? withoutPartName(called, before.name) : called;
+  };
   const follow = <Each extends Made>(made: Each): Each =>
-    isOfPart(made)
-      ? { ...calledAnew(made, member, part.name, names), updatedAt: nowAfter(made.updatedAt) }
-      : made;
+    isOfPart(made) ? { ...call(made), updatedAt: nowAfter(made.updatedAt) } : made;
   const reloadBatches = document.reloadBatches.map((batch) => {
     const said = textOf(membersOf(batch)[member]);
     const name = calledInRounds(member, said, part.name);
-    return name !== said && isOfBatch(batch) ? editedBatch(calledAnew(batch, member, name, names)) : batch;
+    return name !== said && isOfBatch(batch) ? editedBatch(call(batch, name)) : batch;
   });
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
   return { ...document, components, rifles, loads, reloadBatches };

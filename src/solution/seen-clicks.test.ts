@@ -45,6 +45,15 @@ test.each<[string, Partial<SeenClicks>, string[]]>([
   expect(told([], clicks('2', change))).toEqual([]);
 });
 
+test('another record of the same name is told, with what of it moves the clicks', () => {
+  const twin = clicks('3', { loadId: 'l2', values: { ...values, muzzleVelocityFps: 2550 } });
+  const expected = ['load 175 match > 175 match', 'its muzzle velocity 2650 fps > 2550 fps'];
+  expect(told([clicks('2')], twin)).toEqual(expected);
+  // Also where both were in use before.
+  expect(told([clicks('2'), { ...twin, calculatedAt: '1' }], twin)).toEqual(expected);
+  expect(told([clicks('2')], clicks('3', { rifleId: 'r2' }))).toEqual(['rifle Match 308 > Match 308']);
+});
+
 test('a rifle that comes back is compared with what it was when it was last in use', () => {
   const changed = clicks('3', { values: { ...values, zeroDistanceM: 100, bcG7: 0.25 } });
   expect(told([clicks('2', OLD), clicks('1')], changed)).toEqual([

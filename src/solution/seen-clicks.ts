@@ -21,6 +21,7 @@ export interface SeenClicks {
 /** One thing that moves the clicks and has changed since; whoever changed it, and by whatever way. */
 export interface ChangedInput {
   input: ChangeableInput;
+  /** The same as now where another rifle or load has the name of the former one. */
   was: string;
   now: string;
   /** It is a value of a rifle or load that has itself taken the place of another one. */
@@ -91,7 +92,7 @@ const OF_LOAD: readonly [ChangeableInput, TextOf][] = [
 
 /**
  * What has changed since the last clicks that somebody saw or heard. A rifle or load that comes back is compared with
- * what it was when it was last in use.
+ * what it was when it was last in use; one that shares its name with the last one, with that, because its name tells nothing.
  */
 export function changesSinceSeen(
   seen: readonly SeenClicks[],
@@ -110,21 +111,19 @@ export function changesSinceSeen(
       const [was = '', is = ''] = [before ?? now, now].map((clicks) => textIn(clicks, units));
       return was === is ? [] : { input, was, now: is, isOfOther };
     });
-  const isOtherRifle = last.rifleId !== now.rifleId;
-  const isOtherLoad = last.loadId !== now.loadId;
+  const changedRecord = (kind: 'rifle' | 'load', inputs: readonly [ChangeableInput, TextOf][]) => {
+    const [was, is] = [last[`${kind}Name`], now[`${kind}Name`]];
+    const isOther = last[`${kind}Id`] !== now[`${kind}Id`];
+    const before =
+      isOther && was === is ? last : earlier.find((clicks) => clicks[`${kind}Id`] === now[`${kind}Id`]);
+    return [
+      ...(isOther ? [{ input: kind, was, now: is, isOfOther: false }] : []),
+      ...changed(inputs, before, isOther),
+    ];
+  };
   return [
-    ...(isOtherRifle ? changed([['rifle', ({ rifleName }) => rifleName]], last) : []),
-    ...changed(
-      OF_RIFLE,
-      earlier.find(({ rifleId }) => rifleId === now.rifleId),
-      isOtherRifle,
-    ),
-    ...(isOtherLoad ? changed([['load', ({ loadName }) => loadName]], last) : []),
-    ...changed(
-      OF_LOAD,
-      earlier.find(({ loadId }) => loadId === now.loadId),
-      isOtherLoad,
-    ),
+    ...changedRecord('rifle', OF_RIFLE),
+    ...changedRecord('load', OF_LOAD),
     ...changed([['shot angle', ({ shotAngleDeg }) => `${shotAngleDeg}°`]], last),
   ];
 }

@@ -390,7 +390,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '-9'],
     ],
     MATCH,
-    /^Match load hit at 100 m on 1 May\. Since then Hunting load, which had hit there, too, misses: .*9 cm low.* Was the scope moved\?$/,
+    /^Match load hit at 100 m on 1 May\. Since then Hunting load, which had hit there, misses: .*9 cm low.* Was the scope moved\?$/,
   ],
 ])('what shots say of a scope that nobody says was turned: %s', (_, shots, of, told) => {
   const { besideClicks, shoot } = withTwoLoads();
@@ -571,6 +571,18 @@ test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebar
   const before = needed();
   shoot(MATCH, 100, '-4');
   if (before) expect(Math.abs(needed() - before - 5.5)).toBeLessThan(1);
+});
+
+test('a scope that was knocked for one load is in doubt for another one, whatever was said of it before', () => {
+  const { shoot, answer, besideClicks } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '0');
+  shoot(HUNTING, 100, '-3');
+  answer(HUNTING, 'NOT ZEROED SINCE');
+  expect(besideClicks(HUNTING)[0]).toMatch(/By your word, not zeroed since\.$/);
+  shoot(MATCH, 100, '-10');
+  expect(besideClicks(HUNTING)[0]).toMatch(
+    /Since then Match load, which had hit there, misses: .* Was the scope moved\?$/,
+  );
 });
 
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });

@@ -32,7 +32,7 @@ export function enteredTwice(local: LocalData, server: LocalData, joined: LocalD
   const twins = new Map<unknown, string>();
   const names = CHOSEN_BY_NAME.flatMap((kind) => {
     const [known, sent] = [local, server].map((side) => itemsById(itemsOf(side, kind)));
-    const labelOf = (item: PersonalRecord) => personalItemLabel(kind, { ...item }, joined);
+    const labelOf = (item: PersonalRecord) => personalItemLabel(kind, { ...item });
     const visible = itemsOf(joined, kind).filter(isPersonalItemVisible);
     const arrived = visible.filter(({ id }) => !known!.has(id));
     if (arrived.length === 0) return [];

@@ -294,6 +294,8 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       load.id === id ? { ...load, muzzleVelocityFps, updatedAt } : load,
     );
     document = { ...document, loads };
+    // Whether it was so on the day of a shot, too, nobody knows.
+    seen = seen.filter(({ loadId }) => loadId !== id);
     tell(`measures ${id}: ${muzzleVelocityFps} fps`);
   }
 

@@ -266,6 +266,31 @@ test('both ways to correct a load ask what that makes of its rounds, and correct
   expect(formerPrimers()).toEqual(['CR4']);
 });
 
+test('what was typed over a load outlives its deletion on another phone, as a new record if its owner wants that', async () => {
+  const { core, shown } = openWorkspace();
+  const deleteLoads = () => act(() => core.documents.update((document) => ({ ...document, loads: [] })));
+  const [stored] = core.documents.latest().loads;
+  await press('Show details for Match load');
+  await press('Edit Match load');
+  type('Notes', 'Shot best of all');
+  deleteLoads();
+  screen.getByText(/was deleted for good while you edited it/);
+  expect(field('Notes').value).toBe('Shot best of all');
+  await follow('SAVE AS A NEW RECORD');
+  const [anew, ...others] = core.documents.latest().loads;
+  expect(others).toEqual([]);
+  expect(anew).toMatchObject({ name: 'Match load', notes: 'Shot best of all', rifleId: stored!.rifleId });
+  expect(anew!.id).not.toBe(stored!.id);
+
+  await press('Show details for Match load');
+  await press('Edit Match load');
+  deleteLoads();
+  screen.getByText('This record was deleted for good.');
+  await press('Cancel changes');
+  expect(screen.queryByText('Edit load')).toBeNull();
+  expect(shown).toEqual([]);
+});
+
 test('a half-filled form outlives a look at other records and tabs, but not its account', async () => {
   const { core, go } = openWorkspace();
   await press('add load');

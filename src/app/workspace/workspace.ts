@@ -114,15 +114,14 @@ export function createWorkspace(core: Core) {
 
     editPersonalItem: (editorTarget: PersonalItemRef) => state.setState({ editorTarget }),
     closeEditor: () => state.setState({ editorTarget: null }),
-    saveEdit(change: (current: LocalData) => LocalData): void {
+    saveEdit(change: (current: LocalData) => LocalData, saved: PersonalItemRef): void {
       if (!documents.commit(change)) {
         throw new Error('The local save was not confirmed. Your form is retained.');
       }
       // An edit restores nothing, and another phone may have put the record away since it was opened.
-      const { editorTarget } = state.getState();
-      const item = editorTarget && findItem(documents.latest(), editorTarget);
+      const item = findItem(documents.latest(), saved);
       if (!item) return;
-      const name = personalItemLabel(editorTarget.kind, membersOf(item), documents.latest());
+      const name = personalItemLabel(saved.kind, membersOf(item), documents.latest());
       const place = PUT_AWAY[lifecycleOf(item).state];
       core.tellDone(place ? `${name} is saved, and still ${place}.` : `${name} is saved on this device.`);
     },

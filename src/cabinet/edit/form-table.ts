@@ -84,6 +84,7 @@ import {
   besideVelocities,
   clickElsewhere,
   clickOf,
+  notTaken,
   ofLoad,
   ofRounds,
   partBeside,
@@ -202,7 +203,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     title: 'Edit rifle',
     wordsDoubt: besidePublished(ABOUT.rifle),
     lines: [
-      text('name', 'Profile name', 'Rifle name is required.'),
+      text('name', 'Profile name', 'Rifle name is required.', {
+        doubtAmong: notTaken('rifle', 'name', besidePublished(ABOUT.rifle)),
+      }),
       text('make', 'Manufacturer'),
       text('model', 'Model'),
       text('caliber', 'Caliber / chambering', 'Caliber or chambering is required.'),
@@ -294,7 +297,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     links: ['rifleId'],
     lines: [
       text('name', 'Load name', 'Load name is required.', {
-        doubtAmong: besideCharge(nameDoubt, knownOfLoad),
+        doubtAmong: notTaken('load', 'name', besideCharge(nameDoubt, knownOfLoad)),
       }),
       text('cartridge', 'Cartridge', 'Cartridge is required.', {
         doubtAmong: (cartridge, { rifleId }, document) =>
@@ -402,7 +405,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     wordsDoubt: besidePublished(ABOUT.equipment),
     lines: [
       text('category', 'Equipment category', 'Equipment category is required.'),
-      text('name', 'Equipment name', 'Equipment name is required.'),
+      text('name', 'Equipment name', 'Equipment name is required.', {
+        doubtAmong: notTaken('equipment', 'name', besidePublished(ABOUT.equipment)),
+      }),
       text('makeModel', 'Make and model'),
       text('serialNumber', 'Serial number'),
       notesOf(ABOUT.equipment),
@@ -419,7 +424,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     },
     links: ['equipmentId'],
     lines: [
-      text('title', 'Setting title', 'Setting title is required.'),
+      text('title', 'Setting title', 'Setting title is required.', {
+        doubtAmong: notTaken('equipmentSetting', 'title', besidePublished(ABOUT.equipmentSetting)),
+      }),
       [
         text('value', 'Value', 'Setting value is required.', {
           doubtAmong: besidePublished(ABOUT.equipmentSetting, 'unit'),

@@ -11,6 +11,7 @@ import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible
 import { knownWeightDoubt } from '../../records/plausible/plausible-weight';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { readClickUnit } from '../../records/scope-click';
+import { takenNameDoubt } from '../../records/taken-name';
 import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { knownForBatch } from '../../reloading/batch/known-rounds';
@@ -125,6 +126,12 @@ export const besideKnownBullets: DoubtAmong = (value, stored, document) => {
 /** A bullet's length, beside the twist of its rifle. */
 export const besideTwist: DoubtAmong = (value, load, { rifles }) =>
   bulletLengthDoubt(numberOr(value, 0), valuesOfLoad(load), twistFor(load as unknown as LoadProfile, rifles));
+
+/** A name that another record has already. */
+export const notTaken =
+  (kind: Parameters<typeof takenNameDoubt>[0], member: string, judge: DoubtAmong): DoubtAmong =>
+  (name, item, document) =>
+    judge(name, item, document) ?? takenNameDoubt(kind, { ...item, [member]: name }, document);
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =

@@ -2,7 +2,7 @@ import { findItem } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { formerRecord, linkedName } from '../../records/former-records';
-import { nameAmong } from '../../records/load-words';
+import { nameAmong } from '../../records/name-among';
 import { loadsOnOffer } from '../../records/put-away';
 import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
@@ -27,20 +27,18 @@ const formerOption = (document: LocalData, kind: 'rifle' | 'load', id = ''): For
 
 const rifleOptions = (document: LocalData, { rifleId }: Draft): FormOption[] => [
   ...formerOption(document, 'rifle', rifleId),
-  ...offered(document.rifles, document.rifles.filter(isPersonalItemVisible), rifleId).map(
-    ({ id, name, make, model, caliber }) => ({
-      value: id,
-      label: name,
-      hint: [make, model, caliber].filter(Boolean).join(' '),
-    }),
-  ),
+  ...offered(document.rifles, document.rifles.filter(isPersonalItemVisible), rifleId).map((rifle) => ({
+    value: rifle.id,
+    label: nameAmong('rifle', rifle, document),
+    hint: [rifle.make, rifle.model, rifle.caliber].filter(Boolean).join(' '),
+  })),
 ];
 
 const loadOptions = (document: LocalData, { loadId }: Draft): FormOption[] => [
   ...formerOption(document, 'load', loadId),
   ...offered(document.loads, loadsOnOffer(document), loadId).map((load) => ({
     value: load.id,
-    label: nameAmong(document.loads, load),
+    label: nameAmong('load', load, document),
     hint: `${linkedName(document, 'rifle', load.rifleId) || 'Unknown rifle'} · ${load.cartridge}`,
   })),
 ];

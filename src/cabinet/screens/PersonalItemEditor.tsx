@@ -32,17 +32,21 @@ export function PersonalItemEditor({ target, ...editor }: PersonalItemEditorProp
   return target && <Editor key={`${target.kind}:${target.id}`} target={target} {...editor} />;
 }
 
+const DELETED = 'This record was deleted for good while you edited it. Your entries are still here.';
+
 interface EditorProps extends PersonalItemEditorProps {
   target: PersonalItemRef;
 }
 
 /** The stored values of one record, to be changed and saved, or left as they were. */
 function Editor(props: EditorProps) {
-  const { data, target } = props;
+  const { target } = props;
   const editor = useItemEditor(props);
-  const { draft, error, busy } = editor;
+  const { data, draft, error, busy, isDeleted } = editor;
+  const isAnew = isDeleted && editor.canSave;
   const { title } = EDIT_KINDS[target.kind];
-  const shown = editForm(data, target, draft);
+  // Whoever has typed nothing has lost nothing.
+  const shown = isDeleted && !editor.isChanged ? null : editForm(data, target, draft);
   const edited = editedItem(data, target, draft);
   const noted = edited ? notedOfTyped(target.kind, edited.typed, data) : [];
   const readOnly = shown?.readOnlyReason !== undefined;
@@ -85,7 +89,8 @@ function Editor(props: EditorProps) {
       <FormPage>
         <Form
           bar={{
-            error,
+            // Beside the buttons it is seen wherever somebody is typing.
+            error: error || (shown && isDeleted ? DELETED : ''),
             cancel: {
               accessibilityLabel: 'Cancel changes',
               disabled: busy,
@@ -94,9 +99,9 @@ function Editor(props: EditorProps) {
               testID: 'personal-editor-cancel',
             },
             save: {
-              accessibilityLabel: 'Save item changes',
-              disabled: busy || !shown || readOnly,
-              label: editor.saving ? 'SAVING…' : 'SAVE CHANGES',
+              accessibilityLabel: isAnew ? undefined : 'Save item changes',
+              disabled: busy || !shown || readOnly || !editor.canSave,
+              label: editor.saving ? 'SAVING…' : isAnew ? 'SAVE AS A NEW RECORD' : 'SAVE CHANGES',
               onPress() {
                 if (form.check()) editor.save(form.calledRight());
                 else editor.refuse(Object.values(form.guide.getState().problems));
@@ -110,7 +115,7 @@ function Editor(props: EditorProps) {
             <View style={styles.form}>
               {editor.isResumed && <Text style={styles.label}>What you had entered is back.</Text>}
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
-              {shown.changedBy && (
+              {shown.changedBy && !isDeleted && (
                 <ActionButton
                   disabled={busy}
                   label={shown.changedBy}
@@ -123,6 +128,7 @@ function Editor(props: EditorProps) {
               {shown.context && (
                 <ReadOnlyContext
                   {...shown.context}
+                  isGone={shown.context.isGone && !isDeleted}
                   busy={busy}
                   onGive={() => editor.runOnSaved(() => props.onOpenForm(target))}
                 />
@@ -130,10 +136,10 @@ function Editor(props: EditorProps) {
               <FormFields lines={shown.lines} />
               {shown.note && <Text style={styles.hint}>{shown.note}</Text>}
               <Text style={styles.hint}>* Required for a complete, usable record.</Text>
-              <LifecycleBox {...props} editor={editor} />
+              {!isDeleted && <LifecycleBox {...props} editor={editor} />}
             </View>
           ) : (
-            <ErrorBox text="This item is no longer available." />
+            <ErrorBox text="This record was deleted for good." />
           )}
         </Form>
       </FormPage>

@@ -1,17 +1,20 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { ask, askToDiscard } from '../../core/asking';
 import { createBusy } from '../../core/busy';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentChange } from '../../document/document-store';
+import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
+import { hasForm } from '../../records/form-requests';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/settle-rifle';
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import { errorText } from '../../shared/error-text';
+import { makeId } from '../../shared/ids';
 import { numberOr } from '../../shared/stored-values';
 import type { FieldProblem } from '../../ui/form/fields';
 import {
@@ -26,13 +29,14 @@ import {
   untouched,
   withEntry,
 } from '../edit/edit-form';
+import { withItemAnew, withItemBack } from '../edit/outlived-item';
 import { withEntries } from '../edit/update-item';
 
 export interface ItemEditing {
   data: LocalData;
   target: PersonalItemRef;
   /** Saves the change to the newest document; fails with a sentence when it isn't stored. */
-  onSave(change: (current: LocalData) => LocalData): void | Promise<void>;
+  onSave(change: (current: LocalData) => LocalData, saved: PersonalItemRef): void | Promise<void>;
   onDismiss(): void;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
@@ -53,8 +57,29 @@ function typedRifle(data: LocalData, target: PersonalItemRef, draft: Entries['dr
   return { ...typed, barrelLengthMm: numberOr(typed?.barrelLengthMm, 0) } as RifleProfile;
 }
 
+/** The document with the item as it was last there, and that item once it was deleted for good elsewhere. */
+function useLastKnown(document: LocalData, target: PersonalItemRef) {
+  const stored = findItem(document, target);
+  const [last, setLast] = useState(stored);
+  if (stored && stored !== last) setLast(stored);
+  const deleted = stored ? undefined : last;
+  const data = useMemo(
+    () => (deleted ? withItemBack(document, target, deleted) : document),
+    [document, target, deleted],
+  );
+  return { data, deleted };
+}
+
 /** What the user typed into one item, from its opening until it is saved or given up. */
-export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsavedForms }: ItemEditing) {
+export function useItemEditor({
+  data: document,
+  target,
+  onSave,
+  onDismiss,
+  dialogs,
+  unsavedForms,
+}: ItemEditing) {
+  const { data, deleted } = useLastKnown(document, target);
   const keptAs = `cabinet ${target.kind} ${target.id}`;
   const [kept] = useState(() => keptEntries(data, target, unsavedForms.read(keptAs)));
   const [known, setEntries] = useState<Entries>(() => kept ?? untouched(baselineOf(data, target)));
@@ -103,14 +128,16 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
     return isDone === true && open.current;
   }
 
-  async function store(settled: DocumentChange) {
-    const change = (current: LocalData) => withEntries(settled(current), target, entries);
+  const store = (settled: DocumentChange) =>
+    storeAs(target, (current) => withEntries(settled(current), target, entries));
+
+  async function storeAs(saved: PersonalItemRef, change: DocumentChange) {
     const isSaved = await run(
       'save',
       async () => {
         // An entry that can't stand is told here, before the storage is asked.
         change(data);
-        await onSave(change);
+        await onSave(change, saved);
       },
       'This item could not be saved.',
     );
@@ -118,6 +145,12 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
   }
 
   return {
+    /** With the item as it was, if it was deleted for good meanwhile. */
+    data,
+    isDeleted: deleted !== undefined,
+    /** What a batch, shot or session is tied to doesn't go along to another one. */
+    canSave: !deleted || hasForm(target.kind),
+    isChanged: changed,
     baseline,
     draft,
     /** What was entered before the app ended is back. */
@@ -136,6 +169,12 @@ export function useItemEditor({ data, target, onSave, onDismiss, dialogs, unsave
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {
+      if (deleted) {
+        const anew = { ...target, id: makeId(target.kind) };
+        const answeredAnew = withCalledRight(anew, doubts);
+        void storeAs(anew, (current) => answeredAnew(withItemAnew(current, anew, deleted, entries)));
+        return;
+      }
       const answered = withCalledRight(target, doubts);
       const storeWith = (settled: DocumentChange) => store((current) => answered(settled(current)));
       const saves: Partial<Record<PersonalItemKind, () => void>> = {

@@ -10,32 +10,43 @@ import { isSameSighting } from './sighting';
 import { zeroResults } from './zero-results';
 import { scalesSet } from './zeroing';
 
+export interface FormerZero {
+  /** The same for all that was shot between two zeroings. */
+  at: string;
+  /** The load was known to hit there. */
+  isSure: boolean;
+}
+
 /**
- * The zero that a load was known to hit at when this shot was fired: what it missed by beyond that is its flight's, whatever became
- * of the scope since. Null where nobody knew, and with another barrel, which gives it another flight.
+ * The zero that this shot counted from: what a load missed by beyond what it did there is its flight's, whatever became of the scope
+ * since. Null with another barrel, which gives it another flight.
  */
-export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): string | null {
+export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): FormerZero | null {
   const { rifle, load, calculation } = shot.snapshot;
   const now = document.rifles.find(({ id }) => id === rifle.id);
   if (!now || !stillHasBarrel(rifle, now)) return null;
   const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
-  const result = zeroResults(flightLedger(document), rifle.id, sighting).findLast(
-    ({ shot: { usedAt, snapshot } }) =>
-      usedAt < shot.usedAt && snapshot.load.id === load.id && isSameRound(snapshot.load, load),
-  );
   const words = knownZeroings(document)
     .flatMap((word) => [...(word.replaced ?? []), word])
-    .filter(({ at }) => at < shot.usedAt && at > (result?.shot.usedAt ?? ''));
-  const set = scalesSet(words, rifle);
+    .filter(({ at }) => at < shot.usedAt);
+  const turnedAt = scalesSet(words, rifle)?.at ?? '';
+  const result = zeroResults(flightLedger(document), rifle.id, sighting).findLast(
+    ({ shot: { usedAt, snapshot } }) =>
+      usedAt > turnedAt &&
+      usedAt < shot.usedAt &&
+      snapshot.load.id === load.id &&
+      isSameRound(snapshot.load, load),
+  );
   const word = words.findLast(
     (said) =>
       said.rifleId === rifle.id &&
       said.loadId === load.id &&
-      said.at >= (set?.at ?? '') &&
+      said.at >= turnedAt &&
+      said.at > (result?.shot.usedAt ?? '') &&
       isSameSighting(said, sighting),
   );
-  const isKnown = word
+  const isSure = word
     ? !isSaidByWrong(document.calibration, word)
-    : !set && !!result && isHitAtZero(result.missingClicks);
-  return isKnown ? `${set?.at ?? ''} ${calculation.inputs.zeroDistanceM}` : null;
+    : !!result && isHitAtZero(result.missingClicks);
+  return { at: `${turnedAt} ${calculation.inputs.zeroDistanceM}`, isSure };
 }

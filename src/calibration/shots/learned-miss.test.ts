@@ -170,3 +170,18 @@ test('whoever dialled other clicks than the solution’s and hit has missed noth
     'The SOLUTION tab tells what hit beside your next clicks for 600 m.',
   );
 });
+
+test('a load that hits at the zero and low farther away is told to do so until a group there hits, and never at the zero', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const neededAt = (distanceM: number) =>
+    learnedMisses(documentOf(shooter), shooter.calculate(distanceM).solution)[0]?.neededClicks;
+  shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  shooter.enterResult(shooter.fire(300), { impactVertical: '-12' });
+  for (const _ of ['that evening', 'the next morning']) {
+    expect(neededAt(100)).toBeUndefined();
+    // 12 cm at 300 m are 5.5 clicks of a quarter.
+    expect(neededAt(300)).toEqual([25, 25]);
+    expect(neededAt(400)![1]).toBeGreaterThanOrEqual(39);
+    shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  }
+});

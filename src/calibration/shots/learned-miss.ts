@@ -46,7 +46,7 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
     });
     const misses = [
       repeated && ownZero.onScales(repeated),
-      sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => zeroThen(shot) !== null),
+      sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => !!zeroThen(shot)?.isSure),
     ];
     return misses.filter(
       (miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot,

@@ -25,7 +25,7 @@ export interface SeenZero {
  */
 const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
-const VELOCITY = 0.08;
+const VELOCITY = 0.12;
 const DRAG_PER_KM = 0.05;
 
 /** What is farther from its likely place contradicts what is believed. */

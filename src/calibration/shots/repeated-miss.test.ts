@@ -172,7 +172,7 @@ test('far beyond the miss, only its side is sure, and near the zero it is none',
   shooter.enterResult(shooter.fire(200), { impactVertical: '-4' });
   const { solution, load } = shooter.calculate(300);
   const [, most] = repeatedMiss(shooter.ledger, solution, load)!.neededClicks!;
-  expect(most - solution.elevationClicks).toBeLessThan(4);
+  expect(most - solution.elevationClicks).toBeLessThan(5);
 
   // It takes nothing from what a group was seen to need here.
   const seen = createShooter({ trueBcG7: 0.315 });

@@ -8,6 +8,7 @@ import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
+import type { FormerZero } from './flight-from-zero';
 import { reckonedMiss } from './reckoned-miss';
 import {
   hasSameZero,
@@ -22,7 +23,7 @@ interface ReadResult extends ShotResult {
   /** What it says of rifle and load as they are now, with each velocity that its bullets may have had; the first is that of now. */
   readings: readonly Reading[];
   /** Null for that of now. */
-  formerZero: string | null;
+  formerZero: FormerZero | null;
 }
 
 interface Reading {
@@ -38,8 +39,8 @@ interface ZeroNow {
   /** When the scope was last turned, as far as words or shots tell. */
   turnedAt?: string;
   isSure?: boolean;
-  /** The former zero that a shot surely counted from; null where nobody knows. */
-  zeroThen?: (shot: UsedSolutionShotEvent) => string | null;
+  /** The former zero that a shot counted from; null where it tells nothing of the load's flight. */
+  zeroThen?: (shot: UsedSolutionShotEvent) => FormerZero | null;
 }
 
 /** So many tell enough, and each has to be worked out anew. */
@@ -58,24 +59,24 @@ export function repeatedMiss(
   const results: ReadResult[] = [];
   let ofOtherZero: ReadResult | undefined;
   for (const result of resultsFor(ledger, solution, load, '')) {
-    const isOfNow = result.shot.usedAt > turnedAt && hasSameZero(result.shot, solution);
+    const { usedAt, target } = result.shot;
+    const isOfNow = usedAt > turnedAt && hasSameZero(result.shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
-    const isOvertaken = results.some(
-      (later) =>
-        later.formerZero === formerZero &&
-        isNearlyAt(result.shot.target.distanceM, later.shot.target.distanceM),
-    );
-    if (isOvertaken) continue;
-    const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
-    const isTelling = isOfNow || formerZero !== null;
+    const isOvertakenAt = (zero?: string) =>
+      results.some(
+        (later) => later.formerZero?.at === zero && isNearlyAt(target.distanceM, later.shot.target.distanceM),
+      );
+    const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
     // Neither another zero distance nor other shots surely say that the scope was turned.
-    const isFact: boolean = !isTelling && result.shot.usedAt > zeroedAt && isHere && !ofOtherZero;
+    const mayBeOfNow = !isOfNow && !formerZero?.isSure && usedAt > zeroedAt;
+    const isFact =
+      mayBeOfNow && !ofOtherZero && !isOvertakenAt() && isNearlyAt(target.distanceM, solution.distanceM);
     const readings = isTelling || isFact ? readingsOf(solution, result) : null;
     if (!readings) continue;
-    const read = { ...result, readings, formerZero };
+    const read: ReadResult = { ...result, readings, formerZero };
     if (isFact) ofOtherZero = read;
-    else results.push(read);
+    if (isTelling) results.push(read);
     if (results.length === MOST_RESULTS) break;
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
@@ -95,8 +96,16 @@ function missHere(
   ) as [ReadResult[], ReadResult[]];
   const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
   const here = telling.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
-  const result = here ?? mostTelling([...telling, ...ofFormer], solution);
-  return missOf(solution, result, here ? missedRadsOf(here) : reckoned.flatMap((each) => each.missedRads));
+  if (here) return missOf(solution, here, missedRadsOf(here));
+  const missedRads = reckoned.flatMap((each) => each.missedRads);
+  const isOfThatSide = ({ readings }: ReadResult) => readings[0]!.missedRad * missedRads[0]! > 0;
+  const isFarther = ({ shot }: ReadResult) =>
+    !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
+  // One from the zero tells little of a flight, and a former one little of this zero.
+  const told = [telling.filter(isFarther), ofFormer.filter(isFarther), telling]
+    .map((all) => all.filter(isOfThatSide))
+    .find(({ length }) => length > 0);
+  return told ? missOf(solution, nearestTo(solution.distanceM, told), missedRads) : null;
 }
 
 const missedRadsOf = ({ readings }: ReadResult): number[] => readings.map(({ missedRad }) => missedRad);
@@ -130,17 +139,21 @@ function reckonedWith(
   isZeroSure: boolean,
   index: number,
 ) {
-  const groupsAt = (zero: string | null) =>
+  const groupsAt = (at?: string) =>
     results
-      .filter(({ formerZero }) => formerZero === zero)
+      .filter(({ formerZero }) => formerZero?.at === at)
       .map(({ shot, readings, observation }) => ({
         distanceM: shot.target.distanceM,
         ...(readings[index] ?? readings[0]!),
         scatterRad: scatterRad(observation.group.shotCount),
       }));
-  const formerZeros = new Set(results.flatMap(({ formerZero }) => formerZero ?? []));
-  const ofNow = { isSure: isZeroSure, groups: groupsAt(null) };
-  const ofFormer = [...formerZeros].map((zero) => ({ isSure: true, groups: groupsAt(zero) }));
+  const ofNow = { isSure: isZeroSure, groups: groupsAt() };
+  const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
+  const ofFormer = [...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
+    // What its first shots were fired without knowing, its last one may have known.
+    isSure: formerZeros.find((zero) => zero.at === at)!.isSure,
+    groups: groupsAt(at),
+  }));
   return reckonedMiss([ofNow, ...ofFormer], { distanceM, askedRad: elevationRadSigned });
 }
 
@@ -148,13 +161,9 @@ function reckonedWith(
 const scatterRad = (shotCount: number | null): number =>
   (LEAST_MISS_MOA / 2) * RADIANS_PER_MOA * Math.sqrt(SHOTS_OF_GROUP / (shotCount ?? 1));
 
-/** The one that was shot the nearest to this distance; what was shot at the zero tells of nothing else. */
-function mostTelling(results: readonly ReadResult[], { distanceM, inputs }: BallisticSolution): ReadResult {
-  const farther = results.filter(({ shot }) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM));
+function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {
   const apart = ({ shot }: ReadResult) => Math.abs(Math.log(shot.target.distanceM / distanceM));
-  return (farther.length > 0 ? farther : results).reduce((best, each) =>
-    apart(each) < apart(best) ? each : best,
-  );
+  return results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
 }
 
 /** Null where it can't be worked out. */

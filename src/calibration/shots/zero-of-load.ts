@@ -40,6 +40,8 @@ export type ZeroOfLoad =
       result: ZeroResult | SentMiss;
       /** The owner’s word that the scope wasn’t zeroed since. */
       word?: Zeroing;
+      /** Another load of the rifle had hit, and misses since: whatever was said, the scope may have been moved. */
+      turn?: SeenTurn;
     }
   | {
       state: 'unknown';
@@ -62,7 +64,8 @@ export type ZeroOfLoad =
     };
 
 /** By shots and words of this account. */
-type KnownHere = Exclude<ZeroOfLoad, { state: 'misses' }> | { state: 'misses'; result: ZeroResult };
+type KnownHere =
+  Exclude<ZeroOfLoad, { state: 'misses' }> | { state: 'misses'; result: ZeroResult; turn?: SeenTurn };
 
 export interface HitAtZero {
   state: 'hits';
@@ -104,7 +107,7 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   if (known?.state === 'hits') return known;
   if (known?.state === 'misses') {
     const { result } = known;
-    const word = stillMissing(document, solution, result);
+    const word = known.turn ? undefined : stillMissing(document, solution, result);
     // By that word, what went otherwise farther away is the load's flight.
     const isDisproved = !word && disprovedBy(flightLedger(document), result) !== undefined;
     if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return { ...known, word };
@@ -302,7 +305,10 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     if (!result) return null;
     const { elevation, isWindOpen } = result.missingClicks;
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
-    if (!isHitAtZero(result.missingClicks)) return { state: 'misses', result };
+    if (!isHitAtZero(result.missingClicks)) {
+      const turn = knockedSince(document, solution, results, result.shot.usedAt);
+      return { state: 'misses', result, ...(turn && { turn }) };
+    }
     return shown(hitOfShot(result));
   };
 }
@@ -350,9 +356,20 @@ function turnSince(
     const result = isOfThisZero && disprovedBy(flightLedger(document), missed);
     if (result && result.shot.usedAt > at) return { missed, result };
   }
+  return knockedSince(document, solution, results, at);
+}
+
+/** A load that had hit at this zero, and misses there since. */
+function knockedSince(
+  document: Held,
+  solution: ZeroedPair,
+  results: readonly ZeroResult[],
+  at: string,
+): SeenTurn | undefined {
+  const since = timesSet(knownZeroings(document), rifleOf(document, solution)).at(-1)?.at ?? '';
+  const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   const knocked = [...lastOfLoads.values()].find(
-    (miss) =>
-      miss.shot.usedAt > at && doesSurelyMiss(miss) && hadHit(document, results, miss, last?.at ?? ''),
+    (miss) => miss.shot.usedAt > at && doesSurelyMiss(miss) && hadHit(document, results, miss, since),
   );
   return knocked && { result: knocked, isKnocked: true };
 }

@@ -1,6 +1,6 @@
 import { clicksToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
-import { nameAmong } from '../../records/load-words';
+import { nameAmong } from '../../records/name-among';
 import type { ZeroOfFile } from '../../records/profile-file';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
@@ -50,7 +50,9 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    return `${missAtZeroText(zero.result)} ${zero.word ? 'By your word, not zeroed since.' : 'Zeroed since?'}`;
+    const { result, word, turn } = zero;
+    const since = word ? 'By your word, not zeroed since.' : 'Zeroed since?';
+    return `${missAtZeroText(result)} ${turn ? turnText(document, turn) : since}`;
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
@@ -91,12 +93,13 @@ function changeSinceZeroed({
 const shotOn = (name: string, at: string): string => `the scope was shot on ${name} on ${dayText(at)}`;
 
 /** What was shot since, from which only the shooter knows whether the scope was turned. */
-function turnText({ rifles, loads }: LocalData, { missed, result, isKnocked }: SeenTurn): string {
+function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn): string {
+  const { rifles, loads } = document;
   const { rifle, load } = result.shot.snapshot;
   const now = loads.find(({ id }) => id === load.id);
-  const loadName = now ? nameAmong(loads, now) : load.name;
+  const loadName = now ? nameAmong('load', now, document) : load.name;
   if (isKnocked) {
-    return `Since then ${loadName}, which had hit there, too, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. Was the scope moved?`;
+    return `Since then ${loadName}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. Was the scope moved?`;
   }
   if (!missed) {
     const { name } = rifles.find(({ id }) => id === rifle.id) ?? rifle;
@@ -141,5 +144,5 @@ export const loadNameIn = (
   { loadId }: Pick<ZeroedPair, 'loadId'>,
 ): string => loads.find(({ id }) => id === loadId)?.name ?? '';
 
-const confirmedWith = ({ loads }: LocalData, hitting: readonly LoadProfile[]): string =>
-  hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong(loads, load)))}, ` : '';
+const confirmedWith = (document: LocalData, hitting: readonly LoadProfile[]): string =>
+  hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong('load', load, document)))}, ` : '';

@@ -1,6 +1,6 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
-import { nameAmong } from '../../records/load-words';
-import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { LocalData } from '../../document/local-data';
+import { nameAmong } from '../../records/name-among';
 import { compareText } from '../../shared/text-order';
 
 /** A rifle and its load that an import may be saved to. */
@@ -13,29 +13,29 @@ export interface ChronographImportDestination {
   label: string;
 }
 
-interface Setups {
-  rifles: readonly RifleProfile[];
-  loads: readonly LoadProfile[];
-}
+type Setups = Pick<LocalData, 'rifles' | 'loads'> & Partial<Pick<LocalData, 'settings'>>;
 
 /** Those that are neither archived nor in Trash. A rifle takes its loads along. */
-export function visibleSetups({ rifles, loads }: Setups): Setups {
+export function visibleSetups({ rifles, loads, settings }: Setups): Setups {
   const visibleRifles = rifles.filter(isPersonalItemVisible);
   const ids = new Set(visibleRifles.map(({ id }) => id));
   return {
+    settings,
     rifles: visibleRifles,
     loads: loads.filter((load) => isPersonalItemVisible(load) && ids.has(load.rifleId)),
   };
 }
 
-export function listChronographImportDestinations({ rifles, loads }: Setups): ChronographImportDestination[] {
+export function listChronographImportDestinations(setups: Setups): ChronographImportDestination[] {
+  const { rifles, loads } = setups;
   const rifleById = new Map(rifles.map((rifle) => [rifle.id, rifle]));
   return loads
     .flatMap((load) => {
       const { id: loadId, name: loadName, rifleId, cartridge } = load;
       const rifle = rifleById.get(rifleId);
       if (!rifle) return [];
-      const label = [rifle.name, nameAmong(loads, load), cartridge].join(' · ');
+      const names = [nameAmong('rifle', rifle, setups), nameAmong('load', load, setups)];
+      const label = [...names, cartridge].join(' · ');
       return { loadId, loadName, rifleId, rifleName: rifle.name, cartridge, label };
     })
     .sort((a, b) => compareText(a.label, b.label));

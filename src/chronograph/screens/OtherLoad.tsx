@@ -10,13 +10,14 @@ export function OtherLoad({ sessionId, loadId }: { sessionId: string; loadId: st
   const { moveRounds } = useSubject(createChronograph);
   const rifles = useDocument((document) => document.rifles);
   const loads = useDocument((document) => document.loads);
+  const settings = useDocument((document) => document.settings);
   const [isOpen, setOpen] = useState(false);
   const choices = useMemo(
     () =>
-      chronographImportDestinations({ rifles, loads })
+      chronographImportDestinations({ rifles, loads, settings })
         .filter((destination) => destination.loadId !== loadId)
         .map((destination) => ({ value: destination.loadId, label: destination.label })),
-    [rifles, loads, loadId],
+    [rifles, loads, settings, loadId],
   );
   if (choices.length === 0) return null;
   if (!isOpen) return <Button label="SHOT WITH ANOTHER LOAD" onPress={() => setOpen(true)} variant="ghost" />;

@@ -1,10 +1,12 @@
 import { firstText } from '../../shared/first-text';
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
 import { distanceFirst } from '../../shared/units';
-import type { DocumentSettings } from '../local-data';
 import { withoutMark } from './copies';
 import { lifecycleOf } from './lifecycle';
+import { type NamedIn, toldApart } from './told-apart';
 
 /** The kinds of personal record, each with the list of the document that holds it, in processing order. */
 export const COLLECTION_OF_KIND = {
@@ -109,27 +111,26 @@ export function nameOfVersion(
   return !among || (original && isNamesake({ ...original })) ? `${name} (other version)` : name;
 }
 
-/** What the cabinet calls a record: its own words for itself, with what tells it from its namesakes, else its kind and id. */
+/**
+ * What a record is called: its own words for itself, with what tells it from its namesakes, else its kind and id. Where rifles, loads,
+ * tools or parts are chosen, `nameAmong` asks here.
+ */
 export function personalItemLabel(kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string {
-  const label = nameOfVersion(kind, item, (each) => ownLabel(kind, each, among?.settings), among);
-  const aboutOf = TOLD_APART[kind];
-  const own = aboutOf?.(item);
-  const name = textOf(item.name).trim();
-  const isToldApart = (other: PersonalRecord) =>
-    other.id !== item.id &&
-    textOf(membersOf(other).name).trim() === name &&
-    aboutOf?.(membersOf(other)) !== own;
-  return own && among?.[COLLECTION_OF_KIND[kind]]?.some(isToldApart) ? `${label} (${own})` : label;
+  const called = (each: Members) =>
+    nameOfVersion(kind, each, (version) => ownLabel(kind, version, among?.settings), among);
+  const label = called(item);
+  const namesakes = namesakesIn(among?.[COLLECTION_OF_KIND[kind]] ?? []).get(trimmedName(item)) ?? [];
+  const others = namesakes.map(membersOf).filter((other) => other.id !== item.id && called(other) === label);
+  return besideName(label, toldApart(kind, item, others, among?.settings));
 }
 
-/** Things that people have several of, all of one name. */
-const TOLD_APART: Readonly<Partial<Record<PersonalItemKind, (item: Members) => string>>> = {
-  rifle: ({ make, model, caliber }) => [make, model, caliber].map(textOf).filter(Boolean).join(' '),
-  component: ({ manufacturer, model, partNumber }) =>
-    [manufacturer, model, partNumber].map(textOf).filter(Boolean).join(' '),
-  equipment: ({ serialNumber, makeModel }) =>
-    textOf(serialNumber) ? `S/N ${textOf(serialNumber)}` : textOf(makeModel),
-};
+export const besideName = (name: string, told: readonly string[]): string =>
+  told.length > 0 ? `${name} (${told.join(' · ')})` : name;
+
+const trimmedName = ({ name }: Members): string => textOf(name).trim();
+const namesakesIn = remembered((records: readonly PersonalRecord[]) =>
+  grouped(records, (record) => trimmedName(membersOf(record))),
+);
 
 const named = ({ name }: Members): unknown => name;
 
@@ -155,8 +156,8 @@ const NAMES: Readonly<
     'Photo review',
   ],
   dopeRecord: [
-    ({ distanceM }, units = { distanceUnit: 'm' }) =>
-      `${distanceFirst(`${textOf(distanceM) || 'Recorded'} m`, numberOrNull(distanceM) ?? [], units)} DOPE`,
+    ({ distanceM }, { distanceUnit = 'm' } = {}) =>
+      `${distanceFirst(`${textOf(distanceM) || 'Recorded'} m`, numberOrNull(distanceM) ?? [], { distanceUnit })} DOPE`,
     'DOPE',
   ],
   chronographSession: [({ fileName, capturedAt }) => textOf(fileName) || capturedAt, 'Chronograph'],
@@ -166,9 +167,6 @@ function ownLabel(kind: PersonalItemKind, item: Members, units?: NamedIn): strin
   const [nameOf, what] = NAMES[kind];
   return textOf(nameOf(item, units)) || `${what} ${textOf(item.id)}`;
 }
-
-/** A distance is the only name that some records have. */
-type NamedIn = Pick<DocumentSettings, 'distanceUnit'>;
 
 export type PersonalItemLists = {
   readonly [Collection in PersonalItemCollection]?: readonly PersonalRecord[];

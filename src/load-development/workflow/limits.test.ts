@@ -357,7 +357,7 @@ test('a load whose rounds were loaded under no name is held to the powder that i
   expect(told('Harrier')).toBe('');
 });
 
-test('a maximum whose powder left the plan holds for that powder, and says nothing of others', () => {
+test('a maximum whose powder left the plan goes on to hold, also for a name that may mean it', () => {
   const { profile, plan, revision } = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
   const changed = reviseDevelopmentPlan({
     plan,
@@ -375,7 +375,7 @@ test('a maximum whose powder left the plan holds for that powder, and says nothi
     const load = { rifleId: rifle.id, cartridge: rifle.calibre!, ...bullet, powder, powderChargeGrains };
     return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)))?.mostGrains;
   };
-  expect([told('N 150', 42), told('Ostrand 7', 42), told('Ostrand 7', 46)]).toEqual([41.2, undefined, 45]);
+  expect([told('N 150', 42), told('Ostrand 7', 42), told('N 133', 42)]).toEqual([41.2, 41.2, undefined]);
 });
 
 test('what a plan said before it named its powder ends with that name', () => {

@@ -43,25 +43,16 @@ interface Beside {
   before?: Revision;
   brought?: PublishedCharge[];
   hasEntered?: boolean;
-  powdersInUse?: string[][];
 }
 
 function questions(
   content: Revision,
-  {
-    others = [],
-    own = profile,
-    before = revision,
-    brought = [],
-    hasEntered = true,
-    powdersInUse,
-  }: Beside = {},
+  { others = [], own = profile, before = revision, brought = [], hasEntered = true }: Beside = {},
 ) {
   const snapshot = {
     plans: [ready.plan, ...others.map(({ plan }) => plan)],
     profiles: [own, ...others.map((other) => other.profile)],
     revisions: [before, ...others.map((other) => other.revision)],
-    powdersInUse,
   };
   const published = [...publishedChargesIn(snapshot), ...brought];
   const asked = maximumQuestion({ plan: ready.plan, snapshot }, before, content, published, hasEntered);
@@ -159,9 +150,9 @@ test('whoever compares powders is asked of those that may be one, and once of al
   };
   const beside = { before: EMPTY, others: [another({ ...withMaximum('42.5'), title: 'Winter' })] };
   const powders = compared(['N 140', '41'], ['N 160', '45.4'], ['Bushveld', '44'], ['Harrier', '45']);
-  expect(asked(powders, { before: EMPTY })).toEqual([]);
-  expect(asked(powders, beside)).toEqual([
-    ['Is 44 gr published for Bushveld and 45 gr for Harrier?', '42.5 gr'],
+  expect([asked(powders, { before: EMPTY }), asked(powders, beside)]).toEqual([[], []]);
+  expect(asked(compared(['KV 150', '44'], ['Harrier 510', '45']), beside)).toEqual([
+    ['Is 44 gr published for KV 150 and 45 gr for Harrier 510?', '42.5 gr'],
   ]);
   const oneTwice = compared(['Kestrel N7', '40.2'], ['Kestral N7', '44'], ['Kestrel N07', '45']);
   expect(asked(oneTwice, { before: EMPTY })).toEqual([
@@ -169,18 +160,17 @@ test('whoever compares powders is asked of those that may be one, and once of al
   ]);
 });
 
-test('two names that the owner uses beside each other are two powders; one that nobody here knows may be either', () => {
-  const of = (maximum: string, powderName: string, title: string) =>
-    another(withMaximum(maximum, '', { fixedRecipe: { ...EMPTY.fixedRecipe, powderName }, title }));
-  const others = [of('42.5', 'Fielding', 'Winter')];
-  const entered = withMaximum('45', '', { fixedRecipe: { ...EMPTY.fixedRecipe, powderName: 'Harrier' } });
-  const isAsked = (beside: Beside) => asked(entered, { before: EMPTY, others, ...beside }).length > 0;
-  expect(isAsked({})).toBe(true);
-  expect(isAsked({ powdersInUse: [['Fielding', 'Osprey'], ['Harrier']] })).toBe(true);
-  expect(isAsked({ powdersInUse: [[], ['Fielding', 'Harrier']] })).toBe(false);
-  expect(isAsked({ others: [...others, of('47', 'Harrier', 'Summer')] })).toBe(false);
-  const { steps } = comparing(['Fielding', '42.5'], ['Osprey', '47']);
-  expect(asked({ ...entered, steps }, { before: EMPTY, others })).toEqual([]);
+test.each([
+  ['Osprey Magnum', false],
+  ['Harrier', false],
+  ['Feilding', true],
+  ['FLD', true],
+  ['the usual', true],
+])('beside a lower maximum for Fielding, one for %s is asked about: %s', (powderName, isAsked) => {
+  const of = (maximum: string, name: string) =>
+    withMaximum(maximum, '', { fixedRecipe: { ...EMPTY.fixedRecipe, powderName: name }, title: name });
+  const others = [another(of('42.5', 'Fielding'))];
+  expect(asked(of('45', powderName), { before: EMPTY, others })).toHaveLength(isAsked ? 1 : 0);
 });
 
 test('maxima against which different things speak are one question, too', () => {

@@ -7,41 +7,22 @@ import {
   saidWords,
 } from '../../records/charges/known-charge';
 import { moreForHeavier, TO_MAXIMA } from '../../records/charges/left-by-others';
-import { areTwoPowders, powderKinship } from '../../records/charges/powder-names';
+import { powderKinship } from '../../records/charges/powder-names';
 import type { PublishedCharge } from '../../records/charges/published-charges';
+import { whichPowder } from '../../records/charges/which-powder';
 import { grouped } from '../../shared/grouped';
 import { bareName, listed } from '../../shared/words';
-import { type PowderPlan, powdersIn } from '../model/plans/plan-powders';
+import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { lastWords, type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
+import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { heldElsewhere, publishedBy } from './published-by-plans';
 
 // Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. So a plan's owner is asked about each that is
 // higher than what is known for the same, or for what may be the same under another name.
 
 type Content = PowderPlan & Pick<DevelopmentRevision, 'title'>;
-
-/** Whether the owner uses both names beside each other, for two powders: in the cabinet, in this plan, or in others. */
-function areUsedApart(
-  { plan, snapshot }: PlanAtHand,
-  content: PowderPlan,
-  one: string,
-  other: string,
-): boolean {
-  const inPlans = lastWords(snapshot).flatMap((word) =>
-    word.plan.id === plan.id ? [] : powderText(word.powder),
-  );
-  const isIn = (names: readonly string[], name: string) =>
-    names.some((each) => powderKinship(each, name) === 'same');
-  return (
-    powderKinship(one, other) === 'other' &&
-    [inPlans, powdersIn(content), ...(snapshot.powdersInUse ?? [])]
-      .map((names) => names.filter(Boolean))
-      .some((names) => isIn(names, one) && isIn(names, other))
-  );
-}
 
 /** What is known against a maximum that is entered, by the rule that every typed charge is held to. */
 function saidAgainst(
@@ -59,13 +40,10 @@ function saidAgainst(
   const beside = maximaIn(content)
     .map(sayOf)
     .filter((said) => said.powder && entered.powder && said.mostGrains < entered.mostGrains);
-  // Whoever compares powders enters a maximum for each, and one of N 135 says nothing of N 150.
-  const isMeant = (said: PublishedCharge) =>
-    said.planId === plan.id
-      ? powderKinship(said.powder, entered.powder) !== 'other'
-      : !areTwoPowders(said.powder, entered.powder) &&
-        !areUsedApart({ plan, snapshot }, content, said.powder, entered.powder);
-  const meant = [...published, ...beside].filter(isMeant);
+  // A powder that has its own maximum by now, and looks like no other, is known: one of N 135 says nothing of N 150.
+  const all = [...published, ...beside];
+  const kinOf = whichPowder(entered.powder, all);
+  const meant = all.filter((said) => ['same', 'alike'].includes(kinOf(said)));
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);
   if (below) return below;

@@ -257,7 +257,6 @@ export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
       const overrules = overruledByWord(word, snapshot);
       return {
         ...publishedBy(word, snapshot),
-        ...(isFormer(word, snapshot) && { isFormer: true }),
         ...(overrules.length > 0 && { overrules }),
       };
     });
@@ -281,16 +280,6 @@ function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, 
 function isNamedSince({ plan, powder, isAside }: LastWord, { revisions }: Plans): boolean {
   const [current] = revisionsOf(revisions)(plan);
   return !isAside && !isNamed(powder) && current !== undefined && isNamed(current.fixedRecipe);
-}
-
-/** Whether the plan, as it stands by now, has the powder no longer. */
-function isFormer({ plan, powder, isAside }: LastWord, { revisions, powders }: Plans): boolean {
-  const [current] = revisionsOf(revisions)(plan);
-  return (
-    !isAside &&
-    current !== undefined &&
-    !publishedIn(current).some((planned) => isOnePowder(planned.powder, powder, powders))
-  );
 }
 
 /** The same of one of them, as the cabinet is told. */

@@ -15,6 +15,7 @@ import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifle
 import { saidOfPowders } from './powder-names';
 import { withoutForbidden } from './said-of-rounds';
 import { decimal, weightsIn } from './weights-in-words';
+import { ANOTHER_POWDER, asksWhichPowder, whichPowderQuestion } from './which-powder';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
 
@@ -177,9 +178,14 @@ export function notedOfCharge(grains: number, known: Remarks): string[] {
 }
 
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
-export function similarQuestion(grains: number, { ofLoad, similar }: KnownCharge): string {
+export function similarQuestion(grains: number, { ofLoad, similar, powder = '' }: KnownCharge): string {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
+  if (similar.maybe) {
+    const others = similar.maybe.filter((said) => isAboveMaximum(grains, said.mostGrains));
+    const names = [similar, ...others].map((said) => said.powder);
+    return `${saidWords(similar)} ${whichPowderQuestion(powder, names)}`;
+  }
   const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
   return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
 }
@@ -250,12 +256,13 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const doubt = above ? { message: above } : besideOwnDoubt(grains, known);
   const pressure = pressureNotice(grains, known);
   const noted = notedBelow(grains, known)?.message;
-  if (!pressure && !noted) return doubt;
+  if (!pressure && !noted) return asksWhichPowder(above) ? { message: above, ...ANOTHER_POWDER } : doubt;
   const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
   // What was noted comes last: by its question, the account knows the answer again.
   const message = [pressure, doubt?.message, noted, question].filter(Boolean).join(' ');
   // Once the account has the answer, the rest would be asked anew.
   const isAlone = !pressure && !doubt;
+  if (isAlone && asksWhichPowder(message)) return { message, ...ANOTHER_POWDER };
   return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 

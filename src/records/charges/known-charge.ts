@@ -33,8 +33,10 @@ import {
 } from './left-by-others';
 import type { NotedMaximum } from './noted-below';
 import type { NotedCharge } from './noted-rounds';
-import { powderKinship } from './powder-names';
+import { areTwoPowders, powderKinship } from './powder-names';
 import { type PublishedCharge, wordKey } from './published-charges';
+import { namesNothing } from './unknown-names';
+import { whichPowder } from './which-powder';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
@@ -62,6 +64,8 @@ export interface KnownCharge {
     because?: string;
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
+    /** Where only the load's owner knows which powder its name means: this one, and whichever else it may be. */
+    maybe?: readonly Published[];
     /** The load's owner has compared its charge with this: nobody is asked again. */
     isSettled?: boolean;
   };
@@ -222,8 +226,7 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const kinOf = ({ powder, maybe }: PublishedCharge) =>
-    powder && load.powder && maybe !== load.powder ? powderKinship(powder, load.powder) : 'alike';
+  const kinOf = whichPowder(textOf(load.powder), publishedCharges);
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
@@ -232,10 +235,11 @@ export function knownCharge(
     isClose: true,
     isSettled: load.comparedWith === comparisonKey(load, said),
   });
-  const isKin = (said: PublishedCharge) => kinOf(said) !== 'other';
+  const isKin = (said: PublishedCharge) => ['same', 'alike'].includes(kinOf(said));
   const { byOwn, byHeavier } = leftToBullet(beside.filter(isKin), load, leaving);
   // A plan that names no powder may mean any of them: it speaks for no other one.
-  const ofAny = beside.filter((said) => tellsOfBullet(said, load) && (isKin(said) || !said.isFormer));
+  const ofBullet = beside.filter((said) => tellsOfBullet(said, load));
+  const ofAny = ofBullet.filter((said) => kinOf(said) !== 'other');
   const close = byOwn?.powder === '' ? lowest(ofAny) : byOwn;
   const published = lowest(exact);
   // Two plans contradict each other, and nobody knows which of them has the slip.
@@ -269,7 +273,7 @@ export function knownCharge(
         !ofCartridge.includes(said) &&
         (isOneBullet(said, load) ||
           (kinOf(said) === 'same' && isNoHeavier(said, load) && tellsOfOtherBullet(said, load))) &&
-        (isKin(said) || (!said.isFormer && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
+        (isKin(said) || (kinOf(said) === 'unheard' && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
     )
     .map((said) => forHeavier(inOtherCase(said, load, leaving), load, leaving));
   const mostAnywhere = publishedCharges
@@ -282,12 +286,21 @@ export function knownCharge(
       leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE,
     }));
   // A powder that no plan knows may be one of theirs under a wholly wrong name. Any other speaks for itself.
+  const ofUnheard = ofBullet.length > 0 ? lowest(ofAny) : lowest(inOther);
+  const isOtherNumber = ofUnheard && areTwoPowders(ofUnheard.powder, load.powder);
   const ofOthers = [
     inPerhapsOwn.some((said) => said && kinOf(said) === 'same')
       ? undefined
-      : (lowest(ofAny) ?? lowest(inOther)),
+      : ofUnheard && ofBullet.length > 0 && !isOtherNumber
+        ? asClose(ofUnheard)
+        : ofUnheard,
     ...mostAnywhere,
   ].flatMap((said) => said ?? []);
+  const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)
+    ? lessForLighter && asClose(lessForLighter)
+    : lowest([...ofKin, ...(close ? [] : ofOthers)]);
+  const isNameOpen = (said: Said | PublishedCharge) =>
+    said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -310,9 +323,10 @@ export function knownCharge(
         isOneBullet(said, load) &&
         kinOf(said) !== 'same',
     ),
-    similar: exact.some((said) => !said.isUnsaved)
-      ? lessForLighter && asClose(lessForLighter)
-      : lowest([...ofKin, ...(close ? [] : ofOthers)]),
+    similar:
+      similar && !similar.otherCartridge && isNameOpen(similar)
+        ? { ...similar, maybe: ofAny.filter(isNameOpen) }
+        : similar,
   };
 }
 

@@ -3,6 +3,7 @@ import {
   isOfOneLine,
   isOneBullet,
   isOtherWeight,
+  isShortFor,
   isWeightInDoubt,
   isWeightSwapped,
 } from '../bullet-names';
@@ -115,10 +116,14 @@ export const tellsOfBullet = (said: Rounds, rounds: Rounds): boolean =>
 
 /** What the maxima of one powder, or of what may be the same, leave to a bullet: by those that tell of it, and by the heavier ones. */
 export function leftToBullet<Each extends SaidOfOthers>(
-  known: readonly Each[],
+  all: readonly Each[],
   rounds: Rounds,
   leaving: Leaving,
 ): { byOwn?: Each; byHeavier?: Each } {
+  const named = all.filter((said) => isShortFor(rounds, said));
+  const known = all.filter(
+    (said) => named.length === 0 || named.includes(said) || isOtherWeight(said, rounds),
+  );
   const own = known.filter((said) => tellsOfBullet(said, rounds));
   /** Of several lighter bullets, the heaviest tells the most of a load's own. */
   const isNearest = ({ powder, bulletWeightGrains }: Each) =>

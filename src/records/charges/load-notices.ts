@@ -3,12 +3,14 @@ import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
+import { answerTo, withConfirmed } from '../called-right';
 import type { LoadProfile } from '../record-types';
 import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbove } from './charge-doubts';
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { notedBelow } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import type { PublishedCharge } from './published-charges';
+import { samePowder } from './which-powder';
 import { namedNotices, type WordsNotice } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
@@ -136,6 +138,8 @@ export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCh
 interface Comparison {
   key: string;
   message: string;
+  /** The powder that the load's name for its own may mean, where its owner is asked that. */
+  maybe?: string;
 }
 
 /**
@@ -150,22 +154,27 @@ export function comparisonOf(
   const { similar } = known;
   if (!similar?.isClose || similar.isSettled) return undefined;
   const message = similarQuestion(load.powderChargeGrains, known);
-  return message ? { key: comparisonKey(load, similar), message } : undefined;
+  const maybe = similar.maybe && similar.powder;
+  return message ? { key: comparisonKey(load, similar), message, maybe } : undefined;
 }
 
-/** Keeps that the owner has compared a load's charge: whoever knows that a similar powder is another one says so once. */
+/**
+ * Keeps that the owner has compared a load's charge: whoever knows whether a similar powder is another one, or the `same`, says so once for
+ * all that is called so.
+ */
 export const withCompared =
-  (loadId: string): DocumentChange =>
-  (document) => ({
-    ...document,
-    loads: document.loads.map((load) => {
-      const known: Known = [document.publishedCharges, document.rifles];
-      if (load.id !== loadId || !isToCompare(load, ...known)) return load;
-      const { key: comparedWith = load.comparedWith } = comparisonOf(load, document.publishedCharges) ?? {};
-      const wordsComparedWith = writtenKey(load, ...known) || undefined;
-      return { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
-    }),
-  });
+  (loadId: string, same?: string): DocumentChange =>
+  (document) => {
+    const known: Known = [document.publishedCharges, document.rifles];
+    const load = document.loads.find(({ id }) => id === loadId);
+    if (!load || !isToCompare(load, ...known)) return document;
+    const { key: comparedWith = load.comparedWith, message = '', maybe } = comparisonOf(load, known[0]) ?? {};
+    const answer = same ? samePowder(load.powder, same) : message;
+    if (maybe) return withConfirmed([answerTo(answer, loadId)])(document);
+    const wordsComparedWith = writtenKey(load, ...known) || undefined;
+    const compared = { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
+    return { ...document, loads: document.loads.map((each) => (each === load ? compared : each)) };
+  };
 
 /** A load that was just saved: where more powder, or another one, was typed, its owner has answered what there was to compare. */
 export function asCompared<Load extends NamedLoad>(

@@ -1,4 +1,5 @@
 import { remembered, rememberedText } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import {
@@ -16,7 +17,9 @@ import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, maximaIn, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
-import { partsOfName, powderKinship, powdersNamedIn } from './powder-names';
+import { hasLettersOf, partsOfName, powdersNamedIn } from './powder-names';
+import { namesNothing } from './unknown-names';
+import { saidOfNames, whichPowder, whichPowderQuestion } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -37,21 +40,36 @@ export interface NotedMaximum extends Rounds {
   amount?: string;
 }
 
+/** For a recipe's powder, or `maybe` for one that only its owner can tell from that. */
+type Meant = NotedMaximum & { maybe?: string };
+
+const NO_ANSWERS: readonly string[] = [];
+
 /** Those that may be for a powder: their record's own, or one that they name. */
 const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
   const powders = [...new Set(maxima.map((each) => each.powder))].filter(Boolean);
   const bare = remembered(({ words }: NotedMaximum) => bareName(words));
-  return rememberedText((powder) => {
-    const kin = powders.filter((own) => powderKinship(own, powder) === 'same');
-    const parts = [powder, ...kin].flatMap(partsOfName);
-    return maxima.filter((noted) => {
-      const isOwn = kin.includes(noted.powder);
-      // Which powder words name isn't soon seen, and most of them can't mean this one.
-      if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return false;
-      const named = powdersNamedIn(noted.words, [...powders, powder]);
-      return named.length > 0 ? named.some((name) => powderKinship(name, powder) === 'same') : isOwn;
-    });
-  });
+  return remembered((answers: readonly string[]) =>
+    rememberedText((powder): readonly Meant[] => {
+      const known = powders.map((name) => ({
+        powder: name,
+        saidOfNames: saidOfNames({ powder: name }, answers),
+      }));
+      const kinOf = whichPowder(powder, known);
+      const kin = new Map(known.map((each) => [each.powder, kinOf(each)]));
+      const isKin = (name: string) => ['same', 'alike'].includes(kin.get(name) ?? kinOf({ powder: name }));
+      const parts = [powder, ...powders.filter(isKin)].flatMap(partsOfName);
+      return maxima.flatMap((noted) => {
+        const isOwn = noted.powder !== '' && isKin(noted.powder);
+        // Which powder words name isn't soon seen, and most of them can't mean this one.
+        if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return [];
+        const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder);
+        const called = named.length > 0 ? named.find(isKin) : isOwn && noted.powder;
+        const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
+        return called ? { ...noted, ...(isOpen && { maybe: called }) } : [];
+      });
+    }),
+  );
 });
 
 /** What words say without the cartridge that they name; undefined where that is another one. */
@@ -77,25 +95,16 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-/** "TMK" may be a Tipped Match King. */
-function isShortFor(name: string, { bullet }: Bullet): boolean {
-  let at = -1;
-  const long = bareName(bullet);
-  return [...bareName(name)].every((letter) => {
-    at = long.indexOf(letter, at + 1);
-    return at >= 0;
-  });
-}
-
 interface Below extends ToldMaximum {
   place: string;
+  maybe?: string;
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
 }
 
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
-function leftTo(recipe: Recipe, grains: number, noted: NotedMaximum): Below[] {
+function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
   const { words, amount, place } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
@@ -111,7 +120,7 @@ function leftTo(recipe: Recipe, grains: number, noted: NotedMaximum): Below[] {
     const said = besideCartridge(words.replace(each.amount, ' '), noted.cartridge, recipe);
     if (said === undefined) return [];
     const bullet = bulletIn(said, recipe) ?? noted;
-    const isOther = isOfOtherLine(bullet, recipe) && !isShortFor(bullet.bullet, recipe);
+    const isOther = isOfOtherLine(bullet, recipe) && !hasLettersOf(bullet.bullet, recipe.bullet);
     if (isOther) return [];
     const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
     const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
@@ -121,23 +130,32 @@ function leftTo(recipe: Recipe, grains: number, noted: NotedMaximum): Below[] {
         ? forLighter(most, recipe)
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = left as { because?: string };
-    return { ...each, place, because, leavesGrains: mostBehind(left) };
+    return { ...each, place, maybe: noted.maybe, because, leavesGrains: mostBehind(left) };
   });
 }
 
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
 export function notedBelow(
   grains: number,
-  { maxima = [], ownIds = [], of, answers = [] }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'of' | 'answers'>,
+  {
+    maxima = [],
+    ownIds = [],
+    of,
+    answers = NO_ANSWERS,
+  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'of' | 'answers'>,
 ): { words: string; message: string } | undefined {
-  if (!of?.recipe.powder || grains <= 0 || maxima.length === 0) return undefined;
+  if (!of || grains <= 0 || maxima.length === 0) return undefined;
   const { recipe } = of;
-  const [lowest] = maximaOf(maxima)(recipe.powder)
+  const own = textOf(recipe.powder);
+  const [lowest] = maximaOf(maxima)(answers)(own)
     .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(recipe, grains, noted)))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   if (!lowest) return undefined;
-  const { shown, place, because } = lowest;
+  const { shown, place, because, maybe } = lowest;
+  if (maybe) {
+    return { words: shown, message: `“${shown}” is noted at ${place}. ${whichPowderQuestion(own, [maybe])}` };
+  }
   const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
   const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');
   const end = ` right${rounds && ` for ${rounds}`}?`;

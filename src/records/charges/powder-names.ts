@@ -81,6 +81,10 @@ function isAbbreviated(one: string, other: string): boolean {
   return hasNumber && isOneEach && short.length > 1 && short[0] === long[0] && isWithin(short, long);
 }
 
+/** "TMK" may be a Tipped Match King. */
+export const hasLettersOf = (short: string, long: string): boolean =>
+  isWithin(bareName(short), bareName(long));
+
 /** Whether the letters stand in the word in this order. */
 function isWithin(letters: string, word: string): boolean {
   let at = -1;
@@ -89,11 +93,6 @@ function isWithin(letters: string, word: string): boolean {
     return at >= 0;
   });
 }
-
-/** "Kestrel Varro" and "Varro new": a maker's name in front, and somebody's own word behind. */
-const isOverlapping = (one: string, other: string): boolean =>
-  [...one].some((_, at) => one.length - at >= FEWEST_LETTERS && other.startsWith(one.slice(at))) ||
-  [...other].some((_, at) => other.length - at >= FEWEST_LETTERS && one.startsWith(other.slice(at)));
 
 const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L})(.*)$/iu;
 
@@ -136,6 +135,45 @@ const isOneOfSeveral = (name: unknown, other: unknown): boolean => {
 };
 const SEVERAL = /[()/,;+]/;
 
+/** "VGT" is short for Varget, and "KN7" for Kestrel N7. Another digit is another powder. */
+function isShortened(short: string, long: string): boolean {
+  const [letters, all] = [short, long].map((name) => name.replace(/\d/g, '')) as [string, string];
+  return (
+    short.length > 2 &&
+    letters.length < FEWEST_LETTERS &&
+    letters.length < all.length &&
+    short[0] === long[0] &&
+    short.replace(/\D/g, '') === long.replace(/\D/g, '') &&
+    isWithin(short, long)
+  );
+}
+
+/**
+ * "Hodg Varget", "old Vargrt", "Varget new" and "VGT" may all be a Hodgdon Varget: a name ends with what tells the powder, and its maker's
+ * alone tells none.
+ */
+const endsAsNamed = (name: string, other: string): boolean =>
+  partsOfName(name)
+    .filter((part) => bareName(name).endsWith(part))
+    .some(
+      (ending) =>
+        isShortened(bareName(other), ending) ||
+        partsOfName(other).some((part) => part === ending || isSlip(part, ending)),
+    );
+
+/** "H4831" is a Hodgdon 4831 sooner than an IMR 4831. */
+export function isInitialled(one: unknown, other: unknown): boolean {
+  const [[maker = '', ...rest], [otherMaker = '', ...others]] = [one, other].map((name) =>
+    wordsIn(plainName(name)),
+  ) as [string[], string[]];
+  return (
+    rest.length > 0 &&
+    rest.join('') === others.join('') &&
+    maker[0] === otherMaker[0] &&
+    Math.min(maker.length, otherMaker.length) === 1
+  );
+}
+
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
   if (mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one)) return 'same';
@@ -145,7 +183,9 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
   const areAlike = numbers.some((number) =>
     others.some((other) => number === other || isMistyped(number, other)),
   );
-  return areAlike || isSlip(bare, otherBare) || isOverlapping(bare, otherBare) ? 'alike' : 'other';
+  return areAlike || isSlip(bare, otherBare) || endsAsNamed(...names) || endsAsNamed(names[1], names[0])
+    ? 'alike'
+    : 'other';
 }
 
 /** Whether both names tell by their numbers that they mean two powders: nobody writes N 150 for N 135. */
@@ -264,12 +304,16 @@ const isBeginningOf = (name: string, powder: string): boolean =>
   !/\d/.test(name) && bareName(powder).startsWith(bareName(name));
 
 /**
- * Which of these powders the words name. A maker's name tells of all of its powders, but "Kestrel N 140" of no N 150.
+ * Which of these powders the words name. A maker's name tells of all of its powders, but "Kestrel N 140" of no N 150. In words about one's
+ * `own` powder, that one's maker names no other.
  */
-export function powdersNamedIn(text: string, powders: readonly string[]): string[] {
+export function powdersNamedIn(text: string, powders: readonly string[], own = ''): string[] {
   const phrases = phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1);
   const found = [...new Set(powders.filter(Boolean))]
-    .map((powder) => ({ powder, names: namesOf(powder, phrases) }))
+    .map((powder) => ({
+      powder,
+      names: namesOf(powder, phrases).filter((name) => own === '' || !isBeginningOf(name, own)),
+    }))
     .filter(({ names }) => names.length > 0);
   const telling = found.filter(({ powder, names }) => {
     const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');

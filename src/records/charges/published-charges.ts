@@ -6,7 +6,8 @@ import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import type { LoadProfile } from '../record-types';
 import { type OtherNames, otherNamesOf } from '../same-cartridge';
 import type { NotedCharge } from './noted-rounds';
-import { perhapsOf, withOtherNames } from './published-names';
+import { withOtherNames } from './published-names';
+import { type SaidOfName, saidOfNames } from './which-powder';
 
 /** The most of a powder that a development plan says is published for a bullet. */
 export interface PublishedCharge extends OtherNames {
@@ -29,14 +30,12 @@ export interface PublishedCharge extends OtherNames {
   isUnsaved?: boolean;
   /** Lower ones of other plans that its owner has compared with it: see `wordKey`. They say nothing more of its rifle's rounds. */
   overrules?: readonly string[];
-  /** The plan has this powder no longer: its maximum holds, but says nothing of others. */
-  isFormer?: boolean;
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
   /** All names of that powder or bullet. */
   names?: readonly string[];
-  /** What a load calls its powder whose part has this one's name by now: nobody has said whether that is the same. */
-  maybe?: string;
+  /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
+  saidOfNames?: readonly SaidOfName[];
 }
 
 /** A plan that says another number says something new. */
@@ -73,10 +72,13 @@ function broughtBy(load: Bringer): PublishedCharge[] {
   const { planId, publishedMaxGrains: mostGrains, recipe } = load.acceptedLoadProvenance ?? {};
   const powder = textOf(recipe?.powder?.label);
   const accepted = { planId, plan: '', rifleId, cartridge, bullet, bulletWeightGrains, powder, mostGrains };
-  return [load.publishedCharge, accepted]
-    .filter(isPublishedCharge)
-    .slice(0, 1)
-    .map((said) => ({ ...said, rifleId, loadId }));
+  return (
+    [load.publishedCharge, accepted]
+      .filter(isPublishedCharge)
+      .slice(0, 1)
+      // What its sender calls their powders says nothing of the names here.
+      .map(({ saidOfNames: _, ...said }) => ({ ...said, rifleId, loadId }))
+  );
 }
 
 /** The same of all loads, also in Trash, as far as no plan tells it that is here: other loads are held to it as well. */
@@ -100,22 +102,23 @@ function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNam
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(({ loadId, isOtherName }) => !loadId && !isOtherName);
+  published.flatMap(({ saidOfNames: _, ...said }) => (said.loadId || said.isOtherName ? [] : said));
 
 /** What this phone's own plans don't say, or not by this name. */
 export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(
-    ({ loadId, revisionId, isOtherName, maybe }) => !maybe && (loadId || revisionId || isOtherName),
-  );
+  published.filter(({ loadId, revisionId, isOtherName }) => loadId || revisionId || isOtherName);
 
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair(stored, { loads, rifles, components }) {
+  repair(stored, { loads, rifles, components, confirmedChanges }) {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
     const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], components);
-    const published = [...named, ...perhapsOf(loads, named, components)];
+    const published = named.map((said) => {
+      const answers = saidOfNames(said, confirmedChanges);
+      return answers.length > 0 ? { ...said, saidOfNames: answers } : said;
+    });
     // Most edits change none of it, and whoever reads it would look at all loads again.
     return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;
   },

@@ -1,10 +1,9 @@
-import { itemsById } from '../../document/items/items';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isOneBullet } from '../bullet-names';
 import { partKind } from '../catalog/categories';
-import { isAmong, namesOf, othersCalled, renamedParts } from '../part-names';
+import { namesOf, othersCalled, renamedParts } from '../part-names';
 import { bulletWeight } from '../part-values';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 import { mayBeSamePowder } from './powder-names';
@@ -78,31 +77,3 @@ export function withOtherNames(
   }
   return all;
 }
-
-/** Powders that their loads call otherwise than their own parts. Every edit asks, and few touch loads or parts. */
-const calledOtherwise = remembered((loads: readonly LoadProfile[]) =>
-  remembered((parts: readonly ComponentRecord[]) => {
-    const pairs = new Map<string, { powder: string; part: ComponentRecord }>();
-    for (const { powder, componentAttachments } of loads) {
-      const id = componentAttachments.find(({ role }) => role === 'powder')?.componentId;
-      const part = id && (itemsById(parts).get(id) as ComponentRecord | undefined);
-      if (!part || !powder || isAmong(namesOf(part), powder) || mayBeSamePowder(part.name, powder)) continue;
-      pairs.set(`${id} ${powder}`, { powder, part });
-    }
-    return [...pairs.values()];
-  }),
-);
-
-/** Earlier releases gave a part another name without asking what becomes of its loads. */
-export const perhapsOf = (
-  loads: readonly LoadProfile[],
-  published: readonly PublishedCharge[],
-  parts: readonly ComponentRecord[],
-): PublishedCharge[] =>
-  published.length === 0
-    ? []
-    : calledOtherwise(loads)(parts).flatMap(({ powder, part }) =>
-        published
-          .filter((said) => said.powder !== '' && mayBeSamePowder(said.powder, part.name))
-          .map((said) => ({ ...said, isOtherName: true, maybe: powder })),
-      );

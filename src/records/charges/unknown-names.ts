@@ -79,6 +79,12 @@ const NO_POWDER = new RegExp(
   'iu',
 );
 
+/** "?", "same" and "the usual" mean another powder every time. */
+export const namesNothing = (name: string): boolean =>
+  (name.match(/[\p{L}\d]+/gu) ?? []).every(
+    (each) => /^(?:usual|standard|normal|unknown|none)$/i.test(each) || NO_POWDER.test(each),
+  );
+
 /** Whether words say that the rounds' own powder was missing, or any. */
 function isMissing(words: string, own: readonly string[]): boolean {
   const isGone = GONE.test(words);

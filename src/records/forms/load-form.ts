@@ -56,6 +56,7 @@ import type {
   TakenOverG7,
 } from '../record-types';
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../renamed-part';
+import { takenNameDoubt } from '../taken-name';
 import type { FormChange, RecordDraft } from './record-form';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { type Replaced, remembering, undone } from './replaced-texts';
@@ -123,7 +124,9 @@ const { line, text } = linesOf<LoadProfile>((words) => ({
 
 export const LOAD_NAME = {
   ...text('name', 'Load name', { placeholder: '140 gr match load', missing: 'Enter a load name.' }),
-  doubt: besideCharge(nameDoubt),
+  doubt: (name: string, form: SeenLoad) =>
+    besideCharge(nameDoubt)(name, form) ??
+    takenNameDoubt('load', { id: form.stored?.id, rifleId: form.rifleId, name }, form),
 };
 
 type JudgedTexts = Readonly<Record<'cartridge' | 'weight' | 'diameter' | 'velocity' | 'charge', string>>;

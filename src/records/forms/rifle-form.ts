@@ -23,20 +23,27 @@ import {
   scopeAdjustmentSource,
   validClickValue,
 } from '../scope-click';
+import { takenNameDoubt } from '../taken-name';
 import { parseTwist, twistNote } from '../twist';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import type { Replaced } from './replaced-texts';
 
 const { line, text } = linesOf<RifleProfile>(heldToPublished);
 
-export const RIFLE_NAME = text('name', 'Profile name', {
+const PROFILE_NAME = text('name', 'Profile name', {
   placeholder: 'My 6.5 Creedmoor',
   missing: 'Enter a rifle name.',
 });
+export const RIFLE_NAME = {
+  ...PROFILE_NAME,
+  doubt: (name: string, seen: SeenRifle) =>
+    PROFILE_NAME.doubt?.(name, seen) ?? takenNameDoubt('rifle', { id: seen.stored?.id, name }, seen),
+};
 
 interface KnownOfRifle extends Record<'caliber' | 'barrel' | 'scope', string> {
   /** As it is stored. */
   stored?: RifleProfile;
+  rifles: readonly RifleProfile[];
   loads: readonly LoadProfile[];
   components: readonly ComponentRecord[];
   catalogReferences: CatalogReferences;

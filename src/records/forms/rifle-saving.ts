@@ -77,6 +77,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     ...form,
     loads: mayBeNext ? [] : loads,
     components,
+    rifles,
     stored: rifles.find(({ id }) => id === recordId),
     about: ABOUT.rifle({ ...form, id: recordId }, { rifles }),
     publishedCharges,

@@ -1,6 +1,8 @@
 import type { DocumentStore } from '../../document/document-store';
+import { grouped } from '../../shared/grouped';
 import { Button } from '../../ui/Button';
 import { answerTo, withConfirmed } from '../called-right';
+import { ANOTHER_POWDER, asksWhichPowder } from '../charges/which-powder';
 import type { WordsNotice } from '../charges/words-doubts';
 
 interface AsRecordedProps {
@@ -10,13 +12,17 @@ interface AsRecordedProps {
 
 /** Stands beneath what is said of rounds whose words name another powder or bullet: their owner knows what they hold. */
 export function AsRecorded({ named, documents }: AsRecordedProps) {
-  const answers = named.map(({ words, message }) => answerTo(message, words));
-  return answers.length === 0 ? null : (
+  const labelOf = ({ message }: WordsNotice) =>
+    asksWhichPowder(message) ? ANOTHER_POWDER.kept : 'YES, IT IS AS RECORDED';
+  return [...grouped(named, labelOf)].map(([label, asked]) => (
     <Button
       compact
-      label="YES, IT IS AS RECORDED"
-      onPress={() => documents.update(withConfirmed(answers))}
+      key={label}
+      label={label}
+      onPress={() =>
+        documents.update(withConfirmed(asked.map(({ words, message }) => answerTo(message, words))))
+      }
       variant="ghost"
     />
-  );
+  ));
 }

@@ -4,6 +4,7 @@ import { textStyles } from '../../ui/styles/text';
 import { linkedName, refOf } from '../former-records';
 import { pinnedRifle, settleForRifle } from '../forms/barrel-of-load';
 import type { LoadForm } from '../forms/load-form';
+import { nameAmong } from '../name-among';
 import type { RifleProfile } from '../record-types';
 import type { RecordScreenProps } from './record-screen';
 import { recordStyles } from './styles';
@@ -42,7 +43,7 @@ export function BegunLoads({ dialogs, document, recordForm }: BegunLoadsProps) {
         />
         {rifle && (
           <Button
-            label={`USE ${load ? load.toUpperCase() : 'ITS ENTRIES'} FOR ${rifle.name.toUpperCase()}`}
+            label={`USE ${load ? load.toUpperCase() : 'ITS ENTRIES'} FOR ${nameAmong('rifle', rifle, document).toUpperCase()}`}
             onPress={() => takeAlongTo(rifle)}
             variant="secondary"
           />

@@ -8,9 +8,8 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle, misfitNotice } from '../active-pair';
 import { createFormRequests } from '../form-requests';
-import { nameAmong } from '../load-words';
+import { nameAmong } from '../name-among';
 import type { RifleProfile } from '../record-types';
-import { rifleAmong } from '../tool-words';
 import { ChargeNotice } from './ChargeNotice';
 import { UnfitLoad } from './UnfitLoad';
 
@@ -70,7 +69,10 @@ function ChooseLoad({ rifle, notice, text, onSelectLoad }: ChoosePairProps & { r
       {!hasLoads && <UnfitLoad rifleId={rifle.id} />}
       {hasLoads ? (
         <ChoiceRow
-          choices={loads.map((load) => ({ value: load.id, label: nameAmong(loads, load) }))}
+          choices={loads.map((load) => ({
+            value: load.id,
+            label: nameAmong('load', load, { ...document, loads }),
+          }))}
           label="Load"
           onChange={onSelectLoad ?? select}
           value=""
@@ -95,11 +97,15 @@ function ChooseLoad({ rifle, notice, text, onSelectLoad }: ChoosePairProps & { r
 
 function Rifles({ chosenId }: { chosenId: string }) {
   const { documents } = useCore();
+  const settings = useDocument((document) => document.settings);
   const rifles = useDocument((document) => document.rifles).filter(isPersonalItemVisible);
   if (rifles.length === 0) return null;
   return (
     <ChoiceRow
-      choices={rifles.map((rifle) => ({ value: rifle.id, label: rifleAmong(rifles, rifle) }))}
+      choices={rifles.map((rifle) => ({
+        value: rifle.id,
+        label: nameAmong('rifle', rifle, { rifles, settings }),
+      }))}
       label="Rifle"
       onChange={(activeRifleId) =>
         documents.update((current) => ({ ...current, activeRifleId, activeLoadId: '' }))

@@ -27,7 +27,7 @@ import {
   settingSaving,
   TOOL_OF_SETTING,
 } from '../forms/equipment-form';
-import { toolAmong } from '../tool-words';
+import { nameAmong } from '../name-among';
 import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
@@ -51,7 +51,10 @@ export function EquipmentRecords(screen: RecordScreenProps) {
   const toolField = useMemo(
     () => ({
       ...TOOL_OF_SETTING,
-      options: tools.map((each) => ({ value: each.id, label: toolAmong(document.reloadingEquipment, each) })),
+      options: tools.map((each) => ({
+        value: each.id,
+        label: nameAmong('equipment', each, { reloadingEquipment: document.reloadingEquipment }),
+      })),
     }),
     [document.reloadingEquipment, tools],
   );

@@ -20,7 +20,9 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { askedAtLoad, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
+import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
+import type { PublishedCharge } from '../charges/published-charges';
+import { ANOTHER_POWDER } from '../charges/which-powder';
 import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
@@ -85,7 +87,9 @@ export function LoadRecords(screen: RecordScreenProps) {
   const isForFormerBarrel = isUntouched && !isStored && form.cartridge !== (rifle?.caliber ?? '');
   if (rifleId !== form.rifleId || isForFormerBarrel) recordForm.followUse(emptyLoadForm(rifle));
 
-  const compare = useEvent(({ id }: LoadProfile) => screen.documents.update(withCompared(id)));
+  const compare = useEvent(({ id }: LoadProfile, same?: string) =>
+    screen.documents.update(withCompared(id, same)),
+  );
   const activate = useEvent((load: LoadProfile) => {
     const misfit = rifle && misfitNotice(rifle, load);
     if (misfit) screen.dialogs.show(misfit);
@@ -267,7 +271,7 @@ interface LoadCardsProps
   activeLoadId: string | undefined;
   onUse: (load: LoadProfile) => void;
   onEdit: (load: LoadProfile) => void;
-  onCompared: (load: LoadProfile) => void;
+  onCompared: Compare;
 }
 
 /** What wasn't measured yet isn't told as 0. */
@@ -333,13 +337,42 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <NotedOfLoad load={load} published={document.publishedCharges} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) && (
-              <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
+              <Compared load={load} onCompared={onCompared} published={document.publishedCharges} />
             )}
         </ProfileCard>
       )}
     </FewAtFirst>
   );
 });
+
+type Compare = (load: LoadProfile, same?: string) => void;
+
+interface ComparedProps {
+  load: LoadProfile;
+  onCompared: Compare;
+  published: readonly PublishedCharge[];
+}
+
+/** What the owner says of a load’s charge that was to be compared, or of which powder it is. */
+function Compared({ load, onCompared, published }: ComparedProps) {
+  const { maybe } = comparisonOf(load, published) ?? {};
+  return (
+    <>
+      {maybe && (
+        <Button
+          label={`NO, IT IS ${maybe.toUpperCase()}`}
+          onPress={() => onCompared(load, maybe)}
+          variant="ghost"
+        />
+      )}
+      <Button
+        label={maybe ? ANOTHER_POWDER.kept : 'I HAVE COMPARED THEM'}
+        onPress={() => onCompared(load)}
+        variant="ghost"
+      />
+    </>
+  );
+}
 
 /** The recipe that load development accepted. */
 function AcceptedRecipe({ load }: { load: LoadProfile }) {

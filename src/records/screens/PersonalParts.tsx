@@ -12,7 +12,7 @@ import {
   type PersonalPartRole,
   selectPersonalPart,
 } from '../forms/rifle-parts';
-import { partAmong } from '../tool-words';
+import { nameAmong } from '../name-among';
 import { ChargeNotice } from './ChargeNotice';
 
 const ROLE_CHOICES = PERSONAL_PART_ROLES.map((role) => ({ value: role, label: role }));
@@ -45,7 +45,10 @@ export function PersonalParts({ form, document, rifleId, role, onChooseRole, onC
         <ChoiceRow
           choices={[
             { value: '', label: 'None' },
-            ...parts.map((part) => ({ value: part.id, label: partAmong(parts, part) })),
+            ...parts.map((part) => ({
+              value: part.id,
+              label: nameAmong('component', part, { components: parts }),
+            })),
           ]}
           label="My matching parts"
           onChange={(partId) =>

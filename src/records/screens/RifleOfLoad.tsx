@@ -11,6 +11,7 @@ import type { LoadForm } from '../forms/load-form';
 import { loadSaving } from '../forms/load-saving';
 import { nameOfForm, seenFrom } from '../forms/record-form';
 import { PUT_AWAY } from '../forms/save-record';
+import { nameAmong } from '../name-among';
 import { backInUse } from '../put-away';
 import type { RifleProfile } from '../record-types';
 import { isSurelyFor } from '../renamed-cartridge';
@@ -38,7 +39,9 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
   const { rifleId } = form;
   const inUse = activeRifle(document);
   const pinned = pinnedRifle(form, document);
-  const name = pinned?.name ?? '';
+  const nameOf = (rifle: RifleProfile) => nameAmong('rifle', rifle, document);
+  const name = pinned ? nameOf(pinned) : '';
+  const nameInUse = inUse ? nameOf(inUse) : '';
   if (rifleId === inUse?.id) {
     return isStored ? null : (
       <Text style={[textStyles.cardBody, recordStyles.bold]}>This load is for {name}.</Text>
@@ -54,8 +57,8 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
       return isOpen ? '' : `${load ? `“${load}”` : 'The load that you began'} is for ${owner}.`;
     }
     return isOpen
-      ? `This load is for ${name}. Solutions go on with ${inUse.name}${isStored || isOfFormerBarrel(form, document) ? '' : ' until you save it'}.`
-      : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${inUse.name}${isChanged ? ' unless you say so' : ''}.`;
+      ? `This load is for ${name}. Solutions go on with ${nameInUse}${isStored || isOfFormerBarrel(form, document) ? '' : ' until you save it'}.`
+      : `Retained draft: ${name}. Re-select it before saving; these values will not be applied to ${nameInUse}${isChanged ? ' unless you say so' : ''}.`;
   }
   const begun = inUse && pinned && !isOpen && !isStored && load && `You had begun “${load}”.`;
   const notice = [whose(), place && `${name} is ${place}.`, begun].filter(Boolean).join(' ');
@@ -84,7 +87,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
         {(rifle) => (
           <Button
             key={rifle.id}
-            label={`GIVE IT TO ${rifle.name.toUpperCase()}`}
+            label={`GIVE IT TO ${nameOf(rifle).toUpperCase()}`}
             onPress={() => give(rifle)}
             variant="secondary"
           />
@@ -112,7 +115,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
       {inUse && canTakeAlong(recordForm, document) && (
         <Button
           compact={isOpen}
-          label={`USE THESE ENTRIES FOR ${inUse.name.toUpperCase()}`}
+          label={`USE THESE ENTRIES FOR ${nameInUse.toUpperCase()}`}
           onPress={() => takeAlongFor(inUse)}
           variant={isOpen ? 'ghost' : 'secondary'}
         />
@@ -120,7 +123,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
       {inUse && (
         <Button
           compact={isOpen}
-          label={`NEW LOAD FOR ${inUse.name.toUpperCase()}`}
+          label={`NEW LOAD FOR ${nameInUse.toUpperCase()}`}
           onPress={() => startFor(inUse.id)}
           variant={isOpen ? 'ghost' : 'secondary'}
         />

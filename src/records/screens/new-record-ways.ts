@@ -82,13 +82,6 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
     );
   }
 
-  const askForOwnName = () =>
-    dialogs.show({
-      title: 'Give the new one its own name',
-      message: `“${nameOfForm(draft.untouched, saving)}” stays as it is, and your entries are a new record now. Change its name before you save it: you could not tell them apart.`,
-      buttons: [{ label: 'OK', onPress: () => goTo(saving.identity[0]) }],
-    });
-
   return {
     beginWith,
     takeAlong: (next: Form) => settle(next, ({ form }) => beginWith(form)),
@@ -99,8 +92,9 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
       const isMadeAgain = draft.outcome?.saved === false;
       const goOnWith = (next: Form, toEnter?: string) =>
         settle(next, (asNew) => {
-          if (!isMadeAgain && isNamesake(draft, saving)) beginWith(asNew.form, askForOwnName);
-          else if (question) beginWith(asNew.form, toEnter ? () => goTo(toEnter) : saveOnceDrawn);
+          // Its field asks about a name that is the stored record's.
+          if (question || (!isMadeAgain && isNamesake(draft, saving)))
+            beginWith(asNew.form, toEnter ? () => goTo(toEnter) : saveOnceDrawn);
           else store(asNew);
         });
       if (question) question(goOnWith);

@@ -1,12 +1,13 @@
 import type { LocalData } from '../../document/local-data';
 import { linkedName, rifleOfLoad } from '../../records/former-records';
-import { nameAmong } from '../../records/load-words';
+import { nameAmong } from '../../records/name-among';
 
 /** A load as it is told apart where batches of several may be meant: "Fielding 174 for No. 4 (.303 British)". */
 export function loadBesideOthers(document: LocalData, loadId: string): string {
-  const { loads } = document;
-  const load = loads.find(({ id }) => id === loadId);
-  const name = load ? nameAmong(loads, load) : linkedName(document, 'load', loadId) || 'a deleted load';
+  const load = document.loads.find(({ id }) => id === loadId);
+  const name = load
+    ? nameAmong('load', load, document)
+    : linkedName(document, 'load', loadId) || 'a deleted load';
   const rifle = rifleOfLoad(document, loadId);
   return rifle ? `${name} for ${rifle}` : name;
 }

@@ -4,6 +4,7 @@ import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { activeLoad } from '../../records/active-pair';
 import { linkedName } from '../../records/former-records';
+import { nameAmong } from '../../records/name-among';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Section } from '../../ui/Section';
@@ -38,7 +39,7 @@ export function PhotosElsewhere({ document, onLifecycle }: ItemActions & { docum
               )}
               {next && (
                 <Button
-                  label={`GO ON FOR ${next.name.toUpperCase()}`}
+                  label={`GO ON FOR ${nameAmong('load', next, document).toUpperCase()}`}
                   onPress={() => goOnWith(draft.id, next)}
                   variant="secondary"
                 />

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument } from '../../core/core-context';
-import { nameAmong } from '../../records/load-words';
+import { nameAmong } from '../../records/name-among';
 import { Pressable } from '../../ui/Pressable';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 import { firingContext } from '../firing-context';
@@ -13,7 +13,8 @@ const TOGGLE = 'Show or hide active setup';
 /** Beside the records and settings: which rifle and load they concern, and the way to change them. */
 export function ActiveSetupBar() {
   const { navigation } = useCore();
-  const { activeRifle, activeLoad, visibleLoads } = useDocument(firingContext);
+  const { activeRifle, activeLoad, visibleRifles: rifles, visibleLoads: loads } = useDocument(firingContext);
+  const settings = useDocument((document) => document.settings);
   const open = useStore(navigation, (state) => state.activeSetupOpen);
   const toggle = () => navigation.setActiveSetupOpen(!open);
   if (!open) {
@@ -23,9 +24,9 @@ export function ActiveSetupBar() {
         action="OPEN"
         expanded={false}
         label="ACTIVE SETUP"
-        loadName={activeLoad && nameAmong(visibleLoads, activeLoad)}
+        loadName={activeLoad && nameAmong('load', activeLoad, { loads, settings })}
         onPress={toggle}
-        rifleName={activeRifle?.name}
+        rifleName={activeRifle && nameAmong('rifle', activeRifle, { rifles, settings })}
       />
     );
   }

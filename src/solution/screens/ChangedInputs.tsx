@@ -19,8 +19,10 @@ export function ChangedInputs({ solution, isCurrent }: { solution: BallisticSolu
   const settings = useDocument((document) => document.settings);
   if (!isCurrent) return null;
   const changes = changesSinceSeen(seen, clicksOf({ rifles, loads }, solution), settings);
-  const texts = changes.map(
-    ({ input, was, now, isOfOther }) => `${isOfOther ? 'its ' : ''}${input} ${was}\u00a0→\u00a0${now}`,
+  const texts = changes.map(({ input, was, now, isOfOther }) =>
+    was === now
+      ? `another ${input} called ${now}`
+      : `${isOfOther ? 'its ' : ''}${input} ${was}\u00a0→\u00a0${now}`,
   );
   return texts.length > 0 ? (
     <Text aria-live="polite" style={cardStyles.warning}>

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
 import { weighedBullet } from '../../records/bullet-names';
 import { chargeAndVelocity } from '../../records/load-words';
+import { nameAmong } from '../../records/name-among';
 import { importedWhen } from '../../records/profile-file';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
@@ -21,9 +22,9 @@ import { Title } from '../../ui/Title';
 import { solutionTabStyles as styles } from './styles';
 
 export interface ProfileChoice {
-  rifles: readonly RifleProfile[];
+  rifles: RifleProfile[];
   /** Those that may be fired in their own rifle. */
-  loads: readonly LoadProfile[];
+  loads: LoadProfile[];
   activeRifleId: string;
   activeLoadId: string;
   onSelectRifle: (rifleId: string) => void;
@@ -45,14 +46,17 @@ export function ProfileChooser({
   onClose,
 }: ProfileChoice & { onClose: () => void }) {
   const [chosenId, setChosenId] = useState(activeRifleId);
+  const settings = useDocument((document) => document.settings);
   const byId = (wanted: string) => rifles.find(({ id }) => id === wanted);
+  const nameOf = (rifle: RifleProfile) => nameAmong('rifle', rifle, { rifles, settings });
   const rifle = byId(chosenId) ?? byId(activeRifleId) ?? rifles[0];
 
   /** Whoever taps a rifle and closes has changed nothing, and must not believe that he has. */
   function markOf(id: string): string | undefined {
     if (id === activeRifleId) return rifle?.id === id ? 'SELECTED RIFLE' : 'STILL IN USE';
     if (id !== rifle?.id) return undefined;
-    return `NOW CHOOSE ITS LOAD BELOW${byId(activeRifleId) ? `. CLOSE KEEPS ${byId(activeRifleId)?.name.toUpperCase()}` : ''}`;
+    const inUse = byId(activeRifleId);
+    return `NOW CHOOSE ITS LOAD BELOW${inUse ? `. CLOSE KEEPS ${nameOf(inUse).toUpperCase()}` : ''}`;
   }
 
   function chooseLoad(rifleId: string, loadId: string) {
@@ -85,6 +89,7 @@ export function ProfileChooser({
                 key={each.id}
                 loads={loads}
                 mark={markOf(each.id)}
+                name={nameOf(each)}
                 onChoose={() => setChosenId(each.id)}
                 onChooseLoad={(loadId) => chooseLoad(each.id, loadId)}
                 onClose={onClose}
@@ -112,8 +117,9 @@ export function ProfileChooser({
 
 interface RifleChoiceProps {
   rifle: RifleProfile;
+  name: string;
   /** Of all rifles. */
-  loads: readonly LoadProfile[];
+  loads: LoadProfile[];
   isChosen: boolean;
   mark: string | undefined;
   /** Undefined while another rifle is the active one. */
@@ -125,7 +131,7 @@ interface RifleChoiceProps {
 }
 
 /** A rifle shows its loads right beneath it, however many rifles there are. */
-function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: RifleChoiceProps) {
+function RifleChoice({ rifle, name, loads, isChosen, mark, onChoose, ...choice }: RifleChoiceProps) {
   const page = useFormPage();
   const card = useRef<View>(null);
   const step = useRef<View>(null);
@@ -144,7 +150,7 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
           details={[joined(rifle.caliber, `${rifle.make} ${rifle.model}`, importedWhen(rifle))]}
           isChosen={isChosen}
           mark={mark}
-          name={rifle.name}
+          name={name}
           onPress={() => {
             onChoose();
             showLoads();
@@ -155,7 +161,7 @@ function RifleChoice({ rifle, loads, isChosen, mark, onChoose, ...choice }: Rifl
       {isChosen && (
         <View ref={step} style={[styles.chooserStep, styles.chooserLoads]}>
           <Text accessibilityRole="header" style={styles.chooserStepTitle}>
-            2 · LOAD FOR {rifle.name.toUpperCase()}
+            2 · LOAD FOR {name.toUpperCase()}
           </Text>
           <LoadChoices
             loads={loads.filter(({ rifleId }) => rifleId === rifle.id)}
@@ -187,7 +193,7 @@ function LoadChoices(props: LoadChoicesProps) {
           isChosen={load.id === activeLoadId}
           key={load.id}
           mark={load.id === activeLoadId ? 'ACTIVE PAIR' : undefined}
-          name={load.name}
+          name={nameAmong('load', load, { ...document, loads })}
           onPress={() => onChooseLoad(load.id)}
           warning={recordNotice('load', load, document)}
         />

@@ -1,7 +1,9 @@
 import type { Question } from '../../../core/asking';
+import type { LocalData } from '../../../document/local-data';
 import { isOnlyPraise } from '../../../records/charges/answered-notes';
 import { chargeNear } from '../../../records/charges/charge-words';
 import { loadNotesDoubt, nameDoubt } from '../../../records/charges/words-doubts';
+import { takenNameDoubt } from '../../../records/taken-name';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import {
@@ -63,8 +65,15 @@ const choice = (key: Key, label: string, ...options: FormOption[]): FormField<Ke
   options,
 });
 
+/** What a load's name is judged beside: its charge, and the loads that are in the cabinet already. */
+type SeenName = Parameters<typeof nameDoubt>[1] & Pick<LocalData, 'loads'> & Pick<AcceptedLoad, 'rifleId'>;
+
 export const NAME = [
-  { ...required('name', 'Load name', 'Accepted load name is required.'), doubt: nameDoubt },
+  {
+    ...required('name', 'Load name', 'Accepted load name is required.'),
+    doubt: (name: string, seen: SeenName) =>
+      nameDoubt(name, seen) ?? takenNameDoubt('load', { rifleId: seen.rifleId, name }, seen),
+  },
 ];
 
 /** Only where the test point has no charge of its own. */
@@ -133,6 +142,8 @@ export const componentLines = (
   required('powder', 'Powder', 'Powder description is required.'),
 ];
 
+type NamedLoad = Pick<AcceptedLoad, 'rifleId' | 'name'>;
+
 export const testedValues = ({ analysis, revision, decision }: Selection): SelectedRecipeValues =>
   selectedAcceptedRecipeValues(analysis, revision, decision.candidateId);
 
@@ -140,13 +151,13 @@ export const testedValues = ({ analysis, revision, decision }: Selection): Selec
  * A load is called by its bullet and what was tested besides its charge: that may be changed later, and the name would go on telling the
  * former one. Of two that are the same so far, the plan tells them apart.
  */
-function defaultName(selection: Selection, accepted: readonly AcceptedLoad[]): string {
+function defaultName(selection: Selection, known: readonly NamedLoad[]): string {
   const { profile, revision } = selection;
   const { point, powderCharge, powder } = testedValues(selection);
   const tested = point ? variedText(point) : '';
   const isCharge = powderCharge && chargeNear(tested, grainsOf(powderCharge), { powder });
   const name = [bulletName(profile.projectile), isCharge ? '' : tested].filter(Boolean).join(' · ');
-  const taken = accepted.filter(({ rifleId }) => rifleId === profile.rifle.id).map((load) => load.name);
+  const taken = known.filter(({ rifleId }) => rifleId === profile.rifle.id).map((load) => load.name);
   if (!taken.includes(name)) return name;
   const ofPlan = `${name} · ${revision.title}`;
   let free = ofPlan;
@@ -157,14 +168,14 @@ function defaultName(selection: Selection, accepted: readonly AcceptedLoad[]): s
 /** What was tested stands there already. */
 export function emptyForm(
   selection: Selection,
-  accepted: readonly AcceptedLoad[],
+  known: readonly NamedLoad[],
   powders?: PowderNames,
 ): AcceptedLoadTexts {
   const { profile } = selection;
   const { manufacturer, model, catalogVersion } = profile.projectile;
   const { powderCharge, powder } = testedValues(selection);
   return {
-    name: defaultName(selection, accepted),
+    name: defaultName(selection, known),
     projectileSource: catalogVersion ? 'catalog' : 'free_text',
     projectile: `${manufacturer} ${model}`.trim(),
     powderSource: 'free_text',

@@ -3,8 +3,10 @@ import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import { useDocumentWhile } from '../../../core/use-document-while';
+import type { LocalData } from '../../../document/local-data';
 import { misfitOfRifle } from '../../../records/active-pair';
 import { createFormRequests } from '../../../records/form-requests';
+import { nameAmong } from '../../../records/name-among';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -36,7 +38,12 @@ const NO_PROJECTILE =
 const onlyOne = <Item,>(items: readonly Item[]): Item | undefined =>
   items.length === 1 ? items[0] : undefined;
 
-const rifleLabel = (rifle?: DevelopmentRifle) => [rifle?.name, rifle?.calibre].filter(Boolean).join(' · ');
+/** A workspace may outlive its rifle. */
+function rifleLabel(rifle: DevelopmentRifle | undefined, document: LocalData): string {
+  const stored = document.rifles.find(({ id }) => id === rifle?.id);
+  const name = stored ? nameAmong('rifle', stored, document) : rifle?.name;
+  return [name, rifle?.calibre].filter(Boolean).join(' · ');
+}
 
 /** Chooses the rifle and the bullet that a load is developed for. It begins with what is shot at present. */
 export function ScopePicker() {
@@ -99,7 +106,12 @@ export function ScopePicker() {
         ) : (
           <LdOneOfMany
             disabled={isLocked}
-            labelOf={(id) => rifleLabel(rifles.find((each) => each.id === id))}
+            labelOf={(id) =>
+              rifleLabel(
+                rifles.find((each) => each.id === id),
+                document,
+              )
+            }
             onChoose={chooseRifle}
             options={rifles.map(({ id }) => id)}
             value={rifle?.id ?? ''}

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument } from '../../../core/core-context';
+import { nameAmong } from '../../../records/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { Button } from '../../../ui/Button';
 import { loadsInUse } from '../../book/lists';
@@ -55,7 +56,7 @@ export function BegunForOthers({ forms, loadName, onTake, onDiscard }: BegunForO
         )}
         {load && (
           <Button
-            label={`GO ON WITH ${load.name.toUpperCase()}`}
+            label={`GO ON WITH ${nameAmong('load', load, document).toUpperCase()}`}
             onPress={() => goOn(load)}
             variant="secondary"
           />

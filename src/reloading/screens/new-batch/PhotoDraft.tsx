@@ -2,8 +2,8 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
-import { nameAmong } from '../../../records/load-words';
-import type { LoadProfile } from '../../../records/record-types';
+import { rifleOfLoad } from '../../../records/former-records';
+import { nameAmong } from '../../../records/name-among';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { DropdownField } from '../../../ui/DropdownField';
 import { cardStyles } from '../../../ui/styles/card';
@@ -101,7 +101,6 @@ function LoadOfPhoto({ document, draft }: Omit<DraftPartProps, 'isBusy'>) {
   const loads = loadsInUse(document);
   const other = load && otherLoadOnSheet(document, draft, load);
   if (!load || loads.length < 2) return null;
-  const rifleOf = ({ rifleId }: LoadProfile) => document.rifles.find(({ id }) => id === rifleId)?.name;
   return (
     <>
       {other && (
@@ -112,7 +111,7 @@ function LoadOfPhoto({ document, draft }: Omit<DraftPartProps, 'isBusy'>) {
       <DropdownField
         choices={loads.map((each) => ({
           value: each.id,
-          label: `${nameAmong(loads, each)} · ${rifleOf(each)}`,
+          label: `${nameAmong('load', each, { ...document, loads })} · ${rifleOfLoad(document, each.id)}`,
         }))}
         label="Load of these rounds"
         onChange={(chosen) => photo.moveTo(loads.find(({ id }) => id === chosen)!)}

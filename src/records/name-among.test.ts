@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nameAmong } from './load-words';
+import { nameAmong } from './name-among';
 import type { LoadProfile } from './record-types';
 
 test('loads are called by their charge, too, where their name tells another one or isn’t theirs alone', () => {
@@ -18,7 +18,7 @@ test('loads are called by their charge, too, where their name tells another one 
     ['140 (imported 2)', 'r4', 42.6],
   ].map(([name, rifleId, powderChargeGrains], i) => ({ id: `${i}`, name, rifleId, powderChargeGrains }));
   const all = loads as unknown as LoadProfile[];
-  expect(all.map((load) => nameAmong(all, load))).toEqual([
+  expect(all.map((load) => nameAmong('load', load, { loads: all }))).toEqual([
     'Match 175 (43.5\u00a0gr)',
     'Match 175 (43.8\u00a0gr)',
     'Match 175',
@@ -32,4 +32,22 @@ test('loads are called by their charge, too, where their name tells another one 
     '140 (imported) (41.4\u00a0gr)',
     '140 (imported 2) (42.6\u00a0gr)',
   ]);
+});
+
+test.each<[string, object, string[]]>([
+  ['velocity', { muzzleVelocityFps: 2600 }, ['45 gr · 2700 fps', '45 gr · 2600 fps']],
+  ['coefficient', { bcG7: 0.25 }, ['45 gr · G7 0.243', '45 gr · G7 0.250']],
+  [
+    'day on which they were added',
+    { createdAt: '2026-05-02' },
+    ['45 gr · added 2026-05-01', '45 gr · added 2026-05-02'],
+  ],
+])('loads of one name and charge are told apart by their %s', (_, change, told) => {
+  const load = {
+    ...{ id: 'one', name: 'Round load 168', rifleId: 'r1', powderChargeGrains: 45 },
+    ...{ muzzleVelocityFps: 2700, bcG7: 0.243, createdAt: '2026-05-01' },
+  };
+  const loads = [load, { ...load, id: 'other', ...change }] as unknown as LoadProfile[];
+  const names = loads.map((each) => nameAmong('load', each, { loads }).replaceAll('\u00a0', ' '));
+  expect(names).toEqual(told.map((each) => `Round load 168 (${each})`));
 });

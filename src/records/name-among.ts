@@ -1,0 +1,56 @@
+import { besideName, personalItemLabel } from '../document/items/kinds';
+import { toldApart } from '../document/items/told-apart';
+import type { LocalData } from '../document/local-data';
+import { grouped } from '../shared/grouped';
+import { remembered } from '../shared/remembered';
+import { membersOf } from '../shared/stored-values';
+import { weighed } from '../shared/units';
+import { chargeBeside } from './charges/charge-words';
+import { isImported, withoutImportMark } from './import-mark';
+import type { LoadProfile } from './record-types';
+
+const LISTS = {
+  rifle: 'rifles',
+  load: 'loads',
+  component: 'components',
+  equipment: 'reloadingEquipment',
+} as const;
+
+type Chosen = keyof typeof LISTS;
+type Among<Kind extends Chosen> = Pick<LocalData, (typeof LISTS)[Kind]> &
+  Partial<Pick<LocalData, 'settings'>>;
+
+/** What a rifle, load, part or tool is called where one is chosen or in use: what tells it from its namesakes stands behind its name. */
+export const nameAmong = <Kind extends Chosen>(
+  kind: Kind,
+  item: LocalData[(typeof LISTS)[Kind]][number],
+  among: Among<Kind>,
+): string =>
+  kind === 'load'
+    ? loadAmong(item as LoadProfile, among as unknown as Among<'load'>)
+    : personalItemLabel(kind, membersOf(item), among);
+
+/**
+ * The charge stands behind a load's name that tells another one, and where its rifle has more that are called the same as far as the first
+ * dot: behind that, the app tells apart what it has named. An imported load came with a rifle of its own, and is called like the one
+ * that it is a copy of.
+ */
+function loadAmong(load: LoadProfile, { loads, settings }: Among<'load'>): string {
+  const { id, name, rifleId, powderChargeGrains: charge, bulletWeightGrains: bulletGrains } = load;
+  const related = (namesakesIn(loads).get(ownName(load)) ?? []).filter(
+    (other) => other.id !== id && (other.rifleId === rifleId || isImported(other) || isImported(load)),
+  );
+  const isOther =
+    charge > 0 && chargeBeside(name, charge, { bulletGrains, onlyWithUnit: true }) !== undefined;
+  const isTold = !charge || name.endsWith(` ${weighed(charge)}`);
+  const ownCharge = weighed(charge).replace(' ', '\u00a0');
+  const twins = related.filter((other) => other.name.trim() === name.trim()).map(membersOf);
+  const told = [
+    ...(!isTold && (related.length > 0 || isOther) ? [ownCharge] : []),
+    ...toldApart('load', membersOf(load), twins, settings),
+  ];
+  return besideName(name, [...new Set(told)]);
+}
+
+const ownName = ({ name }: LoadProfile): string => withoutImportMark(name.split(' · ')[0]!.trim());
+const namesakesIn = remembered((loads: readonly LoadProfile[]) => grouped(loads, ownName));
