@@ -85,3 +85,13 @@ test.each([
     expect(isOtherRecord(typed, saving as any)).toBe(isOther);
   },
 );
+
+test('another tool doesn’t get the serial number of the one that it was typed over', () => {
+  const madeOf = (entries: object) =>
+    asNewRecord(
+      withEntries(draftOf(scale, 'e'), { ...scale, name: 'Press', ...entries }),
+      emptyEquipmentForm(),
+      equipmentSaving,
+    ).form.serialNumber;
+  expect([madeOf({}), madeOf({ serialNumber: '222' })]).toEqual(['', '222']);
+});
