@@ -56,6 +56,14 @@ describe('the muzzle velocity', () => {
     expect(badgeOf(session('s1', members))).toBe(badge);
   });
 
+  test.each([
+    [2710.4, 'MEASURED · MANUAL CHRONOGRAPH'],
+    [2717.5, 'NEARLY AS MEASURED · MANUAL CHRONOGRAPH'],
+    [2720, 'USER ENTERED · EDITABLE'],
+  ])('was typed, and a mean of %d was measured', (meanFps, badge) => {
+    expect(badgeOf(session('s1', { source: 'manual' as never, meanFps }))).toBe(badge);
+  });
+
   test('names the latest of several sessions that measured it', () => {
     const later = { at: '2026-01-02T00:00:00.000Z', sequence: 0 };
     const sessions = [

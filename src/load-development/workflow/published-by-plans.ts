@@ -127,13 +127,17 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   const comparesBullets = plan?.steps.some((step) =>
     step.testPoints.some((point) => mayBeOtherBullet(step, point, weightGrains)),
   );
+  // “BR4 instead” tells of the plan's primer. Its maker may make powder, too.
+  const primer = textOf(plan?.fixedRecipe.primer)
+    .match(/\S*\d\S*/g)
+    ?.join(' ');
   return {
     bulletWeightGrains: weightGrains,
     answers: plans.answers,
     otherPowders,
     ownRifles: { rifles: plans.rifles ?? [], publishedCharges: ofAllRifles },
     of: {
-      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
+      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0, primer },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,
       comparesBullets,
     },
