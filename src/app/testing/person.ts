@@ -226,7 +226,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         const isOfCartridge = isForNow || asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
         if (work && !isKept) {
-          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
+          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero', 'partNumber']);
           if (isForNow) work.toEnter = givenUp;
         } else if (work && isForNow) {
           // What stood there before they typed was never in question.
