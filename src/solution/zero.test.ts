@@ -478,6 +478,18 @@ test('a scope that was zeroed by the owner’s word is turned no second time by 
   expect([besideClicks(MATCH), besideClicks(HUNTING)]).toEqual([[''], ['']]);
 });
 
+test('where one phone says that the scope was zeroed, and the other one later that it wasn’t, both may be right', () => {
+  const { shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '4');
+  const document = sent();
+  const solution = document.lastSolution!;
+  const zeroed = withWordOnZero(document, solution, true);
+  now();
+  const notZeroed = withMissStanding(document, solution);
+  const zeroings = joinZeroings(zeroed.zeroings, notZeroed.zeroings);
+  expect(zeroText({ ...document, zeroings }, solution)).toMatch(/4 cm high at 100 m\. Zeroed since\?$/);
+});
+
 test.each<[word: string, missed: typeof MATCH | null]>([
   ['SCOPE TURNED FOR IT', null],
   ['IT HITS THERE, TOO', null],
