@@ -101,6 +101,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       // What was noted on both phones stays.
       if (notes.length > 0 && notes.every((note) => note && text.includes(note))) return [key, text];
       if (!(key in typed) && work.emptied?.includes(key)) return [key, ''];
+      // A new tool that is made out of a stored one has a number of its own.
+      if (!before && key === 'serialNumber' && !(key in typed) && text === '') return [key, ''];
       // What was noted for another cartridge says so.
       const isOfOther = key === 'notes' && known && work.emptied?.includes('charge');
       if (isOfOther && /^For .+: /.test(text) && text.endsWith(known)) return [key, text];
@@ -224,7 +226,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         const isOfCartridge = isForNow || asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
         if (work && !isKept) {
-          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
+          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero', 'partNumber']);
           if (isForNow) work.toEnter = givenUp;
         } else if (work && isForNow) {
           // What stood there before they typed was never in question.
