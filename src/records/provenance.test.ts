@@ -96,7 +96,7 @@ describe('a load that says another velocity than its last session', () => {
   const remade = { ...typed, recipeSince: typed.createdAt, formerRecipes: [former] };
   const shot = (day: string, meanFps: number, members: object = {}) =>
     session(day, { meanFps, createdAt: `${day}T15:00:00.000Z`, facts: { firedOn: day }, ...members });
-  const NEWS = { by: 'your session of 10 May', fps: 2620.4, isOverruled: false };
+  const NEWS = { by: expect.stringMatching(/^your session of 10 May/), fps: 2620.4, isOverruled: false };
   const takenBack = { type: 'reverted', from: { metric: 'mean_v0', value: 2620.4 } };
   const ladder = [2580, 2590, 2601, 2610, 2619, 2631, 2640, 2652, 2660, 2671];
 

@@ -11,6 +11,7 @@ import {
   matchingApplies,
 } from './applied-values';
 import { type Barrelled, hadThisBarrel, isKnownBefore, isOfThisBarrel } from './barrel';
+import { answerTo } from './called-right';
 import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
@@ -69,6 +70,7 @@ export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
 export interface OtherMean {
   by: 'load development' | `your session ${string}`;
   fps: number;
+  sessionId?: string;
 }
 
 /** Why nobody knows yet that a velocity is the load's: "measured with 41.5 gr Harrier". */
@@ -129,7 +131,7 @@ export function otherMean(
   load: MeasuredLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
-): (OtherMean & { sessionId: string; isOverruled: boolean }) | undefined {
+): (OtherMean & { isOverruled: boolean }) | undefined {
   const last = lastMeasured(load, sessions, rifle);
   if (!last || saysVelocity(last, load.muzzleVelocityFps)) return undefined;
   const since = velocitySince(load);
@@ -143,6 +145,10 @@ export function otherMean(
     isOverruled: since === undefined || textOf(last.createdAt) <= since || wasTakenBack(last),
   };
 }
+
+/** As what it is kept that a load's owner has called its velocity right beside that. */
+export const keptBeside = ({ id, muzzleVelocityFps }: MeasuredLoad, { fps, sessionId }: OtherMean): string =>
+  answerTo(`${muzzleVelocityFps} fps holds beside ${fps} fps of ${sessionId}`, id);
 
 /** What was written down long ago may be saved last: the day on which it was shot decides. */
 function lastMeasured(

@@ -3,7 +3,7 @@ import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { answerTo, withConfirmed } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
-import { formerBarrelText, otherMean } from '../records/provenance';
+import { formerBarrelText, keptBeside, otherMean } from '../records/provenance';
 import { isReadLater } from '../shared/read-later';
 import { rememberedFor } from '../shared/remembered';
 import { velocityText } from '../shared/units';
@@ -24,9 +24,9 @@ interface OpenVelocity {
   answers: string[];
 }
 
-/** Null once the velocity in use was measured with the barrel of now and no later session says another one, or its owner has said that it holds. */
+/** Null where neither a later session nor another barrel speaks against the velocity in use, or its owner has said that it holds. */
 export function openVelocity(document: LocalData): OpenVelocity | null {
-  const isRebarrelled = firingContext(document).activeRifle?.formerBarrels !== undefined;
+  const isRebarrelled = !!firingContext(document).activeRifle?.formerBarrels?.length;
   // Neither the first screen nor its voice waits for years of sessions.
   return isReadLater(document.chronographSessions) && !isRebarrelled ? null : judged(document);
 }
@@ -51,13 +51,12 @@ const judged = rememberedFor<LocalData, OpenVelocity | null>(
     }
     const { id, muzzleVelocityFps } = activeLoad;
     const velocity = velocityText(muzzleVelocityFps, settings);
-    const holds = (beside: string) => answerTo(`${muzzleVelocityFps} fps holds ${beside}`, id);
     const changedAt = activeRifle.formerBarrels?.at(-1)?.until;
-    const ofBarrel = changedAt ? [holds(`since ${changedAt}`)] : [];
+    const ofBarrel = changedAt ? [answerTo(`${muzzleVelocityFps} fps holds since ${changedAt}`, id)] : [];
 
     const measured = otherMean(activeLoad, chronographSessions, activeRifle);
-    const besideMeasured = measured && holds(`beside ${measured.fps} fps of ${measured.sessionId}`);
-    if (measured && besideMeasured && !measured.isOverruled && !confirmedChanges.includes(besideMeasured)) {
+    const kept = measured && keptBeside(activeLoad, measured);
+    if (kept && !measured.isOverruled && !confirmedChanges.includes(kept)) {
       const measuredFps = velocityText(measured.fps, settings);
       const text = `${capitalized(measured.by)} measured ${measuredFps}, and this load says ${velocity}.`;
       return {
@@ -73,7 +72,7 @@ const judged = rememberedFor<LocalData, OpenVelocity | null>(
         },
         keep: `NO, KEEP ${velocity}`,
         // They were fired with the barrel of now.
-        answers: [besideMeasured, ...ofBarrel],
+        answers: [kept, ...ofBarrel],
       };
     }
 

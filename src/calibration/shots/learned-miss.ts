@@ -58,7 +58,7 @@ const HITS = { elevation: 0, wind: 0 };
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = rememberedBeside(
-  [...LEARNED_FROM, 'chronographSessions'],
+  [...LEARNED_FROM, 'chronographSessions', 'confirmedChanges'],
   (document: LocalData, solution: BallisticSolution) => {
     const miss = learnedMisses(document, solution).find(
       ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,

@@ -6,6 +6,7 @@ import { stillHasBarrel } from '../../records/barrel';
 import {
   gapText,
   isOtherVelocity,
+  keptBeside,
   measuredText,
   type OtherMean,
   type VelocityGap,
@@ -60,6 +61,8 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   if (!isSameRound(load, now) || (rifle && !stillHasBarrel(rifleThen, rifle))) return null;
   const gap = velocityGap(now, document.chronographSessions, rifle);
   if (!gap) return null;
+  // Its owner has called the velocity right though a session says another one.
+  if (typeof gap === 'object' && document.confirmedChanges.includes(keptBeside(now, gap))) return null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
