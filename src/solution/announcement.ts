@@ -65,6 +65,10 @@ const DOUBTS = {
     'The velocity of this load may be that of a former barrel',
     "Die snelheid van hierdie lading is dalk dié van 'n vorige loop",
   ],
+  'other velocity': [
+    'This load was last measured with another velocity',
+    "Hierdie lading is laas met 'n ander snelheid gemeet",
+  ],
   miss: ['Your results speak against these clicks', 'Jou resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;

@@ -68,7 +68,7 @@ function toldClicks({ elevationRadSigned, inputs }: BallisticSolution, missing: 
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = rememberedBeside(
-  [...LEARNED_FROM, 'chronographSessions'],
+  [...LEARNED_FROM, 'chronographSessions', 'confirmedChanges'],
   (document: LocalData, solution: BallisticSolution) => {
     const miss = learnedMisses(document, solution).find(
       ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,

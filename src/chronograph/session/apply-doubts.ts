@@ -6,8 +6,8 @@ import { HOT, isAbove } from '../../records/charges/charge-words';
 import { knownCharge } from '../../records/charges/known-charge';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { risesSteadily } from '../../records/rising-velocities';
 import { numberOrNull } from '../../shared/stored-values';
-import { summaryOf } from '../../shared/summary';
 import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
@@ -57,20 +57,6 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
     title: 'Is this the velocity of this load?',
     message: `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`,
   };
-}
-
-/** How seldom the rounds of one charge may rise so steadily. */
-const BY_CHANCE = 0.0005;
-
-/** Whether velocities rise from round to round, and don't only scatter. */
-function risesSteadily(speeds: readonly number[]): boolean {
-  const { mean = 0, n = 0 } = summaryOf(speeds) ?? {};
-  const sumOf = (value: (fps: number, place: number) => number) =>
-    speeds.reduce((sum, fps, i) => sum + value(fps - mean, i - (n - 1) / 2), 0);
-  const together = sumOf((fps, place) => fps * place);
-  const ofPlaces = sumOf((_, place) => place ** 2);
-  const scattered = 1 - together ** 2 / (ofPlaces * sumOf((fps) => fps ** 2));
-  return n > 2 && together > 0 && scattered < BY_CHANCE ** (2 / (n - 2));
 }
 
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */
