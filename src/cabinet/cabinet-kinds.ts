@@ -1,4 +1,5 @@
 import { recordFacts } from '../calibration/shots/dope-record-texts';
+import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
@@ -10,6 +11,7 @@ import type { ComponentValue } from '../records/record-types';
 import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords, numberOnPaper } from '../reloading/batch/batch-words';
+import { type LoadedWith, partsInRounds } from '../reloading/batch/loaded-with';
 import { roundsText } from '../reloading/batch/round-count';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
@@ -44,6 +46,13 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
   tell({ distanceUnit: 'm', velocityUnit: 'fps' }),
   tell({ distanceUnit: 'yd', velocityUnit: 'mps' }),
 ];
+
+/** A lot that is recalled is looked for by the names of parts. */
+function partsOfBatch(batch: Stored, { loads }: LocalData): unknown[] {
+  const load = itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined;
+  const { powder, bullet, primer, brass } = partsInRounds(batch, load);
+  return [powder, bullet, primer, brass];
+}
 
 /** In the order of the chips and sections. */
 const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
@@ -137,10 +146,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       roundsText(batch),
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),
-      batch.powder,
-      batch.bullet,
-      batch.primer,
-      batch.brass,
+      ...partsOfBatch(batch, data),
       ...batchWords(batch as ReloadBatchRow),
     ],
   },

@@ -185,6 +185,20 @@ test.each([
   },
 );
 
+test('finds a batch by the lots of its load, unless it has others', () => {
+  const [load] = workspace().loads;
+  const batch = { id: 'batch', loadId: load!.id, updatedAt: TIME };
+  const found = (rounds: object) =>
+    buildPersonalItemCabinet(
+      workspace({
+        loads: [{ ...load!, powder: 'Harrier lot V2305' }],
+        reloadBatches: [{ ...batch, ...rounds }],
+      }),
+      { kinds: ['reloadBatch'], query: 'v2305' },
+    ).length;
+  expect([{}, { powder: 'Harrier lot V2306' }].map(found)).toEqual([1, 0]);
+});
+
 test('finds a batch by a number that was misread on its box, and by a day that can be two', () => {
   const stored = storedBatchFromRecord(newBatch({ id: 'reload-x-0i1o2l', loadedAt: '1995-06-07' }));
   const data = workspace({ reloadBatches: [stored] });

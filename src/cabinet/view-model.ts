@@ -56,10 +56,12 @@ export interface CabinetOptions {
 }
 
 /** Most records are never searched, and then with every key. */
-const searchTextOf = remembered(({ words }: CabinetItem) => searchable(words()));
+const searchTextOf = remembered(({ words }: Searched) => searchable(words()));
+
+type Searched = Pick<CabinetItem, 'words'>;
 
 /** Whether a record says all that was typed into a search. */
-export function foundBy(typed: string): (item: CabinetItem) => boolean {
+export function foundBy(typed: string): (item: Searched) => boolean {
   const ways = [typed, ...withDatesAsStored(typed)].map((way) => searchedWords(way).map(readings));
   if (ways[0]!.length === 0) return () => true;
   return (item) => {

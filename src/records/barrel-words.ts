@@ -1,7 +1,6 @@
-import { type Barrel, barrelOf, isEarlierDay, isKnownBefore, isOfThisBarrel } from './barrel';
+import { type Barrel, barrelOf, isKnownBefore, isOfThisBarrel } from './barrel';
 import type { SavedRounds } from './former-recipes';
 import type { ComponentRecord, RifleProfile } from './record-types';
-import { daysShot } from './session-words';
 
 /** All barrels that a rifle had, the one of now last: "Karoo 26 · 660 mm". */
 export function barrelNames(rifle: RifleProfile, components: readonly ComponentRecord[]): string[] {
@@ -23,7 +22,7 @@ export function barrelNames(rifle: RifleProfile, components: readonly ComponentR
 interface BarrelOfRounds {
   name: string;
   isFormer: boolean;
-  /** Otherwise their day may have been before a change. */
+  /** Otherwise they may have been fired before a change. */
   isCertain: boolean;
 }
 
@@ -35,12 +34,9 @@ export function barrelOfRounds(
 ): BarrelOfRounds | null {
   const { formerBarrels = [] } = rifle;
   if (formerBarrels.length === 0) return null;
-  const isFormer = !isOfThisBarrel(rifle, rounds);
+  const isOfThis = isOfThisBarrel(rifle, rounds);
+  const isFormer = isOfThis === false;
   const at = isFormer ? formerBarrels.findIndex(({ until }) => isKnownBefore(rounds, until)) : -1;
   const name = barrelNames(rifle, components).at(at)!;
-  const days = daysShot(rounds);
-  const isCertain =
-    days.length > 0 &&
-    formerBarrels.every(({ until }) => new Set(days.map((day) => isEarlierDay(day, until))).size === 1);
-  return { name, isFormer, isCertain };
+  return { name, isFormer, isCertain: isOfThis !== null };
 }

@@ -23,8 +23,18 @@ const withBarrel = (before: RifleProfile, componentId: string, updatedAt: string
 const isOfFormerBarrel = (load: LoadProfile, now: RifleProfile, sessions: ChronographSession[]) =>
   formerBarrelText(load, sessions, now, '2700 fps') !== '';
 
+/** On the day of its import, unless the file says another one. */
 const measured = (createdAt: string, members: object = {}) =>
-  [{ id: 's', loadId: 'l', meanFps: 2700, createdAt, ...members }] as unknown as ChronographSession[];
+  [
+    {
+      id: 's',
+      loadId: 'l',
+      meanFps: 2700,
+      createdAt,
+      facts: { firedOn: createdAt.slice(0, 10) },
+      ...members,
+    },
+  ] as unknown as ChronographSession[];
 
 test('a velocity is that of the barrel that it was measured with', () => {
   const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
@@ -32,6 +42,7 @@ test('a velocity is that of the barrel that it was measured with', () => {
   const again = withBarrel(second, 'first', '2026-05-20T12:00:00.000Z');
   const shorter = withBarrel(again, 'first', '2026-05-25T12:00:00.000Z', 510);
   const OTHER = 'measured with another barrel';
+  const UNKNOWN = 'measured on an unknown day, perhaps with another barrel';
   const gapOf = (sessions: ChronographSession[]) =>
     [first, second, again, shorter].map((each) =>
       velocityGap({ id: 'l', muzzleVelocityFps: 2700 }, sessions, each),
@@ -41,6 +52,9 @@ test('a velocity is that of the barrel that it was measured with', () => {
   // Imported later than it was shot.
   const late = measured('2026-05-15T12:00:00.000Z', { facts: { firedOn: '2026-05-08' } });
   expect(gapOf(late).slice(1)).toEqual([OTHER, undefined, OTHER]);
+  const ofAnyDay = measured('2026-05-15T12:00:00.000Z', { facts: { firedOn: '' } });
+  expect(gapOf(ofAnyDay).slice(0, 3)).toEqual([undefined, UNKNOWN, UNKNOWN]);
+  expect(gapOf([...ofAnyDay, ...late]).slice(1)).toEqual([OTHER, undefined, OTHER]);
   expect(gapOf([])).toEqual(Array(4).fill('never measured'));
 });
 
@@ -78,6 +92,8 @@ test.each([
     'MEASURED WITH ANOTHER BARREL · MANUAL CHRONOGRAPH',
   ],
   ['2026-05-15', '2026-05-20', '', 'MEASURED · MANUAL CHRONOGRAPH'],
+  ['in May', '2026-05-05', 'changed since this load got its', 'USER ENTERED · FOR ANOTHER BARREL'],
+  ['in May', '2026-05-20', '', 'USER ENTERED · EDITABLE'],
   ['', '2026-05-20', '', 'USER ENTERED · EDITABLE'],
   ['', '2026-05-05', 'changed since this load got its', 'USER ENTERED · FOR ANOTHER BARREL'],
 ])(
@@ -160,6 +176,46 @@ test.each([
     expect(asked).toEqual(['Is this a new barrel?']);
   },
 );
+
+test.each([
+  ['THE FORMER ONE', [true, false]],
+  ['STILL THE SAME', [false, true]],
+])('of a name that is taken away, only the owner knows whether its barrel is: %s', (answer, isOther) => {
+  const second = withBarrel({ ...rifle, isRebarrelled: true }, 'second', '2026-05-10T12:00:00.000Z');
+  const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
+  const { latest } = memoryDocuments({ rifles: [second], loads: [load] });
+  const asked: string[] = [];
+  const save = (before: RifleProfile, componentAttachments: RifleProfile['componentAttachments']) => {
+    let saved = before;
+    const document = { ...latest(), rifles: [before] };
+    settleBarrel(
+      {
+        show({ title, buttons = [] }) {
+          asked.push(title);
+          buttons.find(({ label }) => label === answer)?.onPress?.();
+        },
+      },
+      document,
+      // A form knows nothing of former answers.
+      { ...before, isRebarrelled: undefined, unnamedBarrel: undefined, componentAttachments },
+      (settled) => {
+        const after = settled(document).rifles.map((each) => ({
+          ...each,
+          componentAttachments,
+          updatedAt: nowIso(),
+        }));
+        [saved] = rifles.edited!([before], after) as [RifleProfile];
+      },
+    );
+    return saved;
+  };
+  const ofBoth = (now: RifleProfile) =>
+    ['2026-05-15', '2026-05-01'].map((day) => isOfFormerBarrel(load, now, measured(`${day}T12:00:00.000Z`)));
+  const unnamed = save(second, []);
+  expect(ofBoth(unnamed)).toEqual(isOther);
+  expect(ofBoth(save(unnamed, second.componentAttachments))).toEqual([false, true]);
+  expect(asked).toEqual(['Which barrel is on now?']);
+});
 
 test.each([
   ['ONLY THE RECORD WAS WRONG', false],

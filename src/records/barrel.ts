@@ -51,10 +51,12 @@ export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
     >
   >;
 
+export const NO_NAME: BarrelName = { part: '', published: '' };
+
 export function barrelOf(rifle: Barrelled): Barrel {
   const { barrelLengthMm, unnamedBarrel, correctedLength, isRebarrelled } = rifle;
   return {
-    ...(nameOf(rifle) ?? unnamedBarrel ?? { part: '', published: '' }),
+    ...(nameOf(rifle) ?? unnamedBarrel ?? NO_NAME),
     barrelLengthMm,
     ...(correctedLength &&
       isSameLength(correctedLength.mm, barrelLengthMm) && { wrongLengthsMm: correctedLength.wrongMm }),
@@ -72,14 +74,31 @@ const isNamed = ({ part, published }: BarrelName): boolean => (part || published
 
 type Chambered = Barrelled & Pick<RifleProfile, 'caliber'>;
 
-/** The edited rifle: a barrel whose name was taken away is still on, unless another cartridge is fired by now. */
+/**
+ * The edited rifle: a barrel whose name was taken away is still on, unless another cartridge is fired by now, or its owner has just said
+ * which one is.
+ */
 export const withUnnamedBarrel = <Rifle extends Chambered>(before: Chambered, now: Rifle): Rifle => ({
   ...now,
   unnamedBarrel:
     nameOf(now) || !isSameCartridge(now.caliber, before.caliber)
       ? undefined
-      : (nameOf(before) ?? before.unnamedBarrel),
+      : nameOf(before)
+        ? (now.unnamedBarrel ?? nameOf(before))
+        : before.unnamedBarrel,
 });
+
+/** Whether the former barrel may be back on, which has no name: that of the next one was taken away. */
+export const mayBeUnnamedAgain = (before: Barrelled, now: Barrelled): boolean =>
+  nameOf(before) !== undefined &&
+  !nameOf(now) &&
+  (before.formerBarrels ?? []).some(
+    (former) => !isNamed(former) && isOtherPart(former, barrelOf(before)) && hasLengthOf(former, now),
+  );
+
+/** Whether the rifle had this very barrel before. */
+export const wasOnBefore = ({ part, published }: Barrel, { formerBarrels = [] }: Barrelled): boolean =>
+  formerBarrels.some((former) => former.part === part && former.published === published);
 
 /** Whether a rifle's barrel got its first name: that may be the one that was always on, or a new one. */
 export const isNamedFirst = (before: Barrel, now: Barrel): boolean => !isNamed(before) && isNamed(now);
@@ -157,9 +176,31 @@ export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: 
 
 type Saved = Partial<Pick<ChronographSession, 'createdAt'>> & Stored;
 
-/** Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known. */
-export const isOfThisBarrel = (rifle: Barrelled | undefined, session: Saved): boolean =>
-  hadThisBarrel(rifle, (until) => isKnownBefore(session, until));
+/**
+ * Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known; null where it may have been
+ * shot with this one as well as with another.
+ */
+export function isOfThisBarrel(rifle: Barrelled | undefined, session: Saved): boolean | null {
+  const [answer = null, ...others] = new Set(
+    timesShot(rifle, session).map((isBefore) => hadThisBarrel(rifle, isBefore)),
+  );
+  return others.length > 0 ? null : answer;
+}
+
+type IsBefore = (at: string) => boolean;
+
+/** Each time at which it may have been shot: without a day, that is as long as any of the barrels was on before it was saved. */
+function timesShot(rifle: Barrelled | undefined, session: Saved): IsBefore[] {
+  const { createdAt = '' } = session;
+  const wasSaved: IsBefore = (at) => createdAt < at;
+  const days = daysShot(session);
+  if (days.length > 0) return days.map((day) => (at) => wasSaved(at) || isEarlierDay(day, at));
+  const whileOn = ({ until }: FormerBarrel): IsBefore => {
+    return (at) => until <= at;
+  };
+  const formers = (rifle?.formerBarrels ?? []).filter(({ until }) => !wasSaved(until));
+  return [wasSaved, ...formers.map(whileOn)];
+}
 
 /** Whether it was shot before, whichever of the days it was that its file can mean. */
 export function isKnownBefore(session: Saved, at: string): boolean {
@@ -167,7 +208,7 @@ export function isKnownBefore(session: Saved, at: string): boolean {
   return (session.createdAt ?? '') < at || (last !== undefined && isEarlierDay(last, at));
 }
 
-export const isEarlierDay = (day: string, at: string): boolean => day < localDateOnly(new Date(at));
+const isEarlierDay = (day: string, at: string): boolean => day < localDateOnly(new Date(at));
 
 /** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
 const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
@@ -181,7 +222,7 @@ const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
 };
 
 /** Whether a rifle had the barrel of now at a time of which this tells what it came before. */
-export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: (at: string) => boolean): boolean {
+export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: IsBefore): boolean {
   const then = rifle?.formerBarrels?.find(({ until }) => isBefore(until));
   return !rifle || !then || isReturned(then, rifle);
 }

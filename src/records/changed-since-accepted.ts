@@ -1,7 +1,7 @@
 import { membersOf, textOf } from '../shared/stored-values';
 import { inGrains } from '../shared/units';
 import { bareName, listed } from '../shared/words';
-import { powderKinship } from './charges/powder-names';
+import { powderKinship, withoutLot } from './charges/powder-names';
 import { isOnePart } from './part-names';
 import type { LoadProfile } from './record-types';
 
@@ -12,11 +12,11 @@ export function changedSinceAccepted(load: LoadProfile): string {
   const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
   const isOther = (part: 'powder' | 'primer' | 'brass') => {
     if (isOnePart(load, labelOf(part), load[part])) return false;
-    const now = bareName(load[part]);
+    const now = bareName(withoutLot(load[part]));
     // Brass that was fired once more is the same brass: only its name counts.
     if (part === 'brass') return !now.startsWith(bareName(labelOf(part).split(/[,;(\d]|\bfired/i, 1)[0]!));
     if (part === 'powder' && powderKinship(labelOf(part), load.powder) === 'same') return false;
-    const before = bareName(labelOf(part));
+    const before = bareName(withoutLot(labelOf(part)));
     return before !== '' && now !== before;
   };
   const { canonicalDecimal, enteredText, unit } = membersOf(tested.powderCharge);

@@ -17,6 +17,7 @@ import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types'
 import { isSurelyCalled } from './renamed-part';
 import { isSameCartridge } from './same-cartridge';
 import { clickOfPart, clickText } from './scope-click';
+import { velocitySince } from './velocity-time';
 
 // Values that stayed in a record when what they were measured with was changed.
 
@@ -113,8 +114,7 @@ export function formerVelocityDoubt(
     | undefined,
 ): Doubt | undefined {
   if (!stored || velocityFps <= 0 || velocityFps !== stored.muzzleVelocityFps) return undefined;
-  const { createdAt = '', velocityAt = createdAt } = stored;
-  const then = recipeAt(stored, velocityAt);
+  const then = recipeAt(stored, velocitySince(stored) ?? '');
   const isAnswered = isOtherRound(stored, then) && !isOtherRound(load, stored);
   if (isAnswered || !isOtherRound(load, then)) return undefined;
   return {

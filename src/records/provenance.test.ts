@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { ChronographSession } from './chronograph-session';
 import { provenValues } from './forms/load-provenance';
-import { resolveLoadProfileProvenance } from './provenance';
+import { otherMean, resolveLoadProfileProvenance, velocityGap } from './provenance';
 import type { CatalogReferences } from './record-types';
 
 const load = { id: 'l1', muzzleVelocityFps: 2710, bcG7: 0.3, publishedBcG7: 0.3 };
@@ -56,6 +56,14 @@ describe('the muzzle velocity', () => {
     expect(badgeOf(session('s1', members))).toBe(badge);
   });
 
+  test.each([
+    [2710.4, 'MEASURED · MANUAL CHRONOGRAPH'],
+    [2717.5, 'NEARLY AS MEASURED · MANUAL CHRONOGRAPH'],
+    [2720, 'USER ENTERED · EDITABLE'],
+  ])('was typed, and a mean of %d was measured', (meanFps, badge) => {
+    expect(badgeOf(session('s1', { source: 'manual' as never, meanFps }))).toBe(badge);
+  });
+
   test('names the latest of several sessions that measured it', () => {
     const later = { at: '2026-01-02T00:00:00.000Z', sequence: 0 };
     const sessions = [
@@ -68,6 +76,56 @@ describe('the muzzle velocity', () => {
     );
     expect(badgeOf(...twins)).toMatch(/s2$/);
     expect(badgeOf(...twins.reverse())).toMatch(/s2$/);
+  });
+});
+
+describe('a load that says another velocity than its last session', () => {
+  const recipe = {
+    bullet: 'Fielding GT',
+    bulletWeightGrains: 140,
+    powder: 'Harrier',
+    powderChargeGrains: 42,
+  };
+  const former = { ...recipe, powderChargeGrains: 41, until: '2026-04-01T12:00:00.000Z' };
+  const typed = {
+    ...load,
+    ...recipe,
+    createdAt: '2026-01-01T12:00:00.000Z',
+    velocityAt: '2026-05-01T12:00:00.000Z',
+  };
+  const remade = { ...typed, recipeSince: typed.createdAt, formerRecipes: [former] };
+  const shot = (day: string, meanFps: number, members: object = {}) =>
+    session(day, { meanFps, createdAt: `${day}T15:00:00.000Z`, facts: { firedOn: day }, ...members });
+  const NEWS = { by: expect.stringMatching(/^your session of 10 May/), fps: 2620.4, isOverruled: false };
+  const takenBack = { type: 'reverted', from: { metric: 'mean_v0', value: 2620.4 } };
+  const ladder = [2580, 2590, 2601, 2610, 2619, 2631, 2640, 2652, 2660, 2671];
+
+  test.each<[what: string, sessions: ChronographSession[], told: object | undefined]>([
+    ['measured since', [shot('2026-05-10', 2620.4)], NEWS],
+    ['as nearly everybody measures it', [shot('2026-05-10', 2703)], undefined],
+    ['confirmed later', [shot('2026-05-10', 2620.4), shot('2026-05-11', 2708)], undefined],
+    [
+      'confirmed by an old notebook only',
+      [shot('2026-05-10', 2620.4), shot('2026-05-20', 2708, { facts: { firedOn: '2026-05-02' } })],
+      NEWS,
+    ],
+    ['typed after it was measured', [shot('2026-04-20', 2620.4)], { fps: 2620.4, isOverruled: true }],
+    [
+      'taken out of it again',
+      [shot('2026-05-10', 2620.4, { calibrationEvents: [takenBack] })],
+      { isOverruled: true },
+    ],
+    ['measured with another charge', [shot('2026-03-10', 2620.4)], undefined],
+    ['shot as a ladder', [shot('2026-05-10', 2625.4, { acceptedVelocitiesFps: ladder })], undefined],
+  ])('%s', (_, sessions, told) => {
+    const other = otherMean(remade, sessions, undefined);
+    if (told) expect(other).toMatchObject(told);
+    else expect(other).toBeUndefined();
+  });
+
+  test('is asked about by that session, and not as if nobody had measured it', () => {
+    expect(velocityGap(remade, [shot('2026-05-10', 2620.4)], undefined)).toMatchObject(NEWS);
+    expect(velocityGap(remade, [], undefined)).toBe('never measured');
   });
 });
 

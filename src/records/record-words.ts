@@ -47,6 +47,7 @@ export const ABOUT = {
   component: (part: Stored): Subject => ({
     ...titleOf(part),
     isBullet: partKind(textOf(part.categoryCode)) === 'projectile',
+    isPowder: partKind(textOf(part.categoryCode)) === 'powder',
   }),
   equipment: (tool: Stored, { rifles }: Pick<Held, 'rifles'>): Subject => ({
     ...titleOf(tool),

@@ -362,3 +362,21 @@ test('what was loaded from a can stays with that after its load got the next one
   const namesake = { ...document, loads: [loadOf('winter', { ...next, powder: box.powder })] };
   expect(renamedPart(namesake, 'can', 'Fielding 4 lot 89')).toBeUndefined();
 });
+
+test.each([
+  ['fired once more', 'Norvik, lot 1, 4x fired', undefined, 'Norvik, lot 1, 3x fired'],
+  ['fired for the first time', 'Norvik, lot 1, once fired', undefined, 'Norvik, lot 1, 3x fired'],
+  ['of another lot than it said', 'Norvik, lot 7, 4x fired', 'The same lot?', 'Norvik, lot 7, 3x fired'],
+])('rounds keep how often their cases were fired, also once those are %s', (_, now, asked, inBox) => {
+  const brass = 'Norvik, lot 1, 3x fired';
+  const document = recordOf({
+    components: [partOf('cases', 'brass', brass)],
+    loads: [loadOf('winter', { brass, ...attached('brass', 'cases') })],
+    reloadBatches: [{ id: 'box', loadId: 'winter', brass, loadSaid: { brass }, updatedAt: TIME }] as never,
+  });
+  expect(renamedPart(document, 'cases', now)?.title).toBe(asked);
+  const after = withNamesHeard(renamed(document, 'cases', now));
+  expect(after.loads).toMatchObject([{ brass: now }]);
+  expect(after.reloadBatches).toMatchObject([{ brass: inBox }]);
+  expect(countDependencies(after, { kind: 'component', id: 'cases' }).dependencyCount).toBe(2);
+});

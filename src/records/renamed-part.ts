@@ -11,6 +11,7 @@ import { partKind } from './catalog/categories';
 import { isMisspelt, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
 import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';
+import { asFiredThen, firingsIn, withoutFirings } from './fired-brass';
 import {
   editedBatch,
   isLoadedWith,
@@ -54,22 +55,31 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   );
   // What is published goes by a part's names. Whoever takes one back takes it from all of them: it may be another part's.
   const isTakenBack = (member === 'powder' || member === 'bullet') && isAmong(before.names ?? [], part.name);
-  const names = [...new Set([...own, part.name])].filter((name) => !isTakenBack || name !== before.name);
+  const inRounds = own.map((name) => calledInRounds(member, name, part.name));
+  const names = [...new Set([...own, part.name, ...inRounds])].filter(
+    (name) => !isTakenBack || name !== before.name,
+  );
   const components = document.components.map((each) => (each === part ? { ...part, names } : each));
   if (!member) return { ...document, components };
 
-  const call = <Each extends object>(made: Each): Each => {
-    const called = calledAnew(made, member, part.name, names);
+  const call = <Each extends object>(made: Each, name = part.name): Each => {
+    const called = calledAnew(made, member, name, names);
     return isTakenBack ? withoutPartName(called, before.name) : called;
   };
   const follow = <Each extends Made>(made: Each): Each =>
     isOfPart(made) ? { ...call(made), updatedAt: nowAfter(made.updatedAt) } : made;
-  const reloadBatches = document.reloadBatches.map((batch) =>
-    isOfBatch(batch) ? editedBatch(call(batch)) : batch,
-  );
+  const reloadBatches = document.reloadBatches.map((batch) => {
+    const said = textOf(membersOf(batch)[member]);
+    const name = calledInRounds(member, said, part.name);
+    return name !== said && isOfBatch(batch) ? editedBatch(call(batch, name)) : batch;
+  });
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
   return { ...document, components, rifles, loads, reloadBatches };
 }
+
+/** What a part of rounds is called once it has another name: their cases were fired as often as was said when they were loaded. */
+const calledInRounds = (member: Member | undefined, said: string, name: string): string =>
+  member === 'brass' ? asFiredThen(name, said) : name;
 
 /** The document after it has met another phone's, whose new records may still say what a part was called before. */
 export function withNamesHeard(document: LocalData): LocalData {
@@ -103,16 +113,17 @@ function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
     Stored,
     Stored,
   ];
+  const nameOf = (member: Member) => calledInRounds(member, textOf(says[member]), textOf(ofLoad[member]));
   const renamed = OF_ROUNDS.filter(
     (member) =>
-      says[member] !== ofLoad[member] &&
+      says[member] !== nameOf(member) &&
       says[member] === said[member] &&
       isOnePart({ partNames: groups }, textOf(says[member]), textOf(ofLoad[member])),
   );
   if (renamed.length === 0) return batch;
   const called = renamed.reduce((made, member) => {
     const names = groups.find((each) => isAmong(each, textOf(says[member])));
-    return calledAnew(made, member, textOf(ofLoad[member]), names);
+    return calledAnew(made, member, nameOf(member), names);
   }, batch);
   return editedBatch(called);
 }
@@ -133,6 +144,9 @@ export function isSurelyCalled(
   bulletWeightGrains = 0,
 ): boolean {
   if (isAmong([before], now)) return true;
+  if (member === 'brass' && firingsIn(before) !== firingsIn(now)) {
+    return isSurelyCalled(member, ...([before, now].map(withoutFirings) as [string, string]));
+  }
   if (member === 'scope') return isNamedMoreFully(before, now) || isMisspelt(before, now);
   if (!haveSameNumbers(before, now, bulletWeightGrains)) return false;
   if (isMisspelt(before, now)) return true;

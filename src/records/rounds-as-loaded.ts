@@ -1,6 +1,7 @@
 import type { LocalData } from '../document/local-data';
 import { membersOf, textOf } from '../shared/stored-values';
 import { type Bullet, isOtherWeight } from './bullet-names';
+import { firingsIn } from './fired-brass';
 import { editedBatch } from './made-with';
 import type { LoadProfile } from './record-types';
 import { isNextLot, isSurelyCalled } from './renamed-part';
@@ -11,23 +12,42 @@ const PARTS = ['powder', 'bullet', 'primer', 'brass'] as const;
 type Part = (typeof PARTS)[number];
 export type PartsOfLoad = Pick<LoadProfile, Part | 'bulletWeightGrains'>;
 
+type Parts = Partial<PartsOfLoad>;
+
+const textsOf = (part: Part, ...made: [Parts, Parts]) =>
+  made.map((each) => textOf(each[part]).trim()) as [string, string];
+
 /** The parts that really are others, and not only called otherwise, or the next lot. What either doesn't say may be the same. */
-export function otherParts(one: Partial<PartsOfLoad>, other: Partial<PartsOfLoad>): Part[] {
-  const [before, now] = [one, other].map((made) => ({
-    bullet: textOf(made.bullet),
-    bulletWeightGrains: made.bulletWeightGrains || 0,
-  })) as [Bullet, Bullet];
+export const otherParts = (one: Parts, other: Parts): Part[] =>
+  otherPartsOrLots(one, other).filter(
+    (part) =>
+      !isNextLot(...textsOf(part, one, other)) ||
+      (part === 'bullet' && isOtherWeight(bulletOf(one), bulletOf(other))),
+  );
+
+const bulletOf = ({ bullet, bulletWeightGrains }: Parts): Bullet => ({
+  bullet: textOf(bullet),
+  bulletWeightGrains: bulletWeightGrains || 0,
+});
+
+/** The same with those of which only the lot is another one: a lot that is recalled is looked for in boxes. */
+export function otherPartsOrLots(one: Parts, other: Parts): Part[] {
+  const [before, now] = [bulletOf(one), bulletOf(other)];
   return PARTS.filter((part) => {
-    const [said, says] = [one, other].map((made) => textOf(made[part]).trim()) as [string, string];
+    const [said, says] = textsOf(part, one, other);
     if (!said || !says) return false;
     if (part === 'bullet' && isOtherWeight(before, now)) return true;
-    return !isSurelyCalled(part, said, says, now.bulletWeightGrains) && !isNextLot(said, says);
+    return !isSurelyCalled(part, said, says, now.bulletWeightGrains);
   });
 }
 
-/** A new lot is no other part, and yet not in the rounds. */
+/** A new lot is no other part, and yet not in the rounds; nor are cases that were fired once more. */
 const saidAnew = (before: PartsOfLoad, now: PartsOfLoad) => [
-  ...PARTS.filter((part) => !isSurelyCalled(part, before[part], now[part], now.bulletWeightGrains)),
+  ...PARTS.filter(
+    (part) =>
+      !isSurelyCalled(part, before[part], now[part], now.bulletWeightGrains) ||
+      (part === 'brass' && firingsIn(before.brass) !== firingsIn(now.brass)),
+  ),
   ...(before.bulletWeightGrains === now.bulletWeightGrains ? [] : (['bulletWeightGrains'] as const)),
 ];
 

@@ -9,6 +9,9 @@ import {
   isNamedFirst,
   isOtherPart,
   isSameTwist,
+  mayBeUnnamedAgain,
+  NO_NAME,
+  wasOnBefore,
   withFormerTwist,
   withUnnamedBarrel,
 } from './barrel';
@@ -17,23 +20,62 @@ import type { RifleProfile } from './record-types';
 import { saidOfRifle } from './rifle-change';
 import { isSameCartridge } from './same-cartridge';
 
-/**
- * Before a rifle is saved whose barrel gets its first name, another length or another twist: that may be the one that was always on, or a new
- * one, with which nothing was measured yet. Only its owner knows.
- */
+type Typed = Barrelled & Pick<RifleProfile, 'id' | 'caliber' | 'twistInches'>;
+type Save = (settled: DocumentChange) => void;
+
+const asItIs: DocumentChange = (document) => document;
+
+/** Before a rifle is saved: which barrel it has decides for which of its velocities that was measured. Only its owner knows. */
 export function settleBarrel(
   dialogs: Pick<Dialogs, 'show'>,
   { rifles, loads, components }: LocalData,
-  rifle: Barrelled & Pick<RifleProfile, 'id' | 'caliber' | 'twistInches'>,
-  save: (settled: DocumentChange) => void,
+  rifle: Typed,
+  save: Save,
 ): void {
-  const asItIs: DocumentChange = (document) => document;
   const stored = rifles.find(({ id }) => id === rifle.id);
   const have = stored && velocitiesTold(stored, loads);
   if (!have || !isSameCartridge(rifle.caliber, stored.caliber)) {
     save(asItIs);
     return;
   }
+  const settleSame = () => settleSameBarrel(dialogs, { stored, rifle, have, components }, save);
+  if (!mayBeUnnamedAgain(stored, rifle)) {
+    settleSame();
+    return;
+  }
+  const name = barrelName(stored, components);
+  dialogs.show({
+    title: 'Which barrel is on now?',
+    message: `You took “${name}” out of this record, and ${have}. If the former barrel is back on, what was measured with it counts again.`,
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      {
+        label: 'THE FORMER ONE',
+        onPress: () => save(saidOfRifle(rifle.id, { unnamedBarrel: NO_NAME })),
+      },
+      { label: 'STILL THE SAME', onPress: settleSame },
+    ],
+  });
+}
+
+const barrelName = (rifle: Barrelled, components: LocalData['components']): string =>
+  components.find(({ id }) => id === barrelOf(rifle).part)?.name ??
+  rifle.catalogReferences?.barrel?.canonicalName ??
+  'the barrel';
+
+interface OneBarrel extends Pick<LocalData, 'components'> {
+  stored: RifleProfile;
+  rifle: Typed;
+  /** How many loads have a velocity. */
+  have: string;
+}
+
+/** One that gets its first name, another length or another twist may be the one that was always on, or a new one. */
+function settleSameBarrel(
+  dialogs: Pick<Dialogs, 'show'>,
+  { stored, rifle, have, components }: OneBarrel,
+  save: Save,
+): void {
   const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
   const isFirstName = isNamedFirst(before, now);
   const isOtherLength = !hasLengthOf(before, now);
@@ -47,12 +89,14 @@ export function settleBarrel(
     ...(isOtherTwist && { formerBarrels: withFormerTwist(stored, nowIso()) }),
   };
   const isNew = saidOfRifle(rifle.id, told);
+  if (isFirstName && wasOnBefore(now, stored)) {
+    save(isNew);
+    return;
+  }
   const wrongMm = [before.barrelLengthMm, ...(before.wrongLengthsMm ?? [])];
   const isCorrected = isOtherLength
     ? saidOfRifle(rifle.id, { correctedLength: { mm: now.barrelLengthMm, wrongMm } })
     : asItIs;
-  const name =
-    components.find(({ id }) => id === now.part)?.name ?? rifle.catalogReferences?.barrel?.canonicalName;
   const isOnlyNamed = !isOtherLength && !isOtherTwist;
   const changed = isOtherLength
     ? `length from ${before.barrelLengthMm} to ${now.barrelLengthMm} mm`
@@ -60,7 +104,7 @@ export function settleBarrel(
   dialogs.show({
     title: isOtherLength ? 'Is this a new or shortened barrel?' : 'Is this a new barrel?',
     message: isOnlyNamed
-      ? `“${name}” is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`
+      ? `“${barrelName(rifle, components)}” is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`
       : `You changed its ${changed}, and ${have}. If the barrel was changed, measure again with it.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },

@@ -15,11 +15,21 @@ export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadPro
       const at = editedAtOf(load);
       return {
         ...load,
-        ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && { velocityAt: at, ...ofFormer(old, load) }),
+        ...(old.muzzleVelocityFps !== load.muzzleVelocityFps && {
+          // Whoever gives a former one back says how old that is.
+          velocityAt: load.velocityAt === old.velocityAt ? at : load.velocityAt,
+          ...ofFormer(old, load),
+        }),
         ...historyOf(old, load, at),
       };
     }),
   );
+
+/** One that was never changed is as old as the load. */
+export const velocitySince = ({
+  velocityAt,
+  createdAt,
+}: Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt'>>): string | undefined => velocityAt ?? createdAt;
 
 /** A temperature that nobody has entered anew is still that of the former velocity, and counts again with that. */
 function ofFormer(old: LoadProfile, load: LoadProfile): Pick<LoadProfile, 'temperatureOfFps'> {

@@ -19,7 +19,7 @@ import { savedReportOf } from './batch/artifact';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
 import { greatestCharge, loadedChargeText } from './batch/charge';
 import { knownForBatch, knownForRounds } from './batch/known-rounds';
-import { bulletText } from './batch/loaded-with';
+import { bulletText, partsInRounds } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
 import { valuesBesideSheet } from './batch/whole-batch';
@@ -70,13 +70,15 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
     const { published, bulletWeightGrains } = knownForBatch(batch, documents.latest());
     const row = findBatchRow(documents.latest(), batch.id);
     const names = setupNames(documents.latest(), batch.loadId, batch);
+    const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
+    const rounds = partsInRounds(row ?? {}, load);
     return {
       ...names,
-      cartridgeName: row?.cartridge || names.cartridgeName,
-      powderName: row?.powder,
-      bulletName: row && bulletText(row),
-      primerName: row?.primer,
-      brassName: row?.brass,
+      cartridgeName: rounds.cartridge || names.cartridgeName,
+      powderName: rounds.powder,
+      bulletName: bulletText(rounds),
+      primerName: rounds.primer,
+      brassName: rounds.brass,
       besideSheet: row && valuesBesideSheet(row, batch),
       publishedMaxGrains: published?.mostGrains,
       bulletWeightGrains,

@@ -62,8 +62,12 @@ const DOUBTS = {
     'Hierdie lading is in baie kouer of warmer lug gemeet',
   ],
   'former barrel': [
-    'The velocity of this load is that of a former barrel',
-    "Die snelheid van hierdie lading is dié van 'n vorige loop",
+    'The velocity of this load may be that of a former barrel',
+    "Die snelheid van hierdie lading is dalk dié van 'n vorige loop",
+  ],
+  'other velocity': [
+    'This load was last measured with another velocity',
+    "Hierdie lading is laas met 'n ander snelheid gemeet",
   ],
   miss: ['Your results speak against these clicks', 'Jou resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { storedLedger } from '../calibration/testing/ledger-fixture';
+import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { firingContext } from './firing-context';
 
@@ -68,4 +69,17 @@ test('an applied profile with an impossible value blocks the calculation with it
     calibration: { ...calibration, calibrationWorkflowEvents: events },
   });
   expect(context.profileReadiness).toEqual(['Applied calibration profile bcG7 must be from 0.05 to 0.9.']);
+});
+
+test.each([
+  ['on a later day', '2099-12-01', []],
+  ['before', '2025-12-01', [12]],
+  ['on a day that nobody knows', '', [12]],
+])('the temperature of a calibration tells of no velocity that was measured %s', (when, firedOn, atC) => {
+  const shooter = createShooter({ conditions: { temperatureC: 12 } });
+  shooter.calibrate();
+  const session = { id: when, loadId: exampleLoad.id, meanFps: 2700, facts: { firedOn } };
+  const chronographSessions = [session] as unknown as typeof document.chronographSessions;
+  const context = firingContext({ ...document, calibration: shooter.ledger, chronographSessions });
+  expect(context.calibratedAtC()).toEqual(atC);
 });

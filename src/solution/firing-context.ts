@@ -13,7 +13,7 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { latestMatchingApply } from '../records/applied-values';
 import { assessLoadRifleCompatibility } from '../records/load-fit';
-import { velocityGap } from '../records/provenance';
+import { isMeasuredAfter, velocityGap } from '../records/provenance';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { temperatureOfVelocity } from '../records/velocity-time';
 import { errorText } from '../shared/error-text';
@@ -46,8 +46,8 @@ interface CalculatedPair {
   outdatedValues: readonly OutdatedValue[];
   /** The load's own coefficient, where it came from another load's calibration that no longer stands. */
   doubtfulG7: DoubtfulG7 | null;
-  /** How warm it was when the calibrated values were shot that the solution uses. */
-  calibratedAtC: readonly number[];
+  /** How warm it was when the calibrated values were shot that the solution uses, unless its velocity was measured on a later day. */
+  calibratedAtC: () => readonly number[];
   /** How warm it was when the velocity in use was measured, as far as its record or, once they are read, its session tells. */
   velocityAtC: () => MeasuredAtC;
 }
@@ -104,6 +104,13 @@ function velocityAtC(
   return velocityGap(load, sessions, rifle) ? undefined : null;
 }
 
+const wasMeasuredAfter = (
+  at: string,
+  load: LoadProfile,
+  rifle: RifleProfile,
+  sessions: LocalData['chronographSessions'],
+): boolean => !isReadLater(sessions) && isMeasuredAfter(at, load, sessions, rifle);
+
 function calculatedPair(
   document: LocalData,
   rifle: RifleProfile | undefined,
@@ -115,14 +122,14 @@ function calculatedPair(
     doubtfulValues: [],
     outdatedValues: [],
     doubtfulG7: null,
-    calibratedAtC: [],
+    calibratedAtC: () => [],
     velocityAtC: () => (rifle && load ? velocityAtC(load, rifle, chronographSessions) : undefined),
   };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful, outdated, shotAtC } = calibratedValues(
+    const { lapsed, doubtful, outdated, shotIn } = calibratedValues(
       calibration,
       rifle,
       load,
@@ -138,7 +145,10 @@ function calculatedPair(
       doubtfulValues: doubtful,
       outdatedValues: outdated,
       doubtfulG7: doubtfulG7(document, load),
-      calibratedAtC: shotAtC,
+      calibratedAtC: () =>
+        shotIn
+          .filter(({ firedAt }) => !wasMeasuredAfter(firedAt, calibrated.load, rifle, chronographSessions))
+          .map(({ temperatureC }) => temperatureC),
       velocityAtC: () => velocityAtC(calibrated.load, rifle, chronographSessions),
     };
   } catch (error) {

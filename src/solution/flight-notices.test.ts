@@ -27,7 +27,7 @@ test.each<[string, { mach: number; muzzleVelocityFps?: number; elevationRadSigne
   };
   const notices = flightNotices(
     solution as BallisticSolution,
-    { calibratedAtC: [], velocityAtC: () => null },
+    { calibratedAtC: () => [], velocityAtC: () => null },
     settings,
   );
   expect(notices.map(({ aloud }) => aloud.doubt)).toEqual(doubts);
@@ -55,7 +55,7 @@ test.each([
   const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
   const notices = flightNotices(
     solution,
-    { calibratedLoad: exampleLoad, calibratedAtC, velocityAtC: () => velocityAtC },
+    { calibratedLoad: exampleLoad, calibratedAtC: () => calibratedAtC, velocityAtC: () => velocityAtC },
     settings,
   );
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
@@ -72,7 +72,11 @@ test.each([
   (_, targetDistanceM, atC, calibratedAtC, isTold) => {
     const environment = { ...createDefaultEnvironment(), targetDistanceM };
     const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
-    const measured = { calibratedLoad: exampleLoad, calibratedAtC, velocityAtC: () => atC };
+    const measured = {
+      calibratedLoad: exampleLoad,
+      calibratedAtC: () => calibratedAtC,
+      velocityAtC: () => atC,
+    };
     expect(unknownTemperatureText(solution, measured) !== '').toBe(isTold);
   },
 );

@@ -62,7 +62,7 @@ function temperatureNotices(
   // Whoever has measured it in such weather since knows how fast it is there.
   if (velocityAtC !== null && !isOther(velocityAtC)) return [];
   const sources: [what: string, thenC: number | null | undefined][] = [
-    ['calibration was shot', calibratedAtC.find(isOther)],
+    ['calibration was shot', calibratedAtC().find(isOther)],
     ['muzzle velocity was measured', velocityAtC],
   ];
   return sources.flatMap(([what, thenC = null]): FlightNotice[] => {
@@ -83,7 +83,7 @@ export function unknownTemperatureText(
   solution: BallisticSolution,
   { calibratedLoad: load, calibratedAtC, velocityAtC }: Measured,
 ): string {
-  const isUnknown = load?.id === solution.loadId && calibratedAtC.length === 0 && velocityAtC() === null;
+  const isUnknown = load?.id === solution.loadId && calibratedAtC().length === 0 && velocityAtC() === null;
   return isUnknown && showsVelocityError(solution)
     ? 'How warm it was when this load’s velocity was measured isn’t known. If today is much warmer or colder, measure it again.'
     : '';

@@ -6,7 +6,7 @@ import type { LocalData } from '../document/local-data';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { calibrationCautions } from './calibration-cautions';
-import { formerVelocity } from './check-velocity';
+import { openVelocity } from './check-velocity';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
@@ -42,7 +42,6 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
     calibration: calibrationCautions(firingContext(document), document.settings).some(
       ({ isKept }) => !isKept,
     ),
-    'former barrel': formerVelocity(document) !== null,
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
     miss: learnedMisses(document, solution).length > 0,
   };
@@ -50,6 +49,7 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
   const notices = [
     ...conditionNotices(document),
     ...flightNotices(solution, firingContext(document), document.settings),
+    ...[openVelocity(document)].filter((open) => open !== null),
   ];
   return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
 }

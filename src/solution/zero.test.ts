@@ -478,6 +478,18 @@ test('a scope that was zeroed by the owner’s word is turned no second time by 
   expect([besideClicks(MATCH), besideClicks(HUNTING)]).toEqual([[''], ['']]);
 });
 
+test('where one phone says that the scope was zeroed, and the other one later that it wasn’t, both may be right', () => {
+  const { shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '4');
+  const document = sent();
+  const solution = document.lastSolution!;
+  const zeroed = withWordOnZero(document, solution, true);
+  now();
+  const notZeroed = withMissStanding(document, solution);
+  const zeroings = joinZeroings(zeroed.zeroings, notZeroed.zeroings);
+  expect(zeroText({ ...document, zeroings }, solution)).toMatch(/4 cm high at 100 m\. Zeroed since\?$/);
+});
+
 test.each<[word: string, missed: typeof MATCH | null]>([
   ['SCOPE TURNED FOR IT', null],
   ['IT HITS THERE, TOO', null],
@@ -720,8 +732,8 @@ test.each<[answer: string, isItThere: boolean]>([
     expect(text(document)).toBe(
       'Match load hit at 100 m on 1 May. Since then, the scope was put on Karoo 20 on 2 May.',
     );
-    // With the other rifle, its own zero is as it was.
-    expect(zeroText(document, { ...here.lastSolution!, rifleId: 'other' })).toBe('');
+    // Nor has anybody zeroed it there.
+    expect(zeroText(document, { ...here.lastSolution!, rifleId: 'other' })).toContain('is not confirmed');
     const confirmed = withWordOnZero(document, here.lastSolution!, false);
     expect(text(confirmed)).toBe('');
     const documents = {
@@ -742,6 +754,22 @@ test.each<[answer: string, isItThere: boolean]>([
     expect(text(withWordOnZero(document, there, true)) !== '').toBe(isItThere);
   },
 );
+
+test('a rifle whose record named no scope has another zero once it gets the one of another rifle', () => {
+  const { shoot, sent } = withTwoLoads({}, [MATCH]);
+  shoot(MATCH, 100, '0');
+  const document = sent();
+  const [rifle] = document.rifles as [RifleProfile];
+  const withScope = (attachedAt: string) => ({
+    scope: 'Kestrel',
+    componentAttachments: [{ ...attached('scope'), attachedAt }],
+  });
+  const other = { ...rifle, id: 'other', name: 'Karoo 20', ...withScope('2026-01-01') };
+  const rifles = [{ ...rifle, ...withScope(now()) }, other];
+  expect(zeroText({ ...document, rifles }, document.lastSolution!)).toContain('is not confirmed');
+  // Its own one was only written down.
+  expect(zeroText({ ...document, rifles: rifles.slice(0, 1) }, document.lastSolution!)).toBe('');
+});
 
 test('a hit on another rifle with this very scope outdates its zero here, until somebody says that both share it', () => {
   const shooter = createShooter({ load: MATCH, now });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { loadSaving } from '../../records/forms/load-saving';
+import type { LoadProfile } from '../../records/record-types';
 import { createReloadRecordBatch } from '../../reloading/batch/create-batch';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { withCompared } from '../../reloading/batch/load-since';
@@ -15,10 +16,14 @@ const PARTS = { bullet: 'Grouse Partition', bulletWeightGrains: 165, powder: 'Ke
 const LOAD = { name: 'Hunting', rifleId: 'r', cartridge: '.308 Win', ...PARTS, powderChargeGrains: 44 };
 
 /** Changes the load; where it is asked about, only its record was wrong. */
-function correct(document: LocalData, answer = 'ONLY THE RECORD WAS WRONG'): LocalData {
+function correct(
+  document: LocalData,
+  answer = 'ONLY THE RECORD WAS WRONG',
+  changes: Partial<LoadProfile> = { bulletWeightGrains: 180, powderChargeGrains: 42 },
+): LocalData {
   const [load] = document.loads;
-  const form = { ...loadSaving.formOf(load!), weight: '180', charge: '42' };
-  const now = { ...load!, bulletWeightGrains: 180, powderChargeGrains: 42 };
+  const now = { ...load!, ...changes };
+  const form = loadSaving.formOf(now);
   let after = document;
   const show = ({ buttons }: DialogRequest) => buttons!.find(({ label }) => label === answer)!.onPress!();
   settleRounds({ show }, document, now, (settled) => {
@@ -71,6 +76,33 @@ const logged = (id: string) => (document: LocalData) => {
 
 const noticesOf = (document: LocalData) =>
   Object.fromEntries(batchRows(document).map((row) => [row.id, batchNotice(row, document)]));
+
+test.each([
+  ['IT WAS CHANGED', ''],
+  [
+    'ONLY THE RECORD WAS WRONG',
+    expect.stringContaining('said Kestrel N 150 lot 1187. By now it says Kestrel N 150 lot 1178'),
+  ],
+])(
+  'rounds that were logged without reception ask about a lot only where it was mistyped: %s',
+  async (answer, notice) => {
+    const { world, buy } = household();
+    const [a, b] = [buy('a'), buy('b')];
+    a.put('rifle', 'r', { name: 'Ridge', caliber: LOAD.cartridge });
+    a.put('load', 'l', { ...LOAD, powder: 'Kestrel N 150 lot 1187' });
+    a.edit(logged('known'));
+    await world.pass(3000);
+    await b.sync();
+    b.phone.weather = OFFLINE;
+    a.edit((document) => correct(document, answer, { powder: 'Kestrel N 150 lot 1178' }));
+    await world.pass(MINUTE);
+    b.edit(logged('after'));
+    b.phone.weather = FAIR;
+    await world.pass(MINUTE);
+    for (const one of [a, b, a]) await one.sync();
+    for (const one of [a, b]) expect(noticesOf(one.document())).toEqual({ known: '', after: notice });
+  },
+);
 
 test.each([
   ['IT WAS CHANGED', 44],

@@ -46,6 +46,7 @@ export interface Work {
 }
 
 /** Of what was found out with another barrel or rifle. */
+const DELETED_MEANWHILE = / was deleted for good while /;
 const ASKS_WHETHER_IT_HOLDS = /^(Measured with|Worked up for) /;
 
 /** What somebody with two phones can do at their screens, and how they answer what they are asked. */
@@ -100,6 +101,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       // What was noted on both phones stays.
       if (notes.length > 0 && notes.every((note) => note && text.includes(note))) return [key, text];
       if (!(key in typed) && work.emptied?.includes(key)) return [key, ''];
+      // A new tool that is made out of a stored one has a number of its own.
+      if (!before && key === 'serialNumber' && !(key in typed) && text === '') return [key, ''];
       // What was noted for another cartridge says so.
       const isOfOther = key === 'notes' && known && work.emptied?.includes('charge');
       if (isOfOther && /^For .+: /.test(text) && text.endsWith(known)) return [key, text];
@@ -223,7 +226,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         const isOfCartridge = isForNow || asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
         if (work && !isKept) {
-          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero']);
+          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero', 'partNumber']);
           if (isForNow) work.toEnter = givenUp;
         } else if (work && isForNow) {
           // What stood there before they typed was never in question.
@@ -276,8 +279,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         if (label === 'DISCARD CHANGES') drop(guarded);
         else {
           await answer(guarded);
-          if ((phone.sees(DOUBT) && isOn(guarded.kind)) || guarded.toEnter) {
-            // The form is still there, and asks beneath a field.
+          const isAsked = phone.sees(DOUBT) && isOn(guarded.kind);
+          if (isAsked || guarded.toEnter || phone.reads(DELETED_MEANWHILE)) {
+            // The form is still there, and asks beneath a field, or tells what has become of its record.
             await save(guarded);
             return false;
           }
@@ -367,7 +371,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     }
     await press();
     if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await pressSave();
-    if (phone.reads(/ was deleted for good while /)) {
+    if (phone.reads(DELETED_MEANWHILE)) {
       tell('of what was deleted meanwhile');
       await phone.press('SAVE AS A NEW RECORD');
       await answer(work);

@@ -70,7 +70,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const { pick, between, chance, random } = createWorld(seed);
   const story: string[] = [];
   const tell = (what: string) => story.push(what);
-  let air = { ...createDefaultEnvironment(), windSpeedKmh: 0 };
+  let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
   const ownRifle: RifleProfile = chance(0.5)
     ? exampleRifle
     : { ...exampleRifle, clickUnit: 'mil', manualClickUnit: 'mil', clickValue: 0.1, manualClickValue: 0.1 };
@@ -281,7 +281,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   }
 
   function waitForOtherAir(): void {
-    air = { ...air, temperatureC: between(-10, 35), pressureHpa: between(850, 1025) };
+    air = { ...air, temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) };
     tell(`shoots on at ${air.temperatureC} °C and ${air.pressureHpa} hPa`);
   }
 

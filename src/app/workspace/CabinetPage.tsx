@@ -1,6 +1,7 @@
 import { Platform, View } from 'react-native';
 import { useStore } from 'zustand';
 import { cabinetWorkbenchLink } from '../../account/account-settings';
+import { createOtherBoxes } from '../../cabinet/other-boxes';
 import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
 import { WorkbenchCard } from '../../cabinet/screens/WorkbenchCard';
 import { useCore, useSubject } from '../../core/core-context';
@@ -17,6 +18,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
   const { session } = useCore();
   const data = useDocumentWhile(shown);
   const online = useStore(session, (state) => state.transportOnline);
+  const boxes = useStore(useSubject(createOtherBoxes), (told) => told.boxes);
   const { cabinet, openWorkbench, openRecordKind, editPersonalItem } = useSubject(createWorkspace);
   return (
     <PersonalItemCabinet
@@ -32,6 +34,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
         </View>
       }
       before={<Proposals destination="workspace" />}
+      boxes={boxes}
       data={data}
       onBulkLifecycle={cabinet.confirmBulkLifecycle}
       onCreate={openRecordKind}

@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import type { nameDoubt, numberDoubt } from '../../records/charges/words-doubts';
 import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
+import { ownPowdersOf } from '../../records/components';
 import { asMeant, formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
 import { namesOf } from '../../records/part-names';
@@ -137,7 +138,11 @@ export const notTaken =
 export const besideCharge =
   (judge: typeof nameDoubt, knownOf: (item: Stored, document: LocalData) => KnownCharge): DoubtAmong =>
   (words, item, document) =>
-    judge(textOf(words), { ...knownOf(item, document), ofLoad: numberOr(item.powderChargeGrains, 0) });
+    judge(textOf(words), {
+      ...knownOf(item, document),
+      ofLoad: numberOr(item.powderChargeGrains, 0),
+      ownPowders: ownPowdersOf(document),
+    });
 
 /** Such words, beside what is published. A value is read with its unit. */
 export const besidePublished =

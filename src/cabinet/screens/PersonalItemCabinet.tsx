@@ -8,6 +8,7 @@ import { membersOf } from '../../shared/stored-values';
 import { Title } from '../../ui/Title';
 import { useEvent } from '../../ui/use-event';
 import { chargeWarning } from '../charge-limits';
+import type { OtherBox } from '../other-boxes';
 import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';
 import { CabinetCard } from './CabinetCard';
@@ -21,8 +22,12 @@ import { type Cabinet, type CabinetActions, useCabinet } from './use-cabinet';
 /** The cards are heavy: five screens on either side are enough for a quick finger. */
 const SCREENS_KEPT = 11;
 
+const NO_BOXES = () => [];
+
 interface PersonalItemCabinetProps extends CabinetActions {
   data: LocalData;
+  /** Those of load development, which a search finds, too. */
+  boxes?: () => readonly OtherBox[];
   /** Every time it comes on show it starts at its top. */
   shown: boolean;
   onEdit: (ref: PersonalItemRef) => void;
@@ -36,6 +41,7 @@ interface PersonalItemCabinetProps extends CabinetActions {
 /** Every record the user owns: found by state, kind and words, and put away, brought back or thrown away. */
 export function PersonalItemCabinet({
   data,
+  boxes = NO_BOXES,
   shown,
   onEdit,
   onPermanentDelete,
@@ -44,7 +50,7 @@ export function PersonalItemCabinet({
   after,
   ...actions
 }: PersonalItemCabinetProps) {
-  const cabinet = useCabinet(data, actions);
+  const cabinet = useCabinet(data, boxes, actions);
   const { listed, selection, pendingKey } = cabinet;
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const list = useRef<SectionList<CabinetItem, ListedKind>>(null);

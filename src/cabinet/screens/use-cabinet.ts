@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { errorText } from '../../shared/error-text';
 import { useOnceDrawn } from '../../ui/once-drawn';
 import type { LifecycleAction } from '../lifecycle-plans';
+import { foundInBoxes, type OtherBox } from '../other-boxes';
 import { buildPersonalItemCabinet, type CabinetItem } from '../view-model';
 import { type CabinetFilter, countCabinet, foundElsewhere, itemKey, listCabinet } from './cabinet-listing';
 import { STATE_ROWS } from './cabinet-states';
@@ -22,7 +23,7 @@ export interface CabinetActions {
 const states = STATE_ROWS.map(({ state }) => state);
 
 /** What the cabinet shows, and the one action that may be under way. */
-export function useCabinet(data: LocalData, actions: CabinetActions) {
+export function useCabinet(data: LocalData, boxes: () => readonly OtherBox[], actions: CabinetActions) {
   const [filter, setFilter] = useState<CabinetFilter>({ state: 'active', kind: 'all', search: '' });
   /** The first search reads every record: its letter is on the screen before. */
   const search = useOnceDrawn(filter.search);
@@ -39,7 +40,10 @@ export function useCabinet(data: LocalData, actions: CabinetActions) {
   const sections = useMemo(() => buildPersonalItemCabinet(data, { states }), [data]);
   const counts = useMemo(() => countCabinet(sections), [sections]);
   const listed = useMemo(() => listCabinet(sections, sought), [sections, sought]);
-  const elsewhere = useMemo(() => foundElsewhere(sections, sought), [sections, sought]);
+  const elsewhere = useMemo(
+    () => [foundElsewhere(sections, sought), foundInBoxes(boxes, sought.search)].filter(Boolean).join('\n'),
+    [sections, boxes, sought],
+  );
   const visible = useMemo(
     () =>
       new Map(listed.flatMap(({ data: items }) => items.map((item) => [itemKey(item.ref), item] as const))),

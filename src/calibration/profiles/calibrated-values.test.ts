@@ -136,8 +136,8 @@ test('a calibration knows how warm it was when it was shot, as long as it is use
   const shooter = createShooter({ conditions: { temperatureC: -20 } });
   shooter.calibrate();
   const { ledger, rifle, load } = shooter;
-  expect(calibratedValues(ledger, rifle, load).shotAtC).toEqual([-20]);
-  expect(calibratedValues(ledger, rifle, { ...load, bcG7: 0.4 }).shotAtC).toEqual([]);
+  expect(calibratedValues(ledger, rifle, load).shotIn).toMatchObject([{ temperatureC: -20 }]);
+  expect(calibratedValues(ledger, rifle, { ...load, bcG7: 0.4 }).shotIn).toEqual([]);
 });
 
 test('a click that was another scope’s was no mistake, and one that was corrected may have been', () => {

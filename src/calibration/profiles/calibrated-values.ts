@@ -4,6 +4,7 @@ import { hasSameScope, mountedOn } from '../../records/mounted';
 import { isOnePart } from '../../records/part-names';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { itemsOf } from '../ledger/ledger-links';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';
@@ -29,6 +30,7 @@ interface CalibratedValue {
   foundWith: CalibrationProfileValues;
   /** What was shot: its bullet is the one that a coefficient belongs to. */
   shot: UsedSolutionShotEvent['snapshot'] | undefined;
+  firedAt: string;
 }
 
 /** A calibrated value that is no longer used, because the record has changed since. */
@@ -82,14 +84,19 @@ export interface OutdatedValue {
 
 type ValuesInUse = Readonly<Record<CalculatorKey, unknown>>;
 
+export interface ShotIn {
+  temperatureC: number;
+  firedAt: string;
+}
+
 interface InForce {
   /** The calibrated values that stand; all others are the record's own. */
   calibrated: Partial<Record<CalculatorKey, unknown>>;
   lapsed: readonly LapsedValue[];
   doubtful: readonly DoubtfulValue[];
   outdated: readonly OutdatedValue[];
-  /** How warm it was when the values in use were shot: they have the powder's speed of that day in them. */
-  shotAtC: readonly number[];
+  /** When the values in use were shot, and how warm it was: they have the powder's speed of that day in them. */
+  shotIn: readonly ShotIn[];
 }
 
 /**
@@ -136,10 +143,11 @@ export function calibratedValues(
       distancesM: correctedDistances(ledger, requireProposal(ledger, proposalId).evidence),
     }))
     .filter(({ distancesM }) => distancesM.length > 0);
-  const shotAtC = latest.flatMap(({ key, shot }) =>
-    key in calibrated ? (numberOrNull(shot?.environment.temperatureC) ?? []) : [],
-  );
-  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, shotAtC };
+  const shotIn = latest.flatMap(({ key, shot, firedAt: at }) => {
+    const temperatureC = numberOrNull(shot?.environment.temperatureC);
+    return key in calibrated && temperatureC !== null ? { temperatureC, firedAt: at } : [];
+  });
+  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, shotIn };
 }
 
 function barrelSince({ shot, proposalId }: CalibratedValue, rifle: RifleProfile): ChangedBarrel[] {
@@ -250,7 +258,8 @@ function latestCalibrations(
     }
     const proposal = requireProposal(ledger, proposalId);
     const shotId = itemsOf(proposal.evidence)[0]?.shotEventId;
-    const shot = shotId ? findShot(ledger, shotId)?.snapshot : undefined;
+    const event = shotId ? findShot(ledger, shotId) : undefined;
+    const shot = event?.snapshot;
     for (const [key, value] of Object.entries(changedValues(proposal, profileVersion.values))) {
       const before = proposal.baseProfile.values[key];
       const earlier = standing.findLast(
@@ -259,7 +268,15 @@ function latestCalibrations(
       // A second calibration starts from the first one's value, while the record says what it always said.
       const insteadOf = [before, ...(earlier?.insteadOf ?? [])];
       const foundWith = { ...proposal.baseProfile.values, ...profileVersion.values };
-      standing.push({ key: key as CalculatorKey, value, proposalId, insteadOf, foundWith, shot });
+      standing.push({
+        key: key as CalculatorKey,
+        value,
+        proposalId,
+        insteadOf,
+        foundWith,
+        shot,
+        firedAt: event ? firedAt(event) : '',
+      });
     }
   }
   const ofThisBarrel = standing.filter(

@@ -185,3 +185,16 @@ test('a load that hits at the zero and low farther away is told to do so until a
     shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   }
 });
+
+test('a group that went well by an error that its zero hid is told once the zero is made up for', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0, pressureHpa: 1000 } });
+  const click = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+  shooter.rifle = { ...shooter.rifle, ...click };
+  shooter.load = { ...shooter.load, bcG7: 0.31, muzzleVelocityFps: 2710 };
+  shooter.enterResult(shooter.fire(400), { impactVertical: '+2.8' });
+  shooter.enterResult(shooter.fire(100), { impactVertical: '+2.5' });
+  const { solution } = shooter.calculate(400);
+  // 23 clicks went 0.7 high, and 3 of them are taken back for the zero.
+  expect(solution.elevationClicks).toBe(23);
+  expect(learnedMisses(documentOf(shooter), solution)[0]?.neededClicks).toEqual([22, 22]);
+});

@@ -1,5 +1,6 @@
+import { wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { clicksToCentre } from '../../ballistics/missing-at-zero';
+import { clicksToCentre, type MissingClicks } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -29,7 +30,7 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
     if (!load) return [];
     const zero = zeroOfLoad(document, solution);
     // Those clicks stand beside the solution's: only what they leave is still a miss.
-    const missing = zero?.state === 'misses' ? clicksToCentre(zero.result.missingClicks) : HITS;
+    const missing = zero?.state === 'misses' ? toldClicks(solution, zero.result.missingClicks) : HITS;
     const ledger = flightLedger(document);
     const since = zeroedAt(document, solution);
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
@@ -56,9 +57,18 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
 
 const HITS = { elevation: 0, wind: 0 };
 
+/** Rounded as they stand there, once and with the solution’s own: half a click more may be a miss. */
+function toldClicks({ elevationRadSigned, inputs }: BallisticSolution, missing: MissingClicks) {
+  const { elevation, wind } = clicksToCentre(missing);
+  const [solved, all] = [0, missing.exactRad.elevation].map((rad) =>
+    wholeClicks(elevationRadSigned + rad, inputs),
+  ) as [number, number];
+  return { elevation: elevation === 0 ? 0 : all - solved, wind };
+}
+
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = rememberedBeside(
-  [...LEARNED_FROM, 'chronographSessions'],
+  [...LEARNED_FROM, 'chronographSessions', 'confirmedChanges'],
   (document: LocalData, solution: BallisticSolution) => {
     const miss = learnedMisses(document, solution).find(
       ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,

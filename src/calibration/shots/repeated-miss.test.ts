@@ -53,6 +53,23 @@ test('air that nobody had entered for a shot is no other air than that of now', 
 });
 
 test.each([
+  [1020, 0],
+  [880, 1],
+])(
+  'air that is corrected by a leap on the day of the shot explains its miss: entered as %d hPa',
+  (pressureHpa, count) => {
+    const shooter = createShooter({ conditions: { pressureHpa } });
+    const shot = shooter.fire(600);
+    // As it goes in the air of 860 hPa.
+    shooter.enterResult(shot, { impactVertical: '+15' });
+    const { rifle, load, ledger } = shooter;
+    const corrected = { ...shot.snapshot.environment, pressureHpa: 860 };
+    const solution = { ...calculateBallistics(rifle, load, corrected), calculatedAt: shot.usedAt };
+    expect([repeatedMiss(ledger, solution, load)].filter(Boolean)).toHaveLength(count);
+  },
+);
+
+test.each([
   ['+20', '3', true],
   ['-20', '1', true],
   // 0.55 MOA, which a single shot may be off by itself.

@@ -6,6 +6,8 @@ import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
+import { dayText } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
@@ -90,7 +92,10 @@ function missHere(
   isZeroSure: boolean,
 ): RepeatedMiss | null {
   // Another velocity either was true on that day, too, or explains the other clicks: only a miss that remains both ways is one.
-  const reckoned = [0, 1].map((index) => reckonedWith(solution, results, isZeroSure, index));
+  const ways = Math.max(...results.map(({ readings }) => readings.length));
+  const reckoned = Array.from({ length: ways }, (_, index) =>
+    reckonedWith(solution, results, isZeroSure, index),
+  );
   const [ofNow, ofFormer] = [true, false].map((isNow) =>
     results.filter(({ formerZero }) => (formerZero === null) === isNow),
   ) as [ReadResult[], ReadResult[]];
@@ -171,12 +176,13 @@ function readingsOf(solution: BallisticSolution, { shot, observation }: ShotResu
   const centredRad = (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(solution.inputs);
   const readings: Reading[] = [];
   for (const muzzleVelocityFps of possibleVelocities(solution, shot)) {
-    const askedRad = askedThen(solution, shot, muzzleVelocityFps);
-    if (askedRad === null) return null;
-    const missedRad = centredRad - askedRad;
-    readings.push({ askedRad, missedRad });
+    for (const air of possibleAirs(solution, shot)) {
+      const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
+      if (askedRad === null) return null;
+      readings.push({ askedRad, missedRad: centredRad - askedRad });
+    }
     // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
-    if (Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) break;
+    if (readings.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA)) break;
   }
   return readings;
 }
@@ -195,22 +201,30 @@ const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSo
  * and the distance perhaps, too. Null where it can't be worked out.
  */
 function askedThen(
-  solution: BallisticSolution,
+  { inputs: { sightHeightMm, bcG7 } }: BallisticSolution,
   shot: UsedSolutionShotEvent,
   muzzleVelocityFps: number,
+  air: Environment,
 ): number | null {
-  const { snapshot } = shot;
-  const { sightHeightMm, bcG7, environment } = solution.inputs;
+  const { rifle, load } = shot.snapshot;
   try {
-    const then = calculateBallistics(
-      { ...snapshot.rifle, sightHeightMm },
-      { ...snapshot.load, muzzleVelocityFps, bcG7 },
-      conditionsThen(snapshot, environment),
-    );
+    const then = calculateBallistics({ ...rifle, sightHeightMm }, { ...load, muzzleVelocityFps, bcG7 }, air);
     return elevationInWindOf(shot, then);
   } catch {
     return null;
   }
+}
+
+/** No weather changes so fast: within a day, so much was a slip, unless somebody has driven up a mountain. */
+const PRESSURE_LEAP_HPA = 30;
+
+function possibleAirs(solution: BallisticSolution, shot: UsedSolutionShotEvent): Environment[] {
+  const now = solution.inputs.environment;
+  const then = conditionsThen(shot.snapshot, now);
+  const isLeap =
+    Math.abs(then.pressureHpa - now.pressureHpa) > PRESSURE_LEAP_HPA &&
+    dayText(firedAt(shot)) === dayText(solution.calculatedAt);
+  return isLeap ? [then, { ...then, pressureHpa: now.pressureHpa }] : [then];
 }
 
 /** Beside the examples of a new phone, today's weather would look like another one: what nobody had entered was as it is now. */

@@ -3,6 +3,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import { keptBeside, type OtherMean } from '../../records/provenance';
 import { createShooter } from '../testing/outing';
 import { besideDeveloped, unmeasuredText, velocityDoubt, velocityDoubtText } from './velocity-doubt';
 
@@ -78,6 +79,24 @@ test('what load development has measured is in no doubt, and is named where the 
     isNamed,
     isNamed,
   ]);
+});
+
+test('a session that measured another velocity is named, and settled once its owner keeps the load’s', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300);
+  shooter.enterResult(shot, { impactVertical: '-6' });
+  const { rifle, load, ledger } = shooter;
+  const document = {
+    ...createDefaultData(),
+    ...measured({ meanFps: 2610, createdAt: '2026-05-10T12:00:00.000Z', facts: { firedOn: '2026-05-10' } }),
+    rifles: [rifle],
+    loads: [load],
+    calibration: ledger,
+  };
+  const doubt = velocityDoubt(document, shot.id)!;
+  expect(velocityDoubtText(doubt)).toMatch(/your session of 10 May.* measured 2610 fps where this load says/);
+  const confirmedChanges = [keptBeside(load, doubt.gap as OtherMean)];
+  expect(velocityDoubt({ ...document, confirmedChanges }, shot.id)).toBeNull();
 });
 
 test.each([

@@ -3,11 +3,20 @@ import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
-import { gapText, isOtherVelocity, type VelocityGap, velocityGap } from '../../records/provenance';
+import {
+  gapText,
+  isOtherVelocity,
+  keptBeside,
+  measuredText,
+  type OtherMean,
+  type VelocityGap,
+  velocityGap,
+} from '../../records/provenance';
 import { markedClick } from '../../records/scope-click';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
+import { capitalized } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { flightLedger } from './flight-ledger';
@@ -19,9 +28,7 @@ import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
-  gap: VelocityGap;
-  /** What load development has measured of the load, where that is another one. */
-  developedFps?: number;
+  gap: VelocityGap | OtherMean;
   zeroDistanceM: number;
   /** Why a shot at the zero comes first: nobody knows how high the load hits there, or the scope may have moved since. */
   openZero: 'unconfirmed' | 'moved' | 'moved sideways' | null;
@@ -54,6 +61,8 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   if (!isSameRound(load, now) || (rifle && !stillHasBarrel(rifleThen, rifle))) return null;
   const gap = velocityGap(now, document.chronographSessions, rifle);
   if (!gap) return null;
+  // Its owner has called the velocity right though a session says another one.
+  if (typeof gap === 'object' && document.confirmedChanges.includes(keptBeside(now, gap))) return null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
@@ -78,7 +87,9 @@ export const besideDeveloped = (
   developedFps: number | undefined,
 ): VelocityDoubt | null => {
   if (!doubt || developedFps === undefined) return doubt;
-  return isOtherVelocity(doubt.muzzleVelocityFps, developedFps) ? { ...doubt, developedFps } : null;
+  return isOtherVelocity(doubt.muzzleVelocityFps, developedFps)
+    ? { ...doubt, gap: { by: 'load development', fps: developedFps } }
+    : null;
 };
 
 /** A scope that was knocked misses at every distance, and a shot at the zero costs less than a velocity that was right. */
@@ -104,14 +115,17 @@ export function unmeasuredText({
   side,
   muzzleVelocityFps,
   gap,
-  developedFps,
   isClickOpen,
   zeroDistanceM,
   openZero,
 }: VelocityDoubt): string {
   if (hasMoved(openZero)) return movedText(zeroDistanceM);
-  const known = gap === 'never measured' ? 'No chronograph session says so.' : `It was ${gap}.`;
-  const why = developedFps ? `Load development measured ${storedText(developedFps, 'fps')}.` : known;
+  const why =
+    typeof gap === 'object'
+      ? `${capitalized(measuredText(gap))}.`
+      : gap === 'never measured'
+        ? 'No chronograph session says so.'
+        : `It was ${gap}.`;
   const velocity = `Is ${storedText(muzzleVelocityFps, 'fps')} right? ${why}`;
   return isClickOpen
     ? `${velocity} The scope may also track ${side === 'low' ? 'short' : 'long'}.`
@@ -129,19 +143,16 @@ export function velocityDoubtText({
   side,
   muzzleVelocityFps,
   gap,
-  developedFps,
   zeroDistanceM,
   openZero,
   isAirOpen,
   isClickOpen,
 }: VelocityDoubt): string {
   const order = openZero ? 'next' : 'first';
-  const [known, wayOn] = developedFps
-    ? [
-        `load development measured ${storedText(developedFps, 'fps')} where this load says ${storedText(muzzleVelocityFps, 'fps')}`,
-        `Take that over, or measure again ${order}`,
-      ]
-    : [gapText(gap, muzzleVelocityFps), `Measure or correct the muzzle velocity ${order}`];
+  const wayOn =
+    typeof gap === 'object'
+      ? `Take that over, or measure again ${order}`
+      : `Measure or correct the muzzle velocity ${order}`;
   const [bullet, clicks, air] = side === 'low' ? ['slower', 'less', 'Denser'] : ['faster', 'more', 'Thinner'];
   return [
     openZero === 'unconfirmed' &&
@@ -149,7 +160,7 @@ export function velocityDoubtText({
     hasMoved(openZero) && `${movedText(zeroDistanceM)} One that was knocked misses at every distance.`,
     openZero === 'moved sideways' &&
       'This group is off sideways, too, by more than a usual error in the wind: no velocity does that.',
-    `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${known}. ${wayOn}: if it is wrong, so are the clicks at every distance beyond the zero.`,
+    `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. ${wayOn}: if it is wrong, so are the clicks at every distance beyond the zero.`,
     isClickOpen &&
       `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
     isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,

@@ -166,6 +166,7 @@ function missOfSender(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
 function stillMissing(document: Held, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
   const { rifleId, loadId } = solution;
   const since = zeroedAt(document, solution);
+  if (since > last.shot.usedAt) return undefined;
   const results = zeroResults(flightLedger(document), rifleId, sightingOf(document, solution));
   return document.zeroings.findLast(({ stillMisses, at }) => {
     const said = stillMisses && results.find(({ observation }) => observation.id === stillMisses);
@@ -257,8 +258,17 @@ function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefin
  * The last result that no word on the zero was said after. One that the phone of a word may not have known of still tells of a
  * miss. A hit of that time confirms nothing: the scope may have been turned since.
  */
-function lastSince(results: readonly ZeroResult[], words: readonly Zeroing[]): ZeroResult | undefined {
-  const last = results.findLast(({ shot }) => !words.some((word) => isSaidSince(word, shot)));
+function lastSince(
+  results: readonly ZeroResult[],
+  words: readonly Zeroing[],
+  all: readonly Zeroing[],
+): ZeroResult | undefined {
+  // On another phone, somebody may have said later that the scope wasn't zeroed since: then nobody knows.
+  const isContradicted = (word: Zeroing, { observation }: ZeroResult) =>
+    all.some(({ stillMisses, at }) => stillMisses === observation.id && at > word.at);
+  const last = results.findLast(
+    (result) => !words.some((word) => isSaidSince(word, result.shot) && !isContradicted(word, result)),
+  );
   return last && isHitAtZero(last.missingClicks) && words.some(({ at }) => at > last.shot.usedAt)
     ? undefined
     : last;
@@ -291,6 +301,7 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     const result = lastSince(
       results.filter(({ shot }) => shot.snapshot.load.id === wantedId),
       [set, word].filter((said) => said !== undefined),
+      document.zeroings,
     );
     const isWord = word && !result;
     const load = document.loads.find(({ id }) => id === wantedId);

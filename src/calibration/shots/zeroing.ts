@@ -140,7 +140,7 @@ export const timesSet = <Known extends Zeroing>(zeroings: readonly Known[], rifl
   const since = scopeSince(rifle);
   return zeroings.filter(({ isNew, rifleId, scopePart, isPutOn, at }: KnownZeroing) => {
     const isOfScope = !!scope && scopePart === scope;
-    return isNew && (isPutOn ? isOfScope && at > since : isOfScope || rifleId === rifle.id);
+    return isNew && (isPutOn ? isOfScope && at >= since : isOfScope || rifleId === rifle.id);
   });
 };
 

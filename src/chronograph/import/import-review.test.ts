@@ -95,8 +95,8 @@ test.each([
     '2026-03-01',
     'warning',
     // "01-05-2026" in the file.
-    'It isn’t certain on which day these rounds were fired. They count for the barrel of now: 660 mm. If they are older, save them, and correct their day in MY WORKSPACE.',
-    'Apply reviewed mean V0?',
+    'It isn’t certain on which day these rounds were fired, so they may be a former barrel’s. Save them, and enter their day in MY WORKSPACE.',
+    'Were these fired with the barrel of now?',
   ],
   [
     '2099-01-01',

@@ -140,7 +140,7 @@ function barrelLines(
     isCertain
       ? body(`These rounds count for the barrel of now: ${name}.`)
       : warning(
-          `It isn’t certain on which day these rounds were fired. They count for the barrel of now: ${name}. If they are older, save them, and correct their day in MY WORKSPACE.`,
+          `It isn’t certain on which day these rounds were fired, so they may be a former barrel’s. Save them, and enter their day in MY WORKSPACE.`,
         ),
   ];
 }

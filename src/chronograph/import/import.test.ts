@@ -195,7 +195,13 @@ const LADDER = [2571.2, 2566.4, 2575.1, 2584.3, 2590.8, 2581, 2602.7, 2597.3, 26
 const ALIKE = [2611.4, 2598.7, 2605.2, 2620.9, 2602.3, 2609.8, 2615.5, 2596.1, 2607.7, 2612.6];
 
 test.each<[string, number[], (number | null)[], string, string?]>([
-  ['steady rise', LADDER, [], 'Did all rounds have the same charge?', 'rise by 49 fps'],
+  [
+    'steady rise',
+    LADDER,
+    [],
+    'Did all rounds have the same charge?',
+    'rise from 2571.2 fps (first round) to 2618.2 fps',
+  ],
   ['several charges', ALIKE, [41, 41, 41.3], 'Is this the mean of several charges?', '41 gr and 41.3 gr'],
   ['another charge', ALIKE, [40, 40, 40], 'Is this the charge of this load?', '40 gr, and Match load has 41'],
   ['the load’s own charge', ALIKE, [41, 41, null], 'Apply reviewed mean V0?'],

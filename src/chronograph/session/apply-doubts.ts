@@ -6,11 +6,12 @@ import { HOT, isAbove } from '../../records/charges/charge-words';
 import { knownCharge } from '../../records/charges/known-charge';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { risesSteadily } from '../../records/rising-velocities';
 import { numberOrNull } from '../../shared/stored-values';
-import { summaryOf } from '../../shared/summary';
 import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
+import { datesMeant } from '../../ui/form/typed-date';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
@@ -58,21 +59,6 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   };
 }
 
-/** How seldom the rounds of one charge may rise so steadily. */
-const BY_CHANCE = 0.0005;
-
-/** By how much velocities rise from the first round to the last; 0 where they only scatter. */
-function steadyRiseFps({ acceptedVelocitiesFps: speeds = [] }: Velocities): number {
-  const { mean = 0, n = 0 } = summaryOf(speeds) ?? {};
-  const sumOf = (value: (fps: number, place: number) => number) =>
-    speeds.reduce((sum, fps, i) => sum + value(fps - mean, i - (n - 1) / 2), 0);
-  const together = sumOf((fps, place) => fps * place);
-  const ofPlaces = sumOf((_, place) => place ** 2);
-  const scattered = 1 - together ** 2 / (ofPlaces * sumOf((fps) => fps ** 2));
-  const isSteady = n > 2 && together > 0 && scattered < BY_CHANCE ** (2 / (n - 2));
-  return isSteady ? (together / ofPlaces) * (n - 1) : 0;
-}
-
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */
 function chargesDoubt(
   { velocities, firedGrains = [] }: Measured,
@@ -93,11 +79,11 @@ function chargesDoubt(
       message: `In load development, these rounds have ${charges[0]}, and ${name} has ${weighed(loaded)}.`,
     };
   }
-  const riseFps = charges.length > 0 ? 0 : steadyRiseFps(velocities);
-  if (riseFps === 0) return null;
+  const { acceptedVelocitiesFps: speeds = [] } = velocities;
+  if (charges.length > 0 || !risesSteadily(speeds)) return null;
   return {
     title: 'Did all rounds have the same charge?',
-    message: `From the first round to the last, their velocities rise by ${storedText(riseFps, 'fps')}, as those of a charge ladder do.`,
+    message: `Their velocities rise from ${storedText(speeds[0]!, 'fps')} (first round) to ${storedText(speeds.at(-1)!, 'fps')} (last round), as those of a charge ladder do.`,
   };
 }
 
@@ -144,8 +130,13 @@ function barrelDoubt(
   { name }: LoadProfile,
   rifle: RifleProfile | undefined,
 ): RoundsDoubt | null {
-  return !velocities || isOfThisBarrel(rifle, saved)
-    ? null
+  const isOfThis = isOfThisBarrel(rifle, saved);
+  if (!velocities || isOfThis) return null;
+  return isOfThis === null
+    ? {
+        title: 'Were these fired with the barrel of now?',
+        message: `It isn’t certain on which day these rounds were fired, and the barrel was changed. With another one, ${name} may have another velocity.`,
+      }
     : {
         title: 'These were fired with a former barrel',
         message: `The barrel was changed since these rounds were fired. With the new one, ${name} may have another velocity.`,
@@ -203,12 +194,16 @@ const SECONDS = /^(\d+:\d\d):\d\d/;
 
 /** "The rounds were fired on 01-05-2026 at 09:40; the fit took 24 °C and 900 hPa, the air of 25 December at 15:10." */
 export function tiesText({ facts, firedFrom, air }: Measured): string {
-  const fired = facts?.firedOn
-    ? `The rounds were fired on ${facts.firedOn}${firedFrom ? ` at ${firedFrom.replace(SECONDS, '$1')}` : ''}`
-    : 'The file doesn’t say when the rounds were fired';
+  const fired = firedText(facts?.firedOn ?? '', firedFrom);
   if (!air) return facts?.firedOn ? `${fired}.` : '';
   const { temperatureC, pressureHpa, origin } = air;
   return `${fired}; the fit took ${storedText(temperatureC, '°C')} and ${storedText(pressureHpa, 'hPa')}, ${originText(origin)}.`;
+}
+
+function firedText(firedOn: string, firedFrom: string | undefined): string {
+  if (!firedOn) return 'The file doesn’t say when the rounds were fired';
+  if (datesMeant(firedOn).length === 0) return `The file’s day of the rounds, “${firedOn}”, can’t be read`;
+  return `The rounds were fired on ${firedOn}${firedFrom ? ` at ${firedFrom.replace(SECONDS, '$1')}` : ''}`;
 }
 
 function originText({ isOfRounds, foundAt }: AirOrigin): string {

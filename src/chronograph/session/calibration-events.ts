@@ -1,5 +1,6 @@
 import { loggedAt } from '../../document/items/lifecycle';
 import type { LoadProfile } from '../../records/record-types';
+import { velocitySince } from '../../records/velocity-time';
 import { roundCalculated } from '../../shared/numbers';
 import { requireIso, requireText } from '../../shared/record-integrity';
 import { type Eligibility, labradarCalibrationEligibility } from '../labradar/eligibility';
@@ -110,7 +111,10 @@ export function applyChronographCalibration({
   const open = earlier ? { ...change, ...withEnd(change, earlier, fromVersionId) } : change;
   return withEvent(open, {
     type: 'applied',
-    from: { metric, value: load[loadMember], unit, versionId: fromVersionId },
+    from: {
+      ...{ metric, value: load[loadMember], unit, versionId: fromVersionId },
+      ...(metric === 'mean_v0' && { since: velocitySince(load) }),
+    },
     to: { metric, value: value!, unit, versionId: toVersionId },
     revertsEventId: '',
     sourceEvidence: {
@@ -176,18 +180,22 @@ export function revertChronographCalibration({
   const applied = activeChronographCalibrationEvents(session).find(({ id }) => id === appliedEventId);
   if (!applied) throw new Error('This value was taken back already.');
   const { to } = applied;
+  const before = valueBefore(applied, sessions);
   if (!isStillIn(load, applied)) {
     throw new Error(
       `The ${METRICS[to.metric].name} of ${load.name} has changed since this calibration was applied, so it was left alone.`,
     );
   }
-  return withEvent(change, {
+  const reverted = withEvent(change, {
     type: 'reverted',
     from: to,
-    to: { ...valueBefore(applied, sessions), versionId: toVersionId },
+    to: { ...before, versionId: toVersionId },
     revertsEventId: applied.id,
     sourceEvidence: applied.sourceEvidence,
   });
+  if (to.metric !== 'mean_v0') return reverted;
+  // It is as old as it was, and so is what is known of it. Where nobody knows, it may be as old as the load.
+  return { ...reverted, load: { ...reverted.load, velocityAt: before.since ?? load.createdAt } };
 }
 
 function requireConsent({ session, load, eventId, acknowledgement }: Change, expected: string): void {

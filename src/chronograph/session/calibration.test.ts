@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { loads } from '../../records/document-parts';
+import { formerBarrelText } from '../../records/provenance';
 import { importTab } from '../testing/import-tab';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import type { EvidenceSession } from './evidence-session';
@@ -57,6 +58,28 @@ test('a value is applied once, reverted, and applied again; every step stays in 
     ['applied', 3],
   ]);
   expect(tab.active()).toHaveLength(1);
+});
+
+test('a velocity that comes back is as old as it was, and still that of a former barrel', async () => {
+  const tab = await savedSession();
+  const until = '2026-01-03T12:00:00.000Z';
+  tab.documents.update((document) => ({
+    ...document,
+    rifles: document.rifles.map((rifle) => ({
+      ...rifle,
+      formerBarrels: [{ part: '', published: '', barrelLengthMm: rifle.barrelLengthMm + 100, until }],
+    })),
+  }));
+  const caution = () => {
+    const { rifles, chronographSessions } = tab.documents.latest();
+    return formerBarrelText(tab.load(), chronographSessions, rifles[0]!, 'velocity');
+  };
+  const CHANGED = 'The barrel was changed since this load got its velocity.';
+  expect(caution()).toBe(CHANGED);
+  tab.apply();
+  expect(caution()).toBe('');
+  tab.revert();
+  expect(caution()).toBe(CHANGED);
 });
 
 test('a load that was edited after an apply keeps its value', async () => {

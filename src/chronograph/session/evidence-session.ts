@@ -14,6 +14,8 @@ export interface ChronographCalibrationSide {
   unit: string;
   /** The profile version that held this value. */
   versionId: string;
+  /** Since when the load had this velocity before another one was applied. Events of older releases don't say. */
+  since?: string;
 }
 
 /** One value put into the session's load, or taken back out of it. */

@@ -173,7 +173,7 @@ export const RUN_DETAILS = {
   notes: detail('notes', 'Run notes', text, { multiline: true, isAboutRounds: true }),
 } as const;
 
-const pointKey = (resultId: string, member: string): string => `point.${resultId}.${member}`;
+export const pointKey = (resultId: string, member: string): string => `point.${resultId}.${member}`;
 
 export const velocitiesKey = (resultId: string): string => pointKey(resultId, 'velocities');
 

@@ -202,7 +202,8 @@ export const BUILT_IN_DEVELOPMENT_TEMPLATES: readonly WorkflowTemplate[] = immut
       id: 'velocity_screen',
       name: 'Velocity ladder',
       kind: 'velocity_ladder',
-      test: [10, 1],
+      // With one shot each, its rule would ask for a third run.
+      test: [10, 2],
       target: false,
       rule: 'velocity',
       instructions:

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { runsNeeded } from '../model/analysis/rule-needs';
 import { obstaclesOf } from '../model/plans/executable';
 import { createDevelopmentPlan, reviseDevelopmentPlan } from '../model/plans/plans';
 import { charge, createReadyPlan, createWorkspace, ladder } from '../model/testing/plan-fixture';
@@ -16,6 +17,13 @@ test('every built-in template becomes a plan whose steps and points are its own'
     expect(ids.filter((id) => own.includes(id))).toEqual([]);
   }
   expect(new Set(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ id }) => id)).size).toBe(13);
+});
+
+test.each(
+  BUILT_IN_DEVELOPMENT_TEMPLATES.flatMap(({ steps }) => steps.map((step) => [step.name, step] as const)),
+)('%s, shot as it is proposed, meets its own rule with the runs that this asks for', (_, step) => {
+  const { minimumCompatibleRuns, strategy } = step.analysisRule;
+  if (strategy !== 'manual_only') expect(runsNeeded(step)).toBe(minimumCompatibleRuns);
 });
 
 const LADDERS_WITH_MORE = BUILT_IN_DEVELOPMENT_TEMPLATES.filter(

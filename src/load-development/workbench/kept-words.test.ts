@@ -18,8 +18,12 @@ async function openedRun(answer: string) {
   const run = createRun(plan);
   await repository.saveRun(run);
   const asked: string[] = [];
+  /** What stood on the page beside each question. */
+  const beside: string[] = [];
+  let problem = () => '';
   const show = ({ message = '', buttons = [] }: DialogRequest) => {
     asked.push(message);
+    beside.push(problem());
     buttons.find(({ label }) => label === answer)!.onPress?.();
   };
   /** The app begins anew: it doesn't know any more what was asked. */
@@ -30,9 +34,10 @@ async function openedRun(answer: string) {
     });
     await workbench.open();
     workbench.goTo(runRoute(run));
+    problem = () => workbench.getState().problem;
     return workbench;
   }
-  return { workbench: await start(), start, asked };
+  return { workbench: await start(), start, asked, beside };
 }
 
 type Save = (workbench: Workbench, words: string) => Promise<boolean>;
@@ -83,6 +88,10 @@ test.each(Object.entries(SAVES))(
     const refused = await openedRun('CHANGE THEM');
     expect(await save(refused.workbench, '45.5 gr today')).toBe(false);
     expect(refused.asked).toEqual([expect.stringContaining('“45.5 gr” is written here, and 42.5 gr')]);
+    expect([refused.beside, refused.workbench.getState().problem]).toEqual([
+      [''],
+      expect.stringMatching(/^Not saved\. Change the words/),
+    ]);
 
     const { workbench, asked } = await openedRun('YES, KEEP THEM');
     expect(await save(workbench, 'Cold and 5 rounds left of lot 45')).toBe(true);
@@ -104,6 +113,17 @@ test('a powder whose name tells of more than its maximum is asked about when its
   expect(await save('N 150, usar 44')).toBe(true);
   expect(asked).toEqual([expect.stringContaining('“44” reads like a powder charge')]);
   expect([await save('N 150'), await save('N 150, usar 44'), asked.length]).toEqual([true, true, 1]);
+});
+
+test.each([
+  ['Murom sold out, BR4 instead', []],
+  ['N 150 sold out, Norvik Zephyr instead', [expect.stringContaining('in each round?')]],
+])('the reason of a revision with another primer: %s', async (reason, questions) => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
+  const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, primer: 'Norvik BR4' } };
+  expect(await workbench.do.commitRevision(content, reason)).toBe(true);
+  expect(asked).toEqual(questions);
 });
 
 test('what stands at a test point is held to its charge, and what was asked elsewhere isn’t asked again', async () => {

@@ -10,6 +10,7 @@ import { renamedParts } from '../../records/part-names';
 import { isSameContent } from '../../shared/same-content';
 import type { CabinetBullet } from '../workflow/plan-words';
 import type { SyncDesk } from './desks/server/sync-desk';
+import { tellBoxes } from './tell-boxes';
 import { tellCabinet } from './tell-cabinet';
 import { tellChronograph } from './tell-chronograph';
 import { tellVelocities } from './tell-velocities';
@@ -177,9 +178,15 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
 
 /** What the rest of the app hears of the workbench, until the function that this gives is called. */
 export function tellApp(core: Core, workbench: Workbench): () => void {
-  const stops = [tellBusy, tellProblems, tellWorkbench, tellCabinet, tellChronograph, tellVelocities].map(
-    (tell) => tell(core, workbench),
-  );
+  const stops = [
+    tellBusy,
+    tellProblems,
+    tellWorkbench,
+    tellCabinet,
+    tellBoxes,
+    tellChronograph,
+    tellVelocities,
+  ].map((tell) => tell(core, workbench));
   return () => {
     for (const stop of stops) stop();
   };

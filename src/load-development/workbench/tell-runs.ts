@@ -20,7 +20,13 @@ interface WaitingFor {
   rifleId: string;
 }
 
-/** The runs that still wait for results, the latest first. */
+/** Whether anybody has noted that its rounds were loaded. */
+const isLoaded = ({ id, status, loadedAt }: DevelopmentRun, { developmentBatches }: BenchSnapshot): boolean =>
+  status !== 'planned' ||
+  loadedAt !== null ||
+  developmentBatches.some(({ runId, actualRoundsLoaded }) => runId === id && (actualRoundsLoaded ?? 0) > 0);
+
+/** The runs that still wait for results: those that were loaded come first, and of them the latest. */
 const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
   snapshot.runs
     .flatMap((run) => {
@@ -28,7 +34,11 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
       const isWaiting = isOpen('run', place) && place.plan.status !== 'abandoned' && !isOver(run, place.step);
       return isWaiting ? { run, rifleId: place.profile.rifle.id } : [];
     })
-    .sort((a, b) => compareText(b.run.createdAt, a.run.createdAt));
+    .sort(
+      (a, b) =>
+        Number(isLoaded(b.run, snapshot)) - Number(isLoaded(a.run, snapshot)) ||
+        compareText(b.run.createdAt, a.run.createdAt),
+    );
 
 /** Those that the rounds of a session can belong to: they were made before it, for its rifle, and no run has its rounds yet. */
 function runsFor(

@@ -16,6 +16,7 @@ import type { LoadDevelopmentRoute } from './route/route';
 import { createRunner } from './runner';
 import { createGuardedWrites, NO_WRITE, type WriteState, wholeReason } from './writes/guarded-writes';
 import { canReconcileSavedRoute } from './writes/readback';
+import { WordsToChange } from './writes/require-done';
 import { NOT_RESTING, type Rest, restAfterWrites } from './writes/rest';
 import { LOAD_DEVELOPMENT_OPEN_TIMEOUT_MS, withLoadDevelopmentTimeout } from './writes/time-limit';
 
@@ -119,8 +120,12 @@ export function createWorkbench({
     do: createRunner({
       ...{ ownerUserId, repository, refresh, place, stoodBy, keep, runGuardedWrite },
       goTo: route.goTo,
-      change: (wordsToChange) => setState({ wordsToChange }),
-      isConfirmed: async (question) => dialogs !== undefined && isConfirmed(dialogs, question),
+      change: (wordsToChange) => setState({ wordsToChange, problem: new WordsToChange().message }),
+      async isConfirmed(question) {
+        // Nobody is told to change what they are still asked about.
+        setState({ problem: '' });
+        return dialogs !== undefined && isConfirmed(dialogs, question);
+      },
     }),
 
     /** The owner was asked about these words: no save asks once more. */

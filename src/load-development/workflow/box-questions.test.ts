@@ -4,6 +4,7 @@ import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
+import { aboveNotedQuestion } from './above-noted';
 import { boxesQuestion, boxQuestion, wordsOfRun } from './box-questions';
 
 /** A plan for 41, 41.5 and 42 gr of Kestrel. Of Harrier, a load from elsewhere says that 41.2 gr is the most. */
@@ -63,7 +64,6 @@ test.each([
   'used Zephyr',
   'all Zephyr',
   'topped up, by eye',
-  '5 by Dad',
   'mais pólvora',
   'Osprey',
   '2 Stk mit Sperber',
@@ -86,6 +86,7 @@ test.each([
   '',
   'all good',
   'Dad did these',
+  '5 by Dad',
   'brass 4x fired',
   'loaded on 29 December',
   'limpar o cano antes',
@@ -252,4 +253,9 @@ test('boxes above a maximum that was noted in the cabinet are asked about once, 
     /^“max 41\.2 gr” is noted at the part “Kestrel N 150”\. Is 42 gr right for [^?]*\?$/,
   );
   expect(asked(answers)).toBeNull();
+  // Whoever has said so when the plan was saved isn't asked at its boxes.
+  const snapshot = { ...place.snapshot, notedMaxima: [{ ...noted, ...rounds }] };
+  const ofPlan = aboveNotedQuestion({ ...place, snapshot }, place.revision)!;
+  expect(ofPlan.question.message).toBe(question.message);
+  expect(asked(ofPlan.answers)).toBeNull();
 });

@@ -1,9 +1,7 @@
 import type { Question } from '../../core/asking';
-import { answerTo } from '../../records/called-right';
 import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
 import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
-import { notedBelow } from '../../records/charges/noted-below';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
 import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
 import { withoutOthers } from '../../records/charges/said-of-rounds';
@@ -26,6 +24,7 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { ownRunLabel } from '../model/runs/runs';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
+import { aboveNoted } from './above-noted';
 import { asOfRounds, knownBeside } from './kept-words';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
@@ -143,10 +142,10 @@ function namedNoted(notes: string, beside: KnownBesideWords): string {
 /** What in a note is more than may be loaded: by its numbers, or because of the powder or bullet that it names. */
 function tooMuchNoted(
   notes: string,
-  { charge, limits: { publishedMaxCharge: maximum } }: RoundCharge,
+  { charge, powder: planned, limits: { publishedMaxCharge: maximum } }: RoundCharge,
   beside: KnownBesideWords,
 ): string {
-  const weight = maximum && noteAboveMaximum(notes, charge, maximum);
+  const weight = maximum && noteAboveMaximum(notes, charge, maximum, planned);
   const written = weight
     ? { charge: weight, published: { mostGrains: grainsOf(maximum), powder: '' } }
     : writtenAbove([notes], { ...beside, onlyWithUnit: true });
@@ -274,26 +273,12 @@ function questionOfRun(
   return { notes, question, answers };
 }
 
-/** The rounds may hold more than their owner has noted as the most. Whoever stands by the greatest charge stands by less. */
-function questionOfMaxima(place: BoxesAtHand, rounds: readonly RoundCharge[]): Asked[] {
-  const own = profileOf(place);
-  if (!own) return [];
-  const { notedMaxima: maxima, answers = [] } = place.snapshot;
-  const { of } = knownOfRounds(own, place.snapshot, place.revision);
-  const asked: Asked[] = [];
-  const charged = rounds
-    .filter(({ charge }) => charge)
-    .sort((a, b) => grainsOf(b.charge!) - grainsOf(a.charge!));
-  for (const round of charged) {
-    const known = { maxima, answers: [...answers, ...asked.flatMap((each) => each.answers)] };
-    const recipe = { ...of.recipe, powder: round.powder };
-    const below = notedBelow(grainsOf(round.charge!), { ...known, of: { ...of, recipe } });
-    if (!below) continue;
-    const question = questionOf(chargesText([round]), below.message, true);
-    asked.push({ question, notes: [], answers: [answerTo(below.message, below.words)] });
-  }
-  return asked;
-}
+const questionOfMaxima = (place: BoxesAtHand, rounds: readonly RoundCharge[]): Asked[] =>
+  aboveNoted(place, rounds).map(({ round, message, answer }) => ({
+    question: questionOf(chargesText([round]), message, true),
+    notes: [],
+    answers: [answer],
+  }));
 
 /**
  * Before boxes count as loaded, however many at once: each is a line of one question, and so is what was written of their run. `notes` are

@@ -10,6 +10,7 @@ import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
+import { makerAndModel } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -49,8 +50,14 @@ const bulletOf = ({ projectile }: RifleProjectileProfile): Bullet => ({
   bulletWeightGrains: projectile.weightGrains,
 });
 
-const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  said.bulletWeightGrains === own.projectile.weightGrains && isOneBullet(said, bulletOf(own));
+/** Its maker may be all that two names of one bullet share. */
+const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boolean => {
+  const bullet = bulletOf(own);
+  return (
+    said.bulletWeightGrains === bullet.bulletWeightGrains &&
+    (isOneBullet(said, bullet) || isOneBullet(said, { ...bullet, bullet: makerAndModel(own.projectile) }))
+  );
+};
 
 /** The same where the cartridge may have another name there, or the weight was mistyped: the owner compares the two once. */
 const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
@@ -127,13 +134,17 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   const comparesBullets = plan?.steps.some((step) =>
     step.testPoints.some((point) => mayBeOtherBullet(step, point, weightGrains)),
   );
+  // “BR4 instead” tells of the plan's primer. Its maker may make powder, too.
+  const primer = textOf(plan?.fixedRecipe.primer)
+    .match(/\S*\d\S*/g)
+    ?.join(' ');
   return {
     bulletWeightGrains: weightGrains,
     answers: plans.answers,
     otherPowders,
     ownRifles: { rifles: plans.rifles ?? [], publishedCharges: ofAllRifles },
     of: {
-      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
+      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0, primer },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,
       comparesBullets,
     },

@@ -30,7 +30,12 @@ const BY_DAY = [`${NAME} · begun 1 May`, `${NAME} · begun 2 May`];
 test.each([
   ['two powders', namesAfter(OTHER), [`${NAME} · Kestrel N 150`, `${NAME} · Harrier`]],
   ['two names of one', namesAfter(OTHER, [['Harrier', 'Kestrel N 150']]), BY_DAY],
-  ['two primers', namesAfter({ primer: 'Magnum' }), BY_DAY],
+  [
+    'two primers',
+    namesAfter({ primer: 'Magnum', primerLot: '7' }),
+    [`${NAME} · Primer Large 210`, `${NAME} · Primer Magnum`],
+  ],
+  ['one recipe', namesAfter({ coalMm: 70 }), BY_DAY],
 ])('runs of one test with %s', (_, told, names) => {
   expect(told).toEqual(names);
 });

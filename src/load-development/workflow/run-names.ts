@@ -1,7 +1,9 @@
+import { textOf } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import { isSound } from '../kinds/record-members';
 import { named, powdersOfStep } from '../model/plans/plan-powders';
 import { isOnePowder, withPowderByNow } from '../model/plans/powder';
+import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { Plans } from './plan-words';
@@ -19,9 +21,12 @@ function begunAmong({ createdAt }: DevelopmentRun, others: readonly DevelopmentR
   return `begun ${isOfOneDay ? localTimeText(createdAt) : dayText(createdAt)}`;
 }
 
+/** In this order, after the powder: a lot matters only where its part is the same. */
+const PARTS = RECIPE_TEXTS.filter(([member]) => member !== 'powderManufacturer' && member !== 'powderName');
+
 /**
- * What a run is called. Where others have the same name, its powder tells it from them: the same test is often shot with several.
- * Each revision counts its runs anew, so those with one powder are told apart by when they were begun.
+ * What a run is called. Where others have the same name, what was loaded tells it from them: the same test is often shot with several
+ * powders or primers. Each revision counts its runs anew, so those with one recipe are told apart by when they were begun.
  */
 export function runNameAmong(run: DevelopmentRun, snapshot: Runs): string {
   const namesakes = snapshot.runs.filter(
@@ -32,10 +37,17 @@ export function runNameAmong(run: DevelopmentRun, snapshot: Runs): string {
   const powder = powderOf(run, snapshot);
   const isOther = (other: DevelopmentRun) =>
     !isOnePowder(named(powder), named(powderOf(other, snapshot)), snapshot.powders);
-  const alike = powder ? namesakes.filter((other) => !isOther(other)) : namesakes;
-  return [run.label, alike.length < namesakes.length && powder, alike.length > 0 && begunAmong(run, alike)]
-    .filter(Boolean)
-    .join(' · ');
+  let alike = powder ? namesakes.filter((other) => !isOther(other)) : namesakes;
+  const told = alike.length < namesakes.length ? [powder] : [];
+  const partOf = ({ revisionId }: DevelopmentRun, member: RecipeText) =>
+    textOf(snapshot.revisions.find(({ id }) => id === revisionId)?.fixedRecipe?.[member]).trim();
+  for (const [member, name] of PARTS) {
+    const own = partOf(run, member);
+    const same = alike.filter((other) => partOf(other, member) === own);
+    if (same.length < alike.length) told.push(`${name} ${own || 'not entered'}`);
+    alike = same;
+  }
+  return [run.label, ...told, ...(alike.length > 0 ? [begunAmong(run, alike)] : [])].join(' · ');
 }
 
 /** The same for documents, which know the runs of one revision only. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { foundInBoxes } from '../../cabinet/other-boxes';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { withRecordBatch } from '../../reloading/batch/stored-batches';
@@ -6,7 +7,7 @@ import { newBatch } from '../../reloading/testing/batches';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { lastWords } from './plan-words';
-import { batchesAbove, boxesAbove } from './shelf';
+import { batchesAbove, boxesAbove, boxesWithRounds } from './shelf';
 
 /** Two plans for the same bullet, each with a loaded run. In the first one the maximum was lowered since. */
 function shelf(otherWeight = 140) {
@@ -61,6 +62,17 @@ const load = {
   ...{ id: 'load-1', rifleId: 'rifle-1', name: 'Match', cartridge: '6.5 mm', powder: 'N 150' },
   ...{ bullet: 'Fielding Match', bulletWeightGrains: 140, powderChargeGrains: 41 },
 } as LoadProfile;
+
+test('a search for a lot finds the boxes that still hold rounds of it', () => {
+  const { snapshot } = shelf();
+  const [first, ...others] = snapshot.revisions;
+  const fixedRecipe = { ...first!.fixedRecipe, powderLot: 'V2305' };
+  const boxes = () => boxesWithRounds({ ...snapshot, revisions: [{ ...first!, fixedRecipe }, ...others] });
+  const [{ code } = { code: '' }] = boxes();
+  const run = code.replace(/-P1$/, '');
+  expect(foundInBoxes(boxes, 'v2305')).toBe(`In load development: ${run}-P1, P2 and P3 (15 rounds).`);
+  expect(foundInBoxes(boxes, 'v2306')).toBe('');
+});
 
 test('batches outside of plans are told, too, as long as they hold more of the same powder', () => {
   const { plan, snapshot } = shelf();

@@ -1,3 +1,4 @@
+import type { OtherBox } from '../../cabinet/other-boxes';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { countingFor, isAboveMaximum } from '../../records/charges/known-charge';
@@ -11,7 +12,10 @@ import { batchName } from '../../reloading/book/card-texts';
 import { grouped } from '../../shared/grouped';
 import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
+import { isSound } from '../kinds/record-members';
+import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
 import { named } from '../model/plans/plan-powders';
+import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { roundsLeft } from '../model/runs/reload-batches';
@@ -60,6 +64,35 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
       return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
     });
     return lines.length > 0 ? { run, ...(isOther(run) && { otherPlan: loadedBy.title }), lines } : [];
+  });
+}
+
+/** All boxes that still hold rounds, with what somebody may look for in them. */
+export function boxesWithRounds(snapshot: Records): OtherBox[] {
+  const sound = { ...snapshot, revisions: snapshot.revisions.filter(isSound) };
+  return snapshot.developmentBatches.flatMap((box) => {
+    const { run, revision, step } = loadedFrom(box.runId, sound);
+    const rounds = roundsLeft(
+      box,
+      run?.results.find(({ testPointId }) => testPointId === box.testPointId),
+    );
+    const point = step?.testPoints.find(({ id }) => id === box.testPointId);
+    if (!revision || !point || rounds === 0) return [];
+    const words = () => {
+      const tested = testedRecipe(revision, step, point);
+      const bullet = snapshot.profiles.find(({ id }) => id === box.rifleProjectileProfileId)?.projectile;
+      return [
+        box.batchCode,
+        box.notes,
+        revision.title,
+        chargeText(tested.powderCharge),
+        bullet && bulletName(bullet),
+        revision.fixedRecipe.projectileLot,
+        ...[tested.powder, tested.primer, tested.brass],
+        ...Object.values(testedLots(revision, tested)),
+      ];
+    };
+    return { code: box.batchCode, rounds, words };
   });
 }
 

@@ -1,8 +1,11 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
-import { numberNamed } from './charge-names';
+import { LETTER } from '../../shared/words';
+import { INSTEAD, LOADED, MAXIMUM, word } from './bench-words';
+import { isChargeName, numberNamed } from './charge-names';
 import { isDecimal, isNumberOfOther, POWDER_BEHIND } from './number-neighbours';
+import { tellsOfPressure } from './pressure-signs';
 import { inFigures } from './spelled-numbers';
-import { decimal, spellingsOf, WHOLE_NUMBER, withoutOtherWeights } from './weights-in-words';
+import { DIGITS, decimal, spellingsOf, UNIT, WHOLE_NUMBER, withoutOtherWeights } from './weights-in-words';
 
 // Numbers that stand in somebody's words without a unit.
 
@@ -15,9 +18,9 @@ export interface BareNumber {
 
 const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
 
-/** "2031-12-25", by which many call a lot, and "25/12/31". "41/42/43" are three charges. */
+/** "2031-12-25" and "2031-47", by which many call a lot, and "25/12/31". "41/42/43" are three charges, and "43 may be too much" is no day. */
 const DATE =
-  /\b(?:\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
+  /\b(?:[0-3]?\d\.?\s+May\b|(?:19|20)\d\d[-/]\d{1,3}(?![-/.,]?\d)|\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
 
 const PHONE = /(?<![\d.,])(?:\+|0)\d+(?:[\s/-]\d{2,}){2,}/g;
 
@@ -41,14 +44,64 @@ const isInCode = (after: string): boolean =>
   /^[-_/]?\p{L}/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
 
 /** "RL16-45-A", "RS50" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
-export const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
+const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
   (!isDecimal(shown) &&
     (/\p{L}[-_/]$|(?<!\p{L})(?:\p{L}|(?!GR)\p{Lu}{2})$/u.test(before) || isInCode(after))) ||
   isNumberOfOther(shown, before, after);
 
-/** "43/50 good" tells of fifty cases, where so much powder fits into none. "43/50 m" is a charge at a distance. */
-export const isShare = ({ after }: BareNumber, roomGrains: number): boolean =>
-  Number(after.match(/^\/(\d\d)(?![\d.,/]|\s*[my])/i)?.[1] ?? 0) > roomGrains;
+/** "Loaded 43", "went to 43", "geladen mit 43", "now 43", "58 clicks = 43", "max 43". */
+const BEFORE_CHARGE = new RegExp(
+  `(?:[=@<>~]|${MAXIMUM}|(?:${LOADED.source})${LETTER}*|${word(
+    'with|to|at|from|is|are|was|were|now|us(?:e|ed|ing)|took|threw|mit|auf|bei|ist|sind|waren?|jetzt|met|op|nou|nu|nå',
+    'med|på|till?|er|är|avec|à|con|a|ahora|son|usar',
+  )})[\\s.:=]*$`,
+  'iu',
+);
+
+/** "43 instead of 41", "43 of the H4350". */
+const BEHIND_CHARGE = new RegExp(`^[\\s(]*(?:${word(INSTEAD)}|${MAXIMUM})`, 'iu');
+const OF = new RegExp(`^${word('of|the|de|del|von|van|dem|av')}$`, 'iu');
+
+/** "48 or 46 gr", "40-43 gr" */
+const SHARES_UNIT = new RegExp(
+  `^\\s*(?:[-–/&+]|${word('or|oder|ou|eller|and|und|en|och|og|et|y|to|bis|tot|till?')})\\s*${DIGITS}[\\s-]*${UNIT}`,
+  'iu',
+);
+
+const TOO_MUCH = new RegExp(word('too much|zu ?viel|te veel|för mycket|for mye|trop|demasiad[oa]'), 'iu');
+
+/** "Norma, 77" and "77" tell a number by itself. */
+const isByItself = ({ before, after }: BareNumber): boolean =>
+  /(?:^|[,;(\n])\s*$/.test(before) && /^\s*(?:$|[,;.!)\n])/.test(after);
+
+/** "H4350 43", "charge weight 43" and "Harrier 9: .308 43": other numbers may stand between. */
+function isBesidePowder({ before, after }: BareNumber, ofPowder: readonly string[]): boolean {
+  const isPowder = (word = '') => ofPowder.includes(word) || numberNamed(word) === 'charge';
+  const words = /[\p{L}\d)][\s:=]*$/u.test(before) ? partsOf(before) : [];
+  const named = words.filter((word) => /\p{L}/u.test(word)).slice(-2);
+  return (
+    isPowder(named.at(-1) ?? words.at(-1)) ||
+    isChargeName(named.join(' ')) ||
+    (/^\s*\p{L}/u.test(after) && isPowder(partsOf(after).find((part) => !OF.test(part))))
+  );
+}
+
+/**
+ * Notes are full of numbers: lots, lanes, days and cases. A whole one is a charge only where the words around it speak of powder, of loading
+ * so much, or of too much. Nobody counts or numbers anything by tenths: there, only a measure says that it is none.
+ */
+export const isCharge = (number: BareNumber, ofPowder: readonly string[] = []): boolean =>
+  !isOfOther(number) &&
+  (isDecimal(number.shown) ||
+    isByItself(number) ||
+    ABOUT_SO_MUCH.test(number.after) ||
+    POWDER_BEHIND.test(number.after) ||
+    SHARES_UNIT.test(number.after) ||
+    BEFORE_CHARGE.test(number.before) ||
+    BEHIND_CHARGE.test(number.after) ||
+    isBesidePowder(number, ofPowder) ||
+    TOO_MUCH.test(number.after) ||
+    tellsOfPressure(number.after));
 
 const WORD = /\p{L}+|\d+/gu;
 export const partsOf = (text: string): string[] => inFigures(text).toLowerCase().match(WORD) ?? [];

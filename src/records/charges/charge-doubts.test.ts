@@ -605,6 +605,11 @@ test('whoever notes what may be of powder beside a charge with a known maximum s
 test.each([
   [39, 'Harding book max 40.0 gr'],
   [39, 'Harding max 40.0, start 37.4'],
+  [39, 'Max. 40 gr laut Harding'],
+  [39, 'Max 39.3 gr with this lot'],
+  [39, '10 more of these than last time'],
+  [39, 'For the match on 12 May, 20 °C'],
+  [39, 'run 1, Harding 2026'],
   [39, 'clean barrel more often'],
   [39, 'Seated to 71.1 mm, 2.8 in'],
   [39, 'Better than the N540 load'],
@@ -652,12 +657,22 @@ test.each([
   expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
 });
 
-test('whoever types grams in place of grains is offered no more than is published, and reads what it would be', () => {
-  const offered = (mostGrains: number) =>
-    withSoundOffer({ message: 'Grams?', instead: '45.9' }, { published: published(mostGrains) });
-  expect(offered(46)).toEqual({ message: 'Grams?', instead: '45.9' });
+test('the maximum of another powder in a load’s notes is none of its own', () => {
+  const notes = 'Harrier 7 max was 36.0 gr, N 150 is slower';
+  const told = (ownPowders: string[]) =>
+    loadNotesDoubt(notes, { ...knownCharge(load(), []), ownPowders })?.message;
+  expect(told(['Harrier 7', 'Kestrel N 150'])).toBeUndefined();
+  expect(told([])).toContain('“max was 36.0 gr” is written here');
+});
+
+test('whoever types grams in place of grains reads where that would be too much, and enters no harmless number in its place', () => {
+  const doubt = { message: '2.98 gr is far from the usual 45 gr. Grams?', instead: '45.9' };
+  const offered = (mostGrains: number) => withSoundOffer(doubt, { published: published(mostGrains) });
+  expect(offered(46)).toEqual(doubt);
   expect(offered(45)).toEqual({
-    message: 'Grams? That would be 45.9 gr, and 45 gr is the most that is published: do not load it.',
+    message:
+      '2.98 gr is far from the usual 45 gr. In grams, it would be 45.9 gr, above the published maximum of 45 gr. Is it right?',
+    answer: { label: 'IT IS 45.9 GR', enters: '45.9' },
   });
 });
 

@@ -3,6 +3,7 @@ import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
+import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
@@ -37,6 +38,8 @@ export interface KnownBesideWords
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
   loaded?: number;
+  /** Whatever else their owner loads with: notes may tell the maximum of that. */
+  ownPowders?: readonly string[];
   /** Of notes that may tell of another rifle's rounds. What stands on a box or is its name is read as what is in it. */
   ownRifles?: OwnRifles;
 }
@@ -213,20 +216,33 @@ export const withTooMuch = <Told extends FieldProblem>(
     ? { ...problem, message: `${maximumNotice(grains, known)} ${problem.message}` }
     : problem;
 
-/** Nobody is offered more than is published. Whoever typed 2.98 and loads in grams reads what that is. */
+/**
+ * Nobody is offered more than is published or noted as the most. Whoever typed 2.98 and loads in grams reads what that is, and can say so:
+ * kept as 2.98 gr, it would be compared with no maximum.
+ */
 export function withSoundOffer<Told extends Doubt>(
   doubt: Told | undefined,
-  { published }: Pick<KnownCharge, 'published'>,
+  known: Pick<KnownCharge, 'published' | 'maxima' | 'ownIds' | 'of'>,
   grainsIn = decimal,
 ): Told | undefined {
   const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
-  return doubt && published && isAboveMaximum(offered, published.mostGrains)
-    ? {
-        ...doubt,
-        message: `${doubt.message} That would be ${weighed(offered)}, and ${weighed(published.mostGrains)} is the most that is published: do not load it.`,
-        instead: undefined,
-      }
-    : doubt;
+  if (!doubt?.instead || !offered) return doubt;
+  const most = known.published?.mostGrains ?? Number.POSITIVE_INFINITY;
+  const noted = notedBelow(offered, known)?.words;
+  if (!isAboveMaximum(offered, most) && !noted) return doubt;
+  if (!asksForUnit(doubt.message)) return { ...doubt, instead: undefined };
+  const above = isAboveMaximum(offered, most)
+    ? `above the published maximum of ${weighed(most)}`
+    : `and “${noted}” is noted`;
+  return {
+    ...doubt,
+    message: askingInstead(
+      doubt.message,
+      `In grams, it would be ${weighed(offered)}, ${above}. Is it right?`,
+    ),
+    instead: undefined,
+    answer: { label: `IT IS ${weighed(offered).toUpperCase()}`, enters: doubt.instead },
+  };
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */

@@ -3,15 +3,7 @@ import { rarePattern } from '../../shared/rare-pattern';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { PLAUSIBLE } from '../plausible/plausible';
-import {
-  bareNumbersIn,
-  isInGrams,
-  isOfOther,
-  isShare,
-  mayBeGrams,
-  partsOf,
-  wordsBeside,
-} from './bare-numbers';
+import { bareNumbersIn, isCharge, isInGrams, mayBeGrams, partsOf, wordsBeside } from './bare-numbers';
 import { LOADED, MORE, MORE_WORDS, STEP } from './bench-words';
 import { isChargeName, numberNamed } from './charge-names';
 import { isNumberOfOther } from './number-neighbours';
@@ -186,8 +178,7 @@ function bareChargesIn(
   };
   return numbers
     .filter((number) => isAbout || isChargeName(wordsBeside(number)[0]))
-    .filter((number) => !ofPowder.includes(number.shown) && !isOfOther(number))
-    .filter((number) => !isShare(number, roomFor(charge)))
+    .filter((number) => !ofPowder.includes(number.shown) && isCharge(number, ofPowder))
     .filter(({ shown }) => !onlySure || isAlone || /[.,]/.test(shown))
     .flatMap((number) => {
       const { shown } = number;

@@ -77,12 +77,15 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
   return isNumberOfOther(amount, earlier, later) ? behind : [...behind, toldAs(`${before}${word}`, amount)];
 }
 
+/** Tables print a charge so that fills the case: "52.0C". */
+const COMPRESSED = /(\d[.,]\d)C(?![\p{L}\d])/gu;
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
  * powder.
  */
 export function maximaIn(words: string, grains: number, others: readonly number[] = []): ToldMaximum[] {
-  const plain = inDecimals(words);
+  const plain = inDecimals(words).replace(COMPRESSED, '$1');
   const isCharge = (told: ToldMaximum) =>
     told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
   const forbidden = [FORBIDDEN, STOP].flatMap((pattern) =>
@@ -99,31 +102,38 @@ export function maximaIn(words: string, grains: number, others: readonly number[
   return [...told, ...forbidden.filter(isCharge)];
 }
 
-const END = '(?=\\s*(?:$|[,;.!)\\n](?!\\d)))';
-const SOURCE = `(?<=^|[,;.!(\\n]\\s*)((?:${LETTER}+\\s+){0,3})`;
-const START = word('start(?:s|ing)?|begin(?:nen)?|min(?:imum)?|anfang');
-const TOLD_ALONE = new RegExp(
-  `${SOURCE}(?:${MAXIMUM}(?:\\s+${MAXIMUM})*|${START})(?:\\s+(?:load|charge|at|is))?[\\s:=]+(${AMOUNT})${END}`,
+const START = new RegExp(
+  `${word('start(?:s|ing)?|begin(?:nen)?|min(?:imum)?|anfang')}[\\s:=]+${AMOUNT}`,
   'giu',
 );
 
-/** Whoever did something has loaded so much: "Used max 40.0". */
-const DONE = new RegExp(
+/** Whoever did something has loaded so much: "Used max 40.0", "max 40.0 today". */
+export const DONE = new RegExp(
   word(
     `(?!published)${LETTER}+ed|ge${LETTER}+[tn]|at|to|with|by|now|all|each|went|ran|shot|did|made|took`,
     'auf|mit|bei|jetzt|alle|met|op|nou|nu|med|på',
   ),
   'iu',
 );
+const DONE_BEHIND = new RegExp(
+  `^\\s*${word('today|now|heute|jetzt|vandag|vandaag|nou|nu|idag|i dag')}`,
+  'iu',
+);
 
-/** Notes without what a book says: "Harding max 40.0, start 37.4" tells of no rounds with less than that maximum. */
-export const withoutBook = (words: string, grains: number): string =>
-  inDecimals(words).replace(TOLD_ALONE, (told, source: string) => {
-    const isMost = new RegExp(MAXIMUM, 'iu').test(told);
-    const [amount = ''] = told.match(new RegExp(`${AMOUNT}$`, 'iu')) ?? [];
-    const isBeyond = isMost ? grainsOfAmount(amount) >= grains : grainsOfAmount(amount) <= grains;
-    return isBeyond && !DONE.test(told) ? source : told;
-  });
+/** Notes without the maxima that such a charge keeps to, and what a book begins with: they tell of no rounds. */
+export function withoutBook(words: string, grains: number): string {
+  const plain = inDecimals(words);
+  const kept = maximaIn(words, grains).filter((told) => !isAboveMaximum(grains, told.grains));
+  const rest = kept.reduce((left, { shown }) => {
+    const at = left.indexOf(shown);
+    const [clause = ''] = left.slice(0, Math.max(0, at)).match(/[^,;.!?(\n]*$/) ?? [];
+    const isDone = DONE.test(clause) || DONE_BEHIND.test(left.slice(at + shown.length));
+    return at < 0 || isDone ? left : `${left.slice(0, at)} ${left.slice(at + shown.length)}`;
+  }, plain);
+  return rest === plain
+    ? words
+    : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
+}
 
 /** One that is less than stands beside it: "book max 26.5" at 27 gr. */
 export const lowerMaximumIn = (words: string, grains: number): string | undefined =>

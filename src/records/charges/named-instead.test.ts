@@ -244,7 +244,7 @@ test.each([
 });
 
 test('a number that looks like too much hides no other powder: whoever keeps the words is told of both', () => {
-  expect(told('45 kept back, used Harrier')).toMatch(/“45” is written here.+“Harrier” is written here/);
+  expect(told('45 gr kept back, used Harrier')).toMatch(/“45 gr” is written here.+“Harrier” is written here/);
 });
 
 test('where the other one’s maximum isn’t exceeded, or no charge is known, nobody is asked', () => {

@@ -76,6 +76,13 @@ test.each<[noted: object, told: string]>([
     { loads: [LOAD, { ...OLD, notes: 'book max 36.0 gr' }] },
     '“book max 36.0 gr” is noted at the load “Old recipe”.',
   ],
+  // Until that load is deleted for good.
+  [{ loads: [LOAD, { ...OLD, notes: 'max 36 gr', lifecycle: { state: 'trashed' } }] }, '“max 36 gr”'],
+  [{ loads: [LOAD, { ...OLD, notes: 'Cheap brass. Published 33-36 gr' }] }, '“Published 33-36 gr”'],
+  [{ loads: [LOAD, { ...OLD, notes: 'Harding: 33,0-36,0 gr' }] }, '“Harding: 33,0-36,0 gr”'],
+  [notes('Max. 36 gr in 6.5 Creedmoor'), '“Max. 36 gr”'],
+  // Compressed, as tables print it.
+  [notes('Max 36.0C'), '“Max 36.0”'],
   [batch('Book 33.0 - 36.0'), 'is noted at the batch “May”.'],
   [
     { rifles: [{ ...RIFLE, notes: 'S341 behind the 140 FTM: max 2.40 g' }] },
@@ -95,7 +102,7 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [notes('max 36 gr behind the 140 Oryx')],
   [{ rifles: [{ ...RIFLE, notes: 'Max 36 rounds a day, S341' }] }],
   [setting('Published maximum Harrier 7, 140 FTM', '36', 'gr')],
-  [{ loads: [LOAD, { ...OLD, notes: 'max 36 gr', lifecycle: { state: 'trashed' } }] }],
+  [{ loads: [LOAD, { ...OLD, notes: 'Ladder 33-36 gr. Tested: 33-36 gr' }] }],
   [notes('Lot 7, opened in May 2026, 20 - 25 °C')],
   [notes('Store dry, not over 35 °C')],
   [notes('Use within 36 months max, stable to 35 C max')],

@@ -15,9 +15,9 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, maximaIn, type ToldMaximum } from './lower-maximum';
+import { grainsOfAmount, maximaIn, type ToldMaximum, tellsOfMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
-import { hasLettersOf, partsOfName, powdersNamedIn } from './powder-names';
+import { hasLettersOf, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
 import { namesNothing } from './unknown-names';
 import { saidOfNames, whichPowder, whichPowderQuestion } from './which-powder';
 
@@ -63,7 +63,11 @@ const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
         const isOwn = noted.powder !== '' && isKin(noted.powder);
         // Which powder words name isn't soon seen, and most of them can't mean this one.
         if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return [];
-        const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder);
+        // "Harrier max was 36, N 140 is slower" tells the maximum of one of them.
+        const said = saidOfPowders(noted.words, [...powders, powder]).find((each) =>
+          tellsOfMaximum(each.said),
+        );
+        const named = powdersNamedIn(said?.said ?? noted.words, [...powders, powder], noted.powder);
         const called = named.length > 0 ? named.find(isKin) : isOwn && noted.powder;
         const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
         return called ? { ...noted, ...(isOpen && { maybe: called }) } : [];

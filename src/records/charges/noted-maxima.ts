@@ -1,5 +1,4 @@
 import type { PhonePart } from '../../document/document-part';
-import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedFor } from '../../shared/remembered';
@@ -7,8 +6,10 @@ import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
-import { tellsOfMaximum } from './lower-maximum';
+import { word } from './bench-words';
+import { DONE, tellsOfMaximum } from './lower-maximum';
 import type { NotedMaximum, Rounds } from './noted-below';
+import { OTHER_NAME } from './powder-numbers';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
@@ -71,16 +72,32 @@ const ABOUT: Readonly<
   },
 };
 
-/** A powder's own notes give no ladder: "33.0 - 36.0" is what a book has for it. */
+/** What a book has for a powder: "33.0 - 36.0". */
 const RANGE =
   /(?<![\p{L}\d.,-])\d{1,3}(?:[.,]\d+)?\s*(?:gr?\s*)?[-–]\s*(?:\d{1,3}(?:[.,]\d+)?\s*gr?(?!\p{L})|\d{2,3}[.,]\d+(?!\d))/u;
 
 /** Two sentences may tell of two powders. */
 const SENTENCE = /[;\n]|(?<=\d\D{0,9})[.!?]\s+(?=\p{Lu})/u;
 
+/** A powder's own notes give no ladder. Elsewhere, the source stands before it: "published 54-58 gr", "Norma: 54-58 gr". */
+const BY_SOURCE = new RegExp(
+  `${word(`publi(?:shed|ziert)|lade(?:bereich|daten)|(?:load )?data`)}[\\s:]*$`,
+  'iu',
+);
+
+const isBySource = (before: string): boolean =>
+  BY_SOURCE.test(before) ||
+  (/:\s*$/.test(before) && OTHER_NAME.test(before.replace(/:\s*$/, '')) && !DONE.test(before));
+
+const rangesIn = (words: string, isOfPowder: boolean): Told[] =>
+  (isOfPowder ? [words] : words.split(/[;\n]|[.!?]\s+(?=\p{Lu})/u)).flatMap((each) => {
+    const { 0: amount, index } = each.match(RANGE) ?? {};
+    return amount && (isOfPowder || isBySource(each.slice(0, index))) ? [{ words: each.trim(), amount }] : [];
+  });
+
 function toldByWords(words: string, isOfPowder: boolean): Told[] {
-  const [amount] = (isOfPowder && words.match(RANGE)) || [];
-  if (amount) return [{ words, amount }];
+  const ranges = rangesIn(words, isOfPowder);
+  if (ranges.length > 0) return ranges;
   if (!tellsOfMaximum(words)) return [];
   const sentences = words.split(SENTENCE).filter(tellsOfMaximum);
   return (sentences.length > 1 ? sentences : [words]).map((each) => ({ words: each.trim() }));
@@ -115,14 +132,14 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
       : (document[list] as readonly object[]).map(membersOf);
     return records.flatMap((record) => {
       const told = toldAt(record);
-      if (told.length === 0 || lifecycleOf(record).state === 'trashed') return [];
+      if (told.length === 0) return [];
       const about = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
       return told.map((each) => ({ ...about, ...each, list, recordId: textOf(record.id) }));
     });
   }),
 );
 
-/** What was written as a maximum anywhere in the account. */
+/** What was written as a maximum anywhere in the account: in Trash, too, until its record is deleted for good. */
 export const notedMaxima: PhonePart<NotedMaximum[]> = {
   belongsTo: 'phone',
   empty: () => [],

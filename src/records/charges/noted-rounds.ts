@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { isHarmless } from './answered-notes';
-import { bareNumbersIn, isOfOther } from './bare-numbers';
+import { bareNumbersIn, isCharge, partsOf } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
 import { loneNumbersIn } from './powder-numbers';
@@ -60,9 +60,9 @@ const OTHER_SET = new RegExp(
   'giu',
 );
 
-/** "More often" is no more powder, and "better than the N540 load" tells of other rounds. */
+/** "More often" and "10 more of these" are no more powder, and "better than the N540 load" tells of other rounds. */
 const NOT_OF_THESE =
-  /(?<!\p{L})(?:(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*)(?!\p{L})/giu;
+  /(?<!\p{L})(?:(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
 
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
@@ -77,7 +77,7 @@ export function mayTellOfCharge(note: string, powders: readonly string[]): boole
     NAME_INSTEAD.test(words) ||
     namesPowder(words, powders) ||
     powdersNamedIn(words, powders).length > 0 ||
-    bareNumbersIn(inFigures(words)).some((number) => !isOfOther(number)) ||
+    bareNumbersIn(inFigures(words)).some((number) => isCharge(number, powders.flatMap(partsOf))) ||
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );
 }

@@ -1,7 +1,7 @@
 import { LETTER } from '../../shared/words';
 import { NEXT_LETTERS } from './bench-words';
 import { MEASURED_THERE, SET_THERE } from './charge-names';
-import { decimal, UNIT } from './weights-in-words';
+import { UNIT } from './weights-in-words';
 
 // What stands beside a number may say that it is of something else than powder. People count, number and address in whole numbers: beside
 // a decimal, only a measure says so. A word that isn't listed here says nothing, and the number is asked about.
@@ -29,9 +29,6 @@ const COUNTED = [
   `(?:(?:${LETTER}+\\s+)?out\\s+of|of|von|van|sur|de)\\s+\\d\\d?(?!\\d)|${MONTHS}`,
 ].join('|');
 
-/** These only end a sentence: "43 left marks on the case", and "43 points to a node". */
-const COUNTED_LAST = 'points|left|remaining|fired|links|rechts|übrig|kvar|igjen|oor|restantes?';
-
 /** What else is measured: "45 m", "26 degrees", "43.5 %", "45 in-lb", "47 Kr". */
 const UNITS = [
   'lbs?|kg|mm|inch(?:es)?|ms|sec(?:ond)?s?|degrees?|deg|yards?|yds?|km|met(?:er|re)s?|kph|mph|[hk]pa|mbar|moa',
@@ -40,9 +37,8 @@ const UNITS = [
 ].join('|');
 
 const COUNT = new RegExp(`^[\\s-]*(?:${COUNTED})(?!${LETTER})`, 'iu');
-const COUNT_LAST = new RegExp(`^\\s+(?:${COUNTED_LAST})\\s*(?:$|[.,;!)\\n])`, 'iu');
-/** "2.8 in" ends there; "43.5 in winter" is a charge. */
-const INCHES = `in(?=\\s*(?:$|[.,;)\\n]))`;
+/** "2.8 in" ends there; "43.5 in winter" and "64 gr in .270 Win" are charges. */
+const INCHES = `in(?=\\s*(?:$|[.,;)\\n](?!\\d)))`;
 const MEASURE = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${UNITS})(?!${LETTER}|\\d)|${INCHES})`, 'iu');
 const SHORT_MEASURE = /^[\s-]*[cfms](?!\p{L}|\d)/iu;
 /** "42.4 M" and "42.4 s 341" are no metres and seconds. */
@@ -59,15 +55,10 @@ function afterRange(number: string, after: string): string {
 
 /**
  * What people number: "lot 43", "box of 43", "CCI 43", "Dec 26", "relay 43", "Startnr 47". In Spanish, "los 43" are those with so much.
- * "Lot 43.5" has no such number. Nothing but the word tells "rack 43" from "winter 43", and "target 43" may be the charge to reach.
+ * "Lot 43.5" has no such number.
  */
 const NUMBERED = [
   `lot(?:e|to)?s?|batch|partij?|serial|nos?|${LETTER}*(?:nr|numm?er|number)|pages?|p|seite|bladsy|session|relay|lane|bahn|squad|score`,
-  'flyers?(?:\\s+(?:was|is|on))?\\s+shot',
-  'box|caja|kiste|doos|caisse|eske|boks|ask|dag|bag|tin|jar|tray|shelf|rack|regal|hylla|hylle|rak',
-  `sheet|${LETTER}*blatt|feuille|hoja|blad|ark|${LETTER}*(?:scheibe|skive|schijf|skyf|tavla)`,
-  `house|haus|hus|huis|${LETTER}+str|${LETTER}*(?:stra(?:ss|ß)e|straat|gatan?|vägen)|street|road`,
-  // "58 clicks = 77" counts its clicks before the word.
   `cci|fed(?:eral)?|rem(?:ington)?|wind|(?<!\\d\\s*)(?:${SET_THERE})|week|kw|${LETTER}*woche|uke|vecka|${MONTHS}`,
 ].join('|');
 
@@ -96,16 +87,7 @@ const MEASURE_OF = new RegExp(
 const GROUP = /(?<!\p{L})(?:group|grupp[eo]?n?|groep|grupo|groupe)[\s:=]*$/iu;
 const AT_DISTANCE = /^\s*(?:mm\s*)?(?:@|at|auf|op|på|a|à)\s*\d{3}/iu;
 
-/** "41 right, 43 left" and "41 and 43 fired" tell two charges; "7 fired, 43 left" and "44 rounds, 43 fired" how many there are. */
-const hasLikeNumber = (number: string, before: string): boolean =>
-  [...before.matchAll(/\d+(?:[.,]\d+)?/g)].some(
-    ({ 0: other, index }) =>
-      Math.abs(decimal(other) - Number(number)) < Number(number) / 8 &&
-      !COUNT.test(before.slice(index + other.length)),
-  );
-
-const isCounted = (number: string, before: string, after: string): boolean =>
-  COUNT.test(after) || NUMBER_OF.test(before) || (COUNT_LAST.test(after) && !hasLikeNumber(number, before));
+const isCounted = (before: string, after: string): boolean => COUNT.test(after) || NUMBER_OF.test(before);
 
 /** "43 H 4350" has no hours: a capital with so long a number is a powder's name. */
 export const POWDER_BEHIND = /^[\s-]*\p{Lu}[\s.-]?\d{3,4}(?!\d)/u;
@@ -117,7 +99,7 @@ export function isNumberOfOther(number: string, before: string, after: string): 
   return (
     isMeasured(number, afterRange(number, after)) ||
     MEASURE_OF.test(next) ||
-    (!isDecimal(number) && isCounted(number, next, after)) ||
+    (!isDecimal(number) && isCounted(next, after)) ||
     /(?<!\p{L}\s)(?:ES|SD|AVG)[\s:=]*$/u.test(next) ||
     (GROUP.test(next) && AT_DISTANCE.test(after))
   );

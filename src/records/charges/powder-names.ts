@@ -99,11 +99,17 @@ const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L})(.*)$/iu;
 /** "87" of "Fielding 4 (lot 87)". */
 export const lotIn = (name: string): string => wordsIn(name.match(LOT)?.[1] ?? '').join('');
 
+/** "Fielding 4 lot 87", as records name their parts. */
+export function withLot(name = '', lot: string | null): string {
+  if (!name || !lot || lotIn(name)) return name;
+  return lotIn(` ${lot}`) ? `${name} ${lot}` : `${name} lot ${lot}`;
+}
+
+/** "Fielding 4" of "Fielding 4 (lot 87)". */
+export const withoutLot = (name: string): string => name.replace(LOT, '');
+
 /** "Kestrel N07, lot 4" is Kestrel N7. */
-const plainName = (name: unknown): string =>
-  textOf(name)
-    .replace(LOT, '')
-    .replace(/(?<![\d.,])0+(?=\d)/g, '');
+const plainName = (name: unknown): string => withoutLot(textOf(name)).replace(/(?<![\d.,])0+(?=\d)/g, '');
 
 /** "Heron Long/Short" may be either of them. */
 const hasAllWordsOf = (one: string, other: string): boolean => {

@@ -3,6 +3,7 @@ import { rarePattern } from '../../shared/rare-pattern';
 import { rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../shared/units';
 import { LETTER } from '../../shared/words';
+import { PLAUSIBLE } from '../plausible/plausible';
 import { asWritten, HALF, inFigures, TENTH, withSmallNumbers } from './spelled-numbers';
 
 // How people write a weight, in words, fractions and the units of any scale. What it may mean for a charge is judged elsewhere.
@@ -99,10 +100,9 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
       return weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains, isOther }));
     }),
   );
-  return [...sumsIn(plain), ...inDigits].map((weight) => ({
-    ...weight,
-    shown: asWritten(weight.shown, text),
-  }));
+  return [...sumsIn(plain), ...inDigits]
+    .filter(({ grains }) => grains < MOST_GRAINS)
+    .map((weight) => ({ ...weight, shown: asWritten(weight.shown, text) }));
 });
 
 const WATER = 'h2o|water|wasser|vatten|vand?n|eau|agua';
@@ -147,13 +147,18 @@ const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(
 /** Nobody loads a rifle with fewer grains. */
 const FEWEST_GRAINS = 5;
 
+/** Neither a charge nor a bullet is heavier: "8 lb" and "500 g" of powder are a tin. */
+const MOST_GRAINS = 1000;
+
 /** Neither powder nor a bullet for usual rifles weighs so much: "42.4 g" means grains. */
 const TOO_MANY_GRAMS = 20;
+const MOST_IN_CASE = PLAUSIBLE.powderChargeGrains.to;
 
 /** "2.8 gr" may be meant as grams: in some languages that is their short form. "Two grains" are not. */
 function weighedIn(unit: string, weight: number): number[] {
   const [, grains] = GRAINS_OF_UNIT.find(([written]) => written.test(unit))!;
-  if (grains === GRAINS_PER_GRAM && weight > TOO_MANY_GRAMS) return [weight * grains, weight];
+  if (grains === GRAINS_PER_GRAM && weight > TOO_MANY_GRAMS && weight < MOST_IN_CASE)
+    return [weight * grains, weight];
   if (/^grs?$/i.test(unit) && weight < FEWEST_GRAINS) return [weight, weight * GRAINS_PER_GRAM];
   // "2.950 mg" has its thousands parted: nobody writes decimals of a milligram.
   return [weight * grains * (/^m/i.test(unit) && weight < 10 ? 1000 : 1)];

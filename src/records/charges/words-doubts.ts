@@ -19,7 +19,7 @@ import { lowerMaximumIn, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { mayTellOfCharge } from './noted-rounds';
 import { BELOW } from './past-maximum';
-import { powdersNamedIn } from './powder-names';
+import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
 import { weightsIn } from './weights-in-words';
 
@@ -221,8 +221,11 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad } = known;
-  const { own } = partedNotes(notes, known);
+  const { ofLoad, powder = '', ownPowders = [] } = known;
+  const own = saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
+    .filter(({ named }) => named.length === 0 || named.some((name) => powderKinship(name, powder) === 'same'))
+    .map(({ said }) => said)
+    .join('');
   const maximum = lowerMaximumIn(own, ofLoad);
   return (
     notesDoubt(notes, known) ??
@@ -256,9 +259,6 @@ const withoutNames = (text: string, names: readonly string[]): string =>
 
 const bareWords = (text: string): string => text.trim().toLowerCase();
 
-/** A tin may be number 7 of 44. */
-const IN_SERIES = /(?<![\d.,])\d+\s+(?:of|von|van|av|sur|de)\s+\d+(?![.,]?\d)/giu;
-
 /**
  * Whatever a powder, bullet, primer, case or lot is called is shown and printed beside the charge. There, "215M, load 77.0" is read as one: so
  * is each number between the maximum and what a case holds that nothing else explains.
@@ -271,8 +271,7 @@ export function numberDoubt(
   const most = mostBeside(known);
   if (most === 0) return undefined;
   const { bulletWeightGrains: bulletGrains, of } = known;
-  const readIn = (text: string) =>
-    chargeAbove(text.replace(IN_SERIES, ' '), most + WEIGHED, { bulletGrains });
+  const readIn = (text: string) => chargeAbove(text, most + WEIGHED, { bulletGrains });
   // Hardly any name has such a number, and there may be many names.
   const charge = readIn(name);
   if (!charge) return undefined;

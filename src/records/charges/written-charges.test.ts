@@ -28,6 +28,7 @@ const TOOL = { title: 'Powder measure' };
 const TOOL_NOTES = { ...TOOL, isNotes: true };
 const BULLET = { title: 'Fielding 175 HPBT', isBullet: true };
 const LIGHT = { title: 'Varmint 55 gr', isBullet: true };
+const POWDER = { title: 'Kestrel N9', isPowder: true };
 const SETTING = { title: 'Drop', isSetting: true };
 const RIFLE = { title: 'Tikka', rifle: { id: 'rifle-1', caliber: '.308 Win' } };
 
@@ -46,6 +47,12 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [TOOL, 'RCBX 43,6 gr N7', '“43,6 gr” is written here, and 41.5 gr'],
   [TOOL, 'RCBX 43,6 gr N70', null],
   [TOOL, 'N7: check weight 20 g, trigger 900 gr, 41 gr', null],
+  // A maximum is no charge, and neither another powder's nor another cartridge's says anything of it.
+  [POWDER, 'Charge 44 gr', null],
+  [POWDER, 'Kestrel N7 with 44 gr', '“44 gr” is written here, and 41.5 gr'],
+  [{ ...POWDER, title: 'Kestrel N7' }, 'Charge 44 gr', '“44 gr” is written here, and 41.5 gr'],
+  [{ ...POWDER, title: 'Kestrel N7' }, 'Max. 44 gr', null],
+  [{ ...POWDER, title: 'Kestrel N7' }, '.270 Win 52 gr', null],
   // Each cartridge has its own maximum, and its own number.
   [TOOL_NOTES, 'N7: PRC 46, 308 41', null],
   [TOOL_NOTES, '46 PRC, 41 308, all N7', null],

@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { isOneBullet } from '../bullet-names';
@@ -7,9 +8,10 @@ import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import { countingFor, isPublishedFor, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { withoutBook } from './lower-maximum';
 import { type Barrel, barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './named-barrels';
 import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
-import { partsOfName, phrasesIn, powdersNamedIn, saidOfPowders } from './powder-names';
+import { partsOfName, phrasesIn, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { weightsIn } from './weights-in-words';
 import { besideMaximum, moreWrittenDoubt, notesDoubt } from './words-doubts';
@@ -33,6 +35,8 @@ export interface Subject {
   rifles?: readonly NamedRifle[];
   /** Weights at a bullet are its own: only one beside a powder is a charge. */
   isBullet?: boolean;
+  /** The powder itself: what is published for another one says nothing of it, unless the words name that. */
+  isPowder?: boolean;
   /** It may name the powder. */
   title: string;
 }
@@ -89,8 +93,10 @@ function heldTo(
   }
   const isItself = (published: PublishedCharge) =>
     isBullet && isOneBullet(published, { bullet: title, bulletWeightGrains: 0 });
-  const named = saidOfBarrels(words, barrels).flatMap((each) => each.named ?? []);
-  return beside(namedIn(namedIn(ofPowders, isForAny(named)), isItself));
+  // Of a cartridge for which nothing is published, the others tell nothing.
+  const barrelsSaid = saidOfBarrels(words, barrels).flatMap(({ named }) => (named ? [named] : []));
+  const ofNamed = barrelsSaid.length > 0 ? ofPowders.filter(isForAny(barrelsSaid.flat())) : ofPowders;
+  return beside(namedIn(ofNamed, isItself));
 }
 
 /**
@@ -111,7 +117,10 @@ function heldToGreatest(
   return texts.flatMap((text) => {
     const onlyWithUnit = !mayBeBare || (isSetting && isOwnMeasure(title, text));
     const told = saidOfBarrels(isNotes ? withoutOwnMeasures(text) : text, barrels, powderNames);
-    return told.flatMap(({ said, named = ofTitle }) => {
+    return told.flatMap(({ said: words, named: ofWords }) => {
+      const named = ofWords ?? ofTitle;
+      // Beside a cartridge, a number is what that is loaded with.
+      const said = ofWords ? `load: ${words.replace(/^[^\p{L}\d]+/u, '')}` : words;
       const ofNamed = named && greatestFor(named, publishedCharges);
       // Of a cartridge for which nothing is published, the others tell nothing.
       const isUnknown = !own && named && !ofNamed;
@@ -135,10 +144,17 @@ function toldIn(
   subject: Subject,
   publishedCharges: readonly PublishedCharge[],
 ): Told[] {
-  const { load, title, isBullet = false } = subject;
+  const { load, title, isBullet = false, isPowder = false } = subject;
   if (load) {
     const known = knownCharge(load, publishedCharges);
     return texts.map((said) => ({ said, known }));
+  }
+  if (isPowder) {
+    const named = powdersNamedIn(texts.join(' '), [title, ...publishedCharges.map(({ powder }) => powder)]);
+    const ofItself = publishedCharges.filter(
+      ({ powder }) => powderKinship(powder, title) === 'same' || named.includes(powder),
+    );
+    return toldIn(texts, { ...subject, isPowder: false }, ofItself);
   }
   const all = [title, ...texts].join(' ');
   const namedAnywhere = powdersMeantIn(
@@ -162,7 +178,11 @@ function toldIn(
         known: { ...told.known, bulletWeightGrains: ownGrains || told.known.bulletWeightGrains },
       }));
     });
-  return [...ofPowders, ...heldToGreatest(texts, subject, publishedCharges, namedAnywhere)];
+  // What is noted there as the most is a maximum, and no charge that anybody loads.
+  return [...ofPowders, ...heldToGreatest(texts, subject, publishedCharges, namedAnywhere)].map((told) => ({
+    ...told,
+    said: withoutBook(told.said, told.known.published?.mostGrains ?? 0),
+  }));
 }
 
 /**
@@ -229,7 +249,11 @@ export function writtenValueDoubt(
   about: Subject,
   publishedCharges: readonly PublishedCharge[],
 ): Doubt | undefined {
-  const doubt = writtenDoubt(withUnit(value, seen), about, publishedCharges);
+  const { title } = membersOf(seen);
+  const told = withUnit(value, seen);
+  // What a part's value is called may name a cartridge, or say that it is the most.
+  const words = about.isSetting || !told ? told : `${textOf(title)} ${told}`;
+  const doubt = writtenDoubt(words, about, publishedCharges);
   const isInWords =
     about.isSetting &&
     !about.isWithoutPowder &&

@@ -21,7 +21,7 @@ import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
 import { renamedPart, secondRecordDoubt, withNameFollowed } from '../renamed-part';
 import { readClickUnit } from '../scope-click';
-import type { RecordSaving } from './record-form';
+import type { Measured, RecordSaving } from './record-form';
 import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { withRecord } from './save-record';
 
@@ -126,6 +126,19 @@ const componentFormOf = (component: ComponentRecord): ComponentForm => ({
   categoryCode: component.categoryCode,
 });
 
+/** What is true of one product, and hardly of the next. */
+function toldOfPart(form: ComponentForm, stored: ComponentForm): Measured<ComponentForm>[] {
+  const isSame = (['categoryCode', 'name', 'model'] as const).every(
+    (key) => form[key].trim() === stored[key].trim(),
+  );
+  if (isSame) return [];
+  const value = [form.specification, form.value, form.unit].filter(Boolean).join(' ');
+  return [
+    { told: `the part number ${form.partNumber}`, members: ['partNumber'] },
+    { told: `“${value}”`, members: ['value', 'specification', 'unit'] },
+  ];
+}
+
 export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   kind: 'component',
   fields: { ...RECORD_FIELDS.component, specification: 'values', value: 'values', unit: 'values' },
@@ -133,6 +146,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   idPrefix: 'component',
   lines: COMPONENT_FIELDS,
   identity: ['name', 'model', 'partNumber'],
+  measured: toldOfPart,
   judgedBeside({ form, recordId }, document): SeenPart {
     const stored = document.components.find(({ id }) => id === recordId);
     return {

@@ -67,6 +67,9 @@ export const equipmentSaving: RecordSaving<EquipmentForm, EquipmentRecord> = {
   lines: EQUIPMENT_FIELDS,
   identity: ['name', 'serialNumber'],
   toldApartBy: 'makeModel',
+  // No two tools have the same one.
+  ofAnother: (form, stored) =>
+    form.serialNumber === stored.serialNumber ? { ...form, serialNumber: '' } : form,
   judgedBeside: ({ form, recordId: id }, document): SeenName => ({
     takenNameDoubt: (name) => takenNameDoubt('equipment', { ...form, id, name }, document),
     about: ABOUT.equipment({ ...form }, document),

@@ -22,7 +22,7 @@ import {
   partDoubt,
   powderDoubt,
 } from '../charges/words-doubts';
-import { knownOfPart } from '../components';
+import { knownOfPart, ownPowdersOf } from '../components';
 import { historyOf } from '../former-recipes';
 import {
   formerDiameterDoubt,
@@ -57,6 +57,7 @@ import type {
 } from '../record-types';
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../renamed-part';
 import { takenNameDoubt } from '../taken-name';
+import { velocitySince } from '../velocity-time';
 import type { FormChange, RecordDraft } from './record-form';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { type Replaced, remembering, undone } from './replaced-texts';
@@ -115,6 +116,7 @@ const besideCharge =
       ...knownWhileTyped(form),
       ofLoad: readTypedNumber(form.charge) ?? 0,
       ownRifles: form,
+      ownPowders: ownPowdersOf(form),
     });
 
 const { line, text } = linesOf<LoadProfile>((words) => ({
@@ -366,7 +368,7 @@ export function valuedLoadOf(
   return {
     ...recipe,
     partNames: stored?.partNames,
-    velocityAt: isStoredVelocity ? (stored.velocityAt ?? stored.createdAt) : nowIso(),
+    velocityAt: isStoredVelocity ? velocitySince(stored) : nowIso(),
     ...(stored && historyOf(stored, { ...stored, ...recipe }, nowIso())),
     id: isStored ? recordId : '',
     muzzleVelocityFps,

@@ -85,3 +85,25 @@ test.each([
     expect(isOtherRecord(typed, saving as any)).toBe(isOther);
   },
 );
+
+test('another tool doesn’t get the serial number of the one that it was typed over', () => {
+  const madeOf = (entries: object) =>
+    asNewRecord(
+      withEntries(draftOf(scale, 'e'), { ...scale, name: 'Press', ...entries }),
+      emptyEquipmentForm(),
+      equipmentSaving,
+    ).form.serialNumber;
+  expect([madeOf({}), madeOf({ serialNumber: '222' })]).toEqual(['', '222']);
+});
+
+test.each([
+  [{ name: 'Karoo 130' }, ['the part number 30147', '“G7 BC 0.351”']],
+  [{ name: 'Karoo 130', partNumber: '30130', value: '0.26' }, []],
+  [{ notes: 'For matches' }, []],
+])('of a part that is made out of another one with %j, what nobody typed is asked about', (entries, told) => {
+  const values = { specification: 'G7 BC', value: '0.351' };
+  const part = { ...emptyComponentForm(), name: 'Karoo 147', partNumber: '30147', ...values };
+  const typed = withEntries(draftOf(part, 'c'), { ...part, ...entries });
+  const asked = measuredElsewhere(typed, componentSaving, memoryDocuments().latest());
+  expect(asked.map((value) => value.told)).toEqual(told);
+});

@@ -95,9 +95,10 @@ export function settleMeasured<Form extends object, Item extends PersonalRecord>
     return;
   }
   const values = listed(measured.map(({ told }) => told));
+  const harm = saving.facts ? ' If not, it would give wrong clicks.' : '';
   dialogs.show({
     title: 'The same for the new one?',
-    message: `You entered ${values} for “${nameOfForm(draft.untouched, saving)}”. Is that true of the new one, too? If not, it would give wrong clicks.`,
+    message: `You entered ${values} for “${nameOfForm(draft.untouched, saving)}”. Is that true of the new one, too?${harm}`,
     dismissable: true,
     buttons: [
       { label: 'NO, LEAVE IT EMPTY', onPress: () => goOn(measured) },

@@ -1,18 +1,22 @@
 import type { LocalData } from '../../document/local-data';
+import { lotIn } from '../../records/charges/powder-names';
+import { asFiredThen } from '../../records/fired-brass';
 import { editedBatch } from '../../records/made-with';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
-import { otherParts, type PartsOfLoad } from '../../records/rounds-as-loaded';
+import { isNextLot } from '../../records/renamed-part';
+import { otherParts, otherPartsOrLots, type PartsOfLoad } from '../../records/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
+import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from './batch-row';
 import { chargeOfAll } from './charge';
 import { editReloadBatchRow } from './edit-flat-values';
 import { differences, loadSaidBy, recipeOf, type SeenRecipe } from './seen-recipe';
 import { batchRows, recordBatchOf } from './stored-batches';
 
-// A load gets another bullet, powder, primer or charge. Either it is loaded so from now on, and the rounds that exist keep what they have;
-// or its record was wrong, and so is theirs. Only its owner knows.
+// A load gets another bullet, powder, primer or charge, or another lot of them. Either it is loaded so from now on, and the rounds that exist
+// keep what they have; or its record was wrong, and so is theirs. Only its owner knows.
 
 type Recipe = Partial<PartsOfLoad> & Pick<SeenRecipe, 'powderChargeGrains' | 'partNames'>;
 type Followed = keyof PartsOfLoad | 'powderChargeGrains';
@@ -22,17 +26,23 @@ type Followed = keyof PartsOfLoad | 'powderChargeGrains';
  * Nothing where that can't be in doubt.
  */
 export function followedOf(row: ReloadBatchRow, before: Recipe, now: Recipe): Followed[] {
-  const parts = otherParts(before, now);
+  const others = otherParts(before, now);
+  // A lot that the load doesn't tell any more may be the same.
+  const parts = otherPartsOrLots(before, now).filter(
+    (part) => others.includes(part) || lotIn(textOf(now[part])) !== '',
+  );
   const [charge, charged] = [before, now].map((load) => roundTo(load.powderChargeGrains, 3));
   const isOtherCharge = Boolean(charge && charged) && charge !== charged;
   // Cases are changed from batch to batch, without a look at the rest.
-  if (!isOtherCharge && parts.every((part) => part === 'brass')) return [];
-  const own = otherParts(asCalledNow(row, before), before);
+  if (!isOtherCharge && parts.every((part) => part === 'brass' && others.includes(part))) return [];
+  const says = asCalledNow(row, before);
+  const own = otherParts(says, before);
+  const ownLots = otherPartsOrLots(says, before);
   const batch = isOtherCharge ? recordBatchOf(row) : null;
   // A charge belongs to its powder and bullet.
   const isChargeOfLoad =
     batch !== null && !own.includes('powder') && !own.includes('bullet') && chargeOfAll(batch) === charge;
-  const followed = parts.filter((part) => !own.includes(part));
+  const followed = parts.filter((part) => !(others.includes(part) ? own : ownLots).includes(part));
   return [
     ...followed,
     ...(followed.includes('bullet') ? (['bulletWeightGrains'] as const) : []),
@@ -46,9 +56,32 @@ export function comparedBatch(
   load: LoadProfile,
   corrected: readonly Followed[],
 ): ReloadBatchRow {
-  const values = Object.fromEntries(corrected.map((member) => [member, load[member]]));
+  const values = Object.fromEntries(
+    corrected.map((member) => [
+      member,
+      member === 'brass' && row.brass ? asFiredThen(load.brass, row.brass) : load[member],
+    ]),
+  );
   const says = corrected.length > 0 ? editReloadBatchRow(row, values, row.updatedAt) : row;
   return editedBatch({ ...(says as ReloadBatchRow), loadSaid: loadSaidBy(load) }) as ReloadBatchRow;
+}
+
+/** What is in doubt of a batch: what it was loaded with, as far as that is known, and what its load says of that by now. */
+export function doubtAbout(row: ReloadBatchRow, before: LoadProfile, now: LoadProfile): [string, string] {
+  const followed = followedOf(row, before, now);
+  const isCharge = followed.includes('powderChargeGrains');
+  const told = (batch: ReloadBatchRow, load: LoadProfile) =>
+    recipeOf(
+      Object.fromEntries([
+        // A charge is one of its powder.
+        ...[...followed, ...(isCharge ? (['powder'] as const) : [])].map((part) => [
+          part,
+          batch[part] || load[part],
+        ]),
+        ['powderChargeGrains', isCharge ? load.powderChargeGrains : 0],
+      ]),
+    );
+  return differences(told(row, before), told(comparedBatch(row, now, followed), now));
 }
 
 /** What the load of a batch had when that was logged, and has by now. */
@@ -69,6 +102,10 @@ export function loadSince(row: ReloadBatchRow, loads: readonly LoadProfile[]): L
   if (!load || isSameContent(loadSaid, loadSaidBy(load))) return undefined;
   const before: Recipe = { ...asCalledNow(recipeOf({ ...loadSaid }), load), partNames: load.partNames };
   const followed = followedOf(row, before, load);
+  // The next can is no news of rounds that were loaded from the last one, unless the record of their load was wrong since.
+  const isOfLots = followed.every((part) => isNextLot(textOf(before[part]), textOf(load[part])));
+  const correctedUntil = loadSaid.correctedAt ?? textOf(row.createdAt);
+  if (isOfLots && (load.recipeCorrectedAt ?? '') <= correctedUntil) return undefined;
   const told = (recipe: Recipe) =>
     recipeOf(Object.fromEntries(followed.map((member) => [member, recipe[member]])));
   const [former, latter] = differences(told(before), told(load));

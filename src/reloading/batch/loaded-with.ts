@@ -31,6 +31,12 @@ export const partsOf = ({
   brass,
 }: LoadedWith): LoadedWith => ({ cartridge, powder, bullet, bulletWeightGrains, primer, brass });
 
+/** All that is in a batch's rounds: a part that it doesn't say itself is the one of its load. */
+export function partsInRounds(rounds: LoadedWith, load: LoadedWith | undefined): LoadedWith {
+  const said = Object.entries(partsOf(rounds)).filter(([, part]) => part);
+  return { ...(load && partsOf(load)), ...Object.fromEntries(said) };
+}
+
 export const bulletText = ({ bullet, bulletWeightGrains }: LoadedWith): string =>
   weighedBullet({ bullet: textOf(bullet), bulletWeightGrains: numberOr(bulletWeightGrains, 0) });
 

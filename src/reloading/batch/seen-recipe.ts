@@ -36,11 +36,13 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
 /** What a batch keeps of what its load said when it was logged, or when its owner last compared the two. */
 export interface LoadSaid extends SeenRecipe {
   loadId: string;
+  /** When its record was last put right by then; batches of earlier releases don't say it. */
+  correctedAt?: string;
 }
 
 export function loadSaidBy(load: LoadProfile): LoadSaid {
   const { partNames: _, ...said } = recipeOf(load);
-  return { loadId: load.id, ...said };
+  return { loadId: load.id, correctedAt: load.recipeCorrectedAt ?? '', ...said };
 }
 
 /** As it was kept on the phone. */
@@ -48,10 +50,13 @@ const readSeenRecipe = (kept: unknown): SeenRecipe | undefined =>
   isRecord(kept) ? recipeOf(kept) : undefined;
 
 /** Two recipes are the same where nobody who reads them finds a difference. */
-const toldParts = ({ powderChargeGrains: grains, powder, primer, ...rounds }: SeenRecipe): string[] =>
-  [[grains ? `${grains}\u00a0gr` : '', textOf(powder)].join(' '), bulletText(rounds), textOf(primer)].map(
-    (part) => part.trim(),
-  );
+const toldParts = ({ powderChargeGrains: grains, powder, primer, brass, ...rounds }: SeenRecipe): string[] =>
+  [
+    [grains ? `${grains}\u00a0gr` : '', textOf(powder)].join(' '),
+    bulletText(rounds),
+    textOf(primer),
+    textOf(brass),
+  ].map((part) => part.trim());
 
 export const partsText = ({ powder, primer, brass, ...rounds }: LoadedWith): string =>
   [textOf(powder), bulletText(rounds), textOf(primer), textOf(brass)]
@@ -82,11 +87,12 @@ export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
 
 /** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
 export function otherRecipeNotice(held: HeldRecipe, now: SeenRecipe, moment = 'you began here'): string {
-  const [recipe, compared] = [held.recipe, held.compared].map((each) => asCalledNow(each, now)) as [
-    SeenRecipe,
-    SeenRecipe,
-  ];
-  if (isSameRecipe(recipe, now) || isSameRecipe(compared, now)) return '';
-  const [former, latter] = differences(recipe, now).map((told) => told || 'nothing');
+  // Cases are changed from batch to batch, without a look at the rest.
+  const [recipe, compared, load] = [held.recipe, held.compared, now].map((each) => ({
+    ...asCalledNow(each, now),
+    brass: '',
+  })) as [SeenRecipe, SeenRecipe, SeenRecipe];
+  if (isSameRecipe(recipe, load) || isSameRecipe(compared, load)) return '';
+  const [former, latter] = differences(recipe, load).map((told) => told || 'nothing');
   return `When ${moment}, the load had ${former}; by now it is ${latter}. Which of the two is in the rounds?`;
 }

@@ -376,6 +376,16 @@ test.each([{ handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '1' }])(
   },
 );
 
+test('a question about the batch that a sheet goes into calls it what the page calls it', async () => {
+  const { book, server, shown } = openWithForm();
+  for (const own of [{ handwrittenBatchNumber: '7' }, {}]) {
+    server.read = () => ({ ...readings('71'), ...own });
+    await book.photo.capture('camera');
+    book.photo.importWorksheetPhotoIntoBatch();
+  }
+  expect(shown.at(-1)?.message).toMatch(/^7 has a sheet already/);
+});
+
 test.each([{}, { handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '2' }])(
   'a second basic sheet (%j) never joins the batch of the first unasked, however alike the two are',
   async (numbers) => {

@@ -106,6 +106,7 @@ const nameBesideNumber = ({ lot, displayNumber }: ReloadRecordBatch): string => 
 export function importQuestion(
   {
     batch,
+    name,
     recipe,
     otherRecipe,
     otherPowder,
@@ -119,7 +120,6 @@ export function importQuestion(
   }: WorksheetImport,
   { isEdited, answers, importWith, importIntoNewBatch, importInto, load, giveTo }: Situation,
 ): DialogRequest | null {
-  const name = nameBesideNumber(batch);
   if (isEdited) {
     return {
       title: 'Unsaved changes in this batch',
@@ -131,14 +131,15 @@ export function importQuestion(
     return otherLoadQuestion(otherLoad, load, { stay, giveTo });
   }
   if (otherNumber && !answers.isOtherNumberRight) {
+    const other = nameBesideNumber(batch);
     return {
       title: 'Sheet of another batch?',
-      message: `The sheet says batch ${batch.handwrittenBatchNumber}, but ${name} is batch ${otherNumber}.`,
+      message: `The sheet says batch ${batch.handwrittenBatchNumber}, but ${other} is batch ${otherNumber}.`,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
         { label: 'NEW BATCH', onPress: importIntoNewBatch },
         {
-          label: `IMPORT INTO ${name}`,
+          label: `IMPORT INTO ${other}`,
           look: 'destructive',
           onPress: () => importWith({ ...answers, isOtherNumberRight: true }),
         },

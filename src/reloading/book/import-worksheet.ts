@@ -21,11 +21,14 @@ import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import type { ReloadWorksheetPhotoExtraction } from '../photo/worksheet-reading';
 import { chargeColumn } from '../worksheet/charge-column';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
+import { batchName } from './card-texts';
 import { type LoadOnSheet, otherLoadOnSheet, otherPowderOnSheet } from './load-on-sheet';
 import { newWorksheetBatch } from './new-batch';
 
 export interface WorksheetImport {
   batch: ReloadRecordBatch;
+  /** What a batch that is there is called by now, without what the sheet says. */
+  name: string;
   /** In the rounds, as far as anybody has said. */
   recipe: SeenRecipe;
   /** What the record is to say of a new batch's rounds. One that is there keeps what it was loaded with. */
@@ -61,10 +64,11 @@ export function planWorksheetImport(
   const { worksheetTemplate, worksheetExtraction } = draft;
   if (!worksheetTemplate || !worksheetExtraction) return null;
   const stored = findActiveBatch(document, draft.targetBatchId);
+  const row = stored && findBatchRow(document, stored.id);
   if (stored && !isSameReloadWorksheet(stored.template, worksheetTemplate)) return 'other form';
 
   const now = recipeOf(load);
-  const recipe = stored ? recipeOf({ ...findBatchRow(document, stored.id) }) : (said ?? draft.recipe ?? now);
+  const recipe = row ? recipeOf(row) : (said ?? draft.recipe ?? now);
   // The load's charge is none of rounds that have their own on the sheet, and by now says nothing of another day's.
   const isOtherCharge =
     tellsCharge(worksheetExtraction, worksheetTemplate) || (loadedAt === UNDATED && !said);
@@ -79,6 +83,7 @@ export function planWorksheetImport(
   const isAdded = !stored || after.pages.length > stored.pages.length;
   return {
     broughtIn: isAdded ? batchWithSheet(document, draft, load) : undefined,
+    name: row ? batchName(row, document) : '',
     batch: isLinked ? after : { ...after, artifactRefs: [...after.artifactRefs, photo] },
     recipe,
     rounds: stored ? undefined : partsOf(recipe),

@@ -78,8 +78,8 @@ test.each([
 test.each<[string, Partial<LoadProfile>]>([
   ['its name in full', { bullet: 'Fielding Grouse Partition' }],
   ['a slip', { powder: 'Kestrl N 150' }],
-  ['the next lot', { powder: 'Kestrel N 150 lot 7' }],
   ['other cases', { brass: 'Lapton' }],
+  ['cases that were fired once more', { brass: 'Norvik, 2x fired' }],
   ['what wasn’t known', { bulletWeightGrains: 0 }],
 ])('nobody is asked about %s', (_, changes) => {
   const { asked, box } = saved(changes, '');
@@ -91,14 +91,50 @@ test('a batch with a charge of its own is asked about with that, and not with it
   const changes = { powder: 'Harrier', powderChargeGrains: 42 };
   const alone = saved(changes, WRONG, recordWith({}, 44.6));
   expect(alone.asked[0]).toMatch(
-    /^You loaded “Box 7” \(44\.6 gr\) when this load said Kestrel N 150\. Now it says Harrier\./,
+    /^You loaded “Box 7” with Kestrel N 150\. .* theirs becomes Harrier, too\.$/,
   );
   expect(alone.box).toEqual([165, 'Harrier', 44.6]);
   const both = saved(changes, WRONG, withRecordBatch(recordWith({}, 44.6), boxOf('Box 8', 44)));
+  expect(both.asked[0]).toContain('“Box 8” with 44\u00a0gr Kestrel N 150 and “Box 7” with Kestrel N 150.');
   expect(both.asked[0]).toContain(
-    '“Box 8” and “Box 7” (44.6 gr) when this load said 44\u00a0gr Kestrel N 150.',
+    'theirs becomes 42\u00a0gr Harrier for “Box 8” and Harrier for “Box 7”, too.',
   );
-  expect(both.asked[0]).toContain('corrected, too, except for the charge of “Box 7” (44.6 gr).');
+});
+
+test.each([
+  ['powder', 'Kestrel N 150 lot 1187', 'Kestrel N 150 lot 1178'],
+  ['powder', 'Kestrel N 150', 'Kestrel N 150 lot 1178'],
+  ['primer', 'BR2 lot K17', 'BR2 lot K71'],
+  ['bullet', 'Grouse Partition lot 5', 'Grouse Partition lot 6'],
+  ['brass', 'Norvik, lot 1, 3x fired', 'Norvik, lot 2, 3x fired'],
+])('a lot that was mistyped is put right in the rounds: %s %s', (part, typed, meant) => {
+  const load = { ...LOAD, [part]: typed };
+  const document = withRecordBatch(memoryDocuments({ loads: [load] }).latest(), boxOf('Box 7', 44));
+  const after = (answer: string) => {
+    let row = findBatchRow(document, 'Box 7');
+    const show = ({ message, buttons }: DialogRequest) => {
+      expect(message).toContain(typed);
+      buttons?.find(({ label }) => label === answer)?.onPress?.();
+    };
+    settleRounds({ show }, document, { ...load, [part]: meant }, (settled) => {
+      row = findBatchRow(settled(document), 'Box 7');
+    });
+    return row;
+  };
+  expect(after(WRONG)).toMatchObject({ [part]: meant });
+  expect(after('IT WAS CHANGED')).toMatchObject({ [part]: typed });
+});
+
+test('rounds of an earlier lot are told of with that, and keep it', () => {
+  const rounds = { powder: 'Kestrel N 150 lot 1' };
+  const load = { ...LOAD, powder: 'Kestrel N 150 lot 2' };
+  const document = withRecordBatch(memoryDocuments({ loads: [load] }).latest(), boxOf('Box 7', 44), rounds);
+  const asked: DialogRequest[] = [];
+  const now = { ...load, powder: 'Kestrel N 150 lot 3', powderChargeGrains: 43 };
+  settleRounds({ show: (request) => void asked.push(request) }, document, now, () => {});
+  expect(asked[0]?.message).toMatch(
+    /44.gr Kestrel N 150 lot 1\. .* theirs becomes 43.gr Kestrel N 150 lot 1, too/,
+  );
 });
 
 test('a primer with one letter more is another one', () => {
@@ -111,7 +147,7 @@ test('a primer with one letter more is another one', () => {
     { ...load, primer: 'WLRM' },
     () => {},
   );
-  expect(asked[0]?.message).toContain('said WLR. Now it says WLRM.');
+  expect(asked[0]?.message).toMatch(/with WLR\. .* theirs becomes WLRM, too/);
 });
 
 test('whoever corrects a bullet hears that its rounds have too much powder for that, before and after', () => {

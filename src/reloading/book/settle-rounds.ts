@@ -4,14 +4,13 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { maximumNotice } from '../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../records/record-types';
-import { roundTo } from '../../shared/numbers';
+import { grouped } from '../../shared/grouped';
 import { nowIso } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
-import { greatestCharge, loadedChargeText } from '../batch/charge';
+import { greatestCharge } from '../batch/charge';
 import { knownForRounds } from '../batch/known-rounds';
-import { comparedBatch, followedOf } from '../batch/load-since';
-import { differences, recipeOf } from '../batch/seen-recipe';
+import { comparedBatch, doubtAbout, followedOf } from '../batch/load-since';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
 import { batchName } from './card-texts';
 
@@ -44,19 +43,20 @@ export function settleRounds(
     save((current) => current);
     return;
   }
-  // A batch may have been loaded with less or more than its load said.
-  const keepsCharge = (row: ReloadBatchRow) => !followed(row).includes('powderChargeGrains');
-  const keeping = inDoubt.filter((row) => keepsCharge(row) && ownChargeText(row, before));
-  const areAllKept = inDoubt.every(keepsCharge);
-  const told = (load: LoadProfile) => ({
-    ...recipeOf(load),
-    ...(areAllKept && { powderChargeGrains: 0 }),
-  });
-  const [former, latter] = differences(told(before), told(now));
   const nameOf = (rows: readonly ReloadBatchRow[]) =>
     rows.length > MOST_NAMED
       ? `${rows.length} batches`
-      : listed(rows.map((row) => `“${batchName(row, document)}”${ownChargeText(row, before)}`));
+      : listed(rows.map((row) => `“${batchName(row, document)}”`));
+  const doubts = [...grouped(inDoubt, (row) => doubtAbout(row, before, now).join('\n')).values()].map(
+    (rows) => {
+      const [former, latter] = doubtAbout(rows[0]!, before, now);
+      return { name: nameOf(rows), former, latter };
+    },
+  );
+  const loaded = listed(doubts.map(({ name, former }) => `${name} with ${former}`));
+  const becomes = listed(
+    doubts.map(({ name, latter }) => (doubts.length > 1 ? `${latter} for ${name}` : latter)),
+  );
   const corrected = {
     ...wasWrong(document),
     loads: document.loads.map((load) => (load === before ? now : load)),
@@ -66,10 +66,9 @@ export function settleRounds(
     tooMuch.length > 0
       ? ` Then ${nameOf(tooMuch)} would hold more powder than is published: do not fire any of it.`
       : '';
-  const exception = areAllKept || keeping.length === 0 ? '' : `, except for the charge of ${nameOf(keeping)}`;
   dialogs.show({
     title: 'Was this load changed?',
-    message: `You loaded ${nameOf(inDoubt)} when this load said ${former}. Now it says ${latter}. If you load it so from now on, those rounds keep what they had. If only the record was wrong, theirs is corrected, too${exception}.${warning}`,
+    message: `You loaded ${loaded}. If you load it otherwise from now on, those rounds keep that. If only the record was wrong, theirs becomes ${becomes}, too.${warning}`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       { label: 'IT WAS CHANGED', onPress: () => save(compared(() => [])) },
@@ -79,13 +78,6 @@ export function settleRounds(
 }
 
 const MOST_NAMED = 3;
-
-/** " (42.6 gr)" behind the name of a batch that has another charge than its load had; empty where it has the same. */
-function ownChargeText(row: ReloadBatchRow, { powderChargeGrains: ofLoad }: LoadProfile): string {
-  const batch = recordBatchOf(row);
-  const charge = (batch ? loadedChargeText(batch) : row.powderChargeGrains) || '';
-  return charge && String(charge) !== String(roundTo(ofLoad, 3)) ? ` (${charge} gr)` : '';
-}
 
 function isTooMuch(row: ReloadBatchRow, document: LocalData): boolean {
   const batch = recordBatchOf(row);

@@ -10,6 +10,7 @@ import { createFormRequests } from '../../records/form-requests';
 import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { withChosenUnits } from '../../shared/units';
+import { openVelocity } from '../check-velocity';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
@@ -25,8 +26,8 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const misses = useDocument((document) => learnedMisses(document, solution));
   const open = useDocument((document) => doubtOfMiss(document, solution));
-  const developedFps = useDevelopedFps(solution.loadId);
-  const doubt = besideDeveloped(open, developedFps);
+  const doubt = besideDeveloped(open, useDevelopedFps(solution.loadId));
+  const isAskedAbove = useDocument((document) => open !== null && openVelocity(document) !== null);
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>
@@ -46,7 +47,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={withChosenUnits(learnedText(miss!, ...others), settings)}
         />
       ))}
-      {doubt && (
+      {doubt && (hasMoved(doubt.openZero) || !isAskedAbove) && (
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
           {...(hasMoved(doubt.openZero)
@@ -56,8 +57,8 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
                   openForm({
                     kind: 'load',
                     id: solution.loadId,
-                    ...(developedFps
-                      ? { entries: { velocity: String(developedFps) } }
+                    ...(typeof doubt.gap === 'object'
+                      ? { entries: { velocity: String(doubt.gap.fps) } }
                       : { doubtful: 'velocity' }),
                   }),
               })}

@@ -145,7 +145,7 @@ function Provenance({ solution, settings }: SolutionProps) {
     `Profile version: ${inputs.profile.versionId ?? 'legacy'} · Zero atmosphere: ${spaced(inputs.zeroAtmosphere.source ?? 'legacy')}`,
     `Solver ${solver.semanticVersion ?? 'legacy'} · Input ${solver.canonicalInputFingerprint ?? 'unavailable'} · Rounding ${solver.roundingMode ?? 'unavailable'}`,
     `Contributions (elevation MOA): baseline ${moa(contributions.gravity)} · wind ${moa(contributions.wind)} · Coriolis ${moa(contributions.coriolis)}`,
-    `Spin drift: ${applied(contributions.spinDrift)}${isDriftIncluded ? ' by the solver, and included in the clicks and the wind hold' : ''} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
+    `Spin drift: ${isDriftIncluded ? 'included in the clicks and the wind hold' : applied(contributions.spinDrift)} · Aerodynamic jump: ${applied(contributions.aerodynamicJump)}`,
   ];
   return lines.map((line) => (
     <Text key={line} selectable style={textStyles.smallMutedOnDark}>

@@ -1249,6 +1249,33 @@ test('that a velocity holds for the next barrel is said once, for every phone', 
   expect(core.documents.latest().pendingSync).toBe(true);
 });
 
+test('a session that measured another velocity is told beside the clicks and aloud, until its owner keeps the load’s', async () => {
+  const { core, said, answer } = openTab();
+  await press('CALCULATE + ANNOUNCE');
+  const measure = (id: string, meanFps: number) =>
+    act(() =>
+      core.documents.update((document) => {
+        const session = { id, loadId: exampleLoad.id, meanFps, createdAt: nowIso(), facts: { firedOn: '' } };
+        const chronographSessions = [...document.chronographSessions, session as never];
+        return { ...document, chronographSessions };
+      }),
+    );
+  measure('s1', 2610);
+  const caution = /^Your session .* measured 2610 fps, and this load says 2700 fps\./;
+  await press('ANNOUNCE CLICKS AGAIN');
+  expect(said.at(-1)).toContain('last measured with another velocity');
+  fireEvent.click(screen.getByText(caution));
+  act(() => answer('ENTER 2610\u00a0fps'));
+  expect(core.subject(createFormRequests).getState().request).toMatchObject({
+    entries: { velocity: '2610' },
+  });
+  fireEvent.click(screen.getByText(caution));
+  act(() => answer('NO, KEEP 2700\u00a0fps'));
+  expect(screen.queryByText(caution)).toBeNull();
+  measure('s2', 2615);
+  screen.getByText(/^Your session .* measured 2615 fps/);
+});
+
 test('the first screen waits for no session, and judges the velocity once they are read', async () => {
   const former = { part: '', published: '', barrelLengthMm: 900, until: '2099-01-01' };
   const { core } = openTab({ ...PAIR, rifles: [{ ...exampleRifle, formerBarrels: [former] }] });

@@ -1,15 +1,15 @@
 import { useDocument, useSubject } from '../../core/core-context';
 import { isReadLater } from '../../shared/read-later';
-import { formerVelocity } from '../check-velocity';
+import { openVelocity } from '../check-velocity';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
 
-/** Tells where the load's velocity is that of a former barrel. */
+/** Tells where the load's velocity is that of a former barrel, or was measured otherwise since. */
 export function VelocityCaution() {
   const { checkVelocity } = useSubject(createSolution);
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
   const text = useDocument((document) =>
-    isReadLater(document.chronographSessions) ? undefined : formerVelocity(document)?.text,
+    isReadLater(document.chronographSessions) ? undefined : openVelocity(document)?.text,
   );
   return text ? <CautionLine onPress={checkVelocity} onStrong text={text} /> : null;
 }

@@ -181,7 +181,9 @@ function inUnits(
       const seen = see(field);
       const typed = onTargetAt(textOf(field), seen.field.targetDistanceM);
       const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
-      const isUnitNamed = namesUnit(withoutSide, seen.unitName);
+      // "2.54 gr" may be so many grams, in some languages.
+      const isUnitNamed =
+        namesUnit(withoutSide, seen.unitName) && !/\dgr$/i.test(withoutSide.replace(/\s/g, ''));
       // Whoever has named another unit isn't asked for one.
       const isSound = (other: string) =>
         !unitNote(typed, seen.unitName) && canBeMeant(access.judge?.(field, other));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../document/settings';
 import { createSeenTexts, seenBeside, seenIn, seenProblem } from './chosen-units';
-import { numberField } from './fields';
+import { judgeField, numberField } from './fields';
 import { withSides } from './sides';
 
 const IN_YARDS = { ...createDefaultSettings(), distanceUnit: 'yd' as const };
@@ -69,4 +69,23 @@ test.each([
   const doubt = { key: 'velocity', mayStand: true, message, instead };
   const told = seenProblem(seenIn(units)(velocity), doubt, '778.2', units, () => false);
   expect(told.message).toMatch(new RegExp(`${end.replace(/[.?]/g, '\\$&')}$`));
+});
+
+test.each([
+  ['typed', '0,805', undefined],
+  ['typed', '1,010', '1010'],
+  ['typed', '2,650', '807.7'],
+  ['typed before in fps', '2,650', '807.7'],
+])('thousands that were %s as “%s” are offered in metres per second as %s', (when, text, offered) => {
+  const units = { ...createDefaultSettings(), velocityUnit: 'mps' as const };
+  const velocity = {
+    ...numberField('velocity', 'Velocity', { unit: 'fps' }),
+    doubt: (fps: number) => (fps < 900 || fps > 4500 ? { message: `${fps} fps?` } : undefined),
+  };
+  const [seen, texts] = [seenIn(units)(velocity), createSeenTexts()];
+  const stored = when === 'typed' ? texts.entered(seen, 'velocity', text) : text;
+  const judge = (each: string) => judgeField(velocity, each, {}, false);
+  const shown = texts.shown(seen, 'velocity', stored);
+  const told = seenProblem(seen, judge(stored)!, shown, units, (other) => !judge(other));
+  expect(told.instead).toBe(offered);
 });

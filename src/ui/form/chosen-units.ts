@@ -12,7 +12,7 @@ import {
 } from '../../shared/units';
 import type { FieldProblem, FormField } from './fields';
 import { withNamedSide } from './sides';
-import { piecesOf, readingNote, readTypedNumber } from './typed-number';
+import { piecesOf, readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
 import { askingInstead, inUnit, listInUnit, listNote, onTargetAt, unitCalled, unitNote } from './typed-unit';
 
 interface Seen {
@@ -214,19 +214,26 @@ export function seenProblem(
   if (!units) return problem;
   // Its sentence may name a neighbour's value.
   if (!unit) return { ...problem, message: withChosenUnits(problem.message, units) };
+  const thousands = withoutThousandsComma(typed);
+  const meant = thousands && isSound(converted(thousands, unit.store)) ? thousands : undefined;
   if (!problem.mayStand) {
+    // It was typed in the field's own unit, before another one was chosen.
+    const before = problem.instead && shownText(seen, problem.instead);
+    if (before) return { ...problem, message: `Is it ${before} ${unit.name}?`, instead: before };
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
-    return { ...problem, message: problem.message.replace(LIMIT, inUnit) };
+    return { ...problem, message: problem.message.replace(LIMIT, inUnit), instead: meant };
   }
+  if (meant) return { key: problem.key, message: readingNote(typed) ?? problem.message, instead: meant };
   const message = (field.isOnTarget ? onTargetInChosenUnits : inChosenUnits)(problem.message, units);
   if (problem.isBeside)
     return { ...problem, message, instead: problem.instead && shownText(seen, problem.instead) };
-  const isOwn = isSound(typed);
+  const inOwn = thousands ?? typed;
+  const isOwn = isSound(inOwn);
   // It offers nothing that would be in the other unit.
   if (!isOwn && !problem.instead) return { ...problem, message };
   return {
     ...problem,
     message: askingInstead(message, isOwn ? `Is it in ${field.unit}?` : 'Is it right?'),
-    instead: isOwn ? shownText(seen, typed) : undefined,
+    instead: isOwn ? shownText(seen, inOwn) : undefined,
   };
 }

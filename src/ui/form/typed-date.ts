@@ -3,23 +3,47 @@ import { dayText, localDateOnly, nowMs, twoDigits } from '../../shared/times';
 import { isWeekday, monthsCalled } from './calendar-names';
 import type { Doubt } from './fields';
 
-const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=\D|$)/;
-const YEAR_LAST = /^(\d{1,2})\s?([-/.])\s?(\d{1,2})\s?([-/.])\s?(\d{4}|\d{2})(?=\D|$)/;
-const TIME = /^[T\s,]+([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?\s*(Z|[+-]\d\d:?\d\d)?$/;
+const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/;
+const YEAR_LAST = /^(\d{1,2})\s?([-/.])\s?(\d{1,2})\s?([-/.])\s?(\d{4}|\d{2})$/;
 /** "7 June 1995", "7-Jun-95", "1er juin 1995", "7 de junio de 1995", "7 June '95" */
 const DAY_AND_WORD =
-  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?[\s/-]*(?:de\s+)?([^\s\d.,/-]{3,12})\.?,?[\s/-]*(?:de\s+)?['’]?(\d{4}|\d\d)(?!\d)(.*)$/i;
-const WORD_AND_DAY = /^([^\s\d.,]{3,12})\.?\s+(\d{1,2}(?:st|nd|rd|th)?),?\s+(?=['’]?\d\d)/i;
+  /^(\d{1,2})(?:\.|st|nd|rd|th|er|º)?[\s/-]*(?:de\s+)?([^\s\d.,/-]{3,12})\.?,?[\s/-]*(?:de\s+)?['’]?(\d{4}|\d\d)$/i;
+const WORD_AND_DAY = /^([^\s\d.,/-]{3,12})\.?[\s-]+(\d{1,2}(?:st|nd|rd|th)?)(?:,?\s+|-)(?=['’]?\d\d)/i;
 /** "28.12." and "28 Dec". Without its last point, the second number may be a year. */
-const NO_YEAR = /^(\d{1,2}\.\s?\d{1,2}\.|\d{1,2}(?:\.|st|nd|rd|th)?[\s-]*[^\s\d.,/-]{3,12}\.?)(?=[\s,]|$)/i;
-const FIRST_WORD = /^([^\s\d.,]{2,12})[.,]*\s+/;
+const NO_YEAR = /^(\d{1,2}\.\s?\d{1,2}\.|\d{1,2}(?:\.|st|nd|rd|th)?[\s-]*[^\s\d.,/-]{3,12}\.?)$/i;
+const FIRST_WORD = /^([^\s\d.,]{2,12})[.,]*\s+(?:den\s+)?/;
+
+/**
+ * As phones, spreadsheets and chronographs write it: "at 9:20 AM", "T09:20:00Z", "kl. 09:20", "09 h 20 min 33 s". The name of a zone
+ * is that of whoever shot.
+ */
+const TIME =
+  /(^|(?<=\d)T|[\s,]+)(?:(?:at|om|um|klo?\.?|à|a las|às|alle ore|v)\s+)?([01]?\d|2[0-3])(?::|\s?h\s?)([0-5]\d)(?:(?::|\s?min\s?)([0-5]\d(?:\.\d+)?)(?:\s?s\b)?)?(?:\s*([ap])\.?\s?m\b\.?)?(?:\s*(Z|[+-]\d\d:?\d\d)|\s+(?:UTC|GMT|[CEW]ET|[A-Z]{1,3}[SD]T)\b(?:[+-][\d:]+)?(?:\s\(.+\))?)?(?=[\s,]|$)/i;
+/** Some languages have points in it, which behind a whole year can be nothing else. */
+const TIME_WITH_POINTS = /(\d{4}[\s,]+(?:klo?\.?\s+)?\d{1,2})\.([0-5]\d)(?:\.([0-5]\d))?(?=\s|$)/i;
+
+/** A text without its time of day, wherever that stands, and the time as records hold it: " 21:20". */
+function partedFromTime(text: string): [day: string, time: string] {
+  const written = text.replace(TIME_WITH_POINTS, (_, hour, minute, second) =>
+    [hour, minute, second].filter(Boolean).join(':'),
+  );
+  const found = TIME.exec(written);
+  if (!found) return [text, ''];
+  const [all, before = '', hour, minute, second, half, zone = ''] = found;
+  const isOfHalf = half && Number(hour) <= 12;
+  const hours = isOfHalf ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour);
+  const time = [twoDigits(hours), minute, second].filter(Boolean).join(':');
+  return [
+    written.replace(all, ' ').trim(),
+    `${before.toUpperCase() === 'T' ? 'T' : ' '}${time}${zone.toUpperCase()}`,
+  ];
+}
 
 /** "25 Dec 2026" and "Dec 25, 2026" as "2026-12-25", once for each month that the word can mean. */
 function inNumbers(text: string): string[] {
-  const written = DAY_AND_WORD.exec(text.replace(WORD_AND_DAY, '$2 $1 '));
-  const [, day, word = '', year = '', time] = written ?? [];
+  const [, day, word = '', year = ''] = DAY_AND_WORD.exec(text.replace(WORD_AND_DAY, '$2 $1 ')) ?? [];
   const months = monthsCalled(word);
-  return months.length > 0 ? months.map((month) => `${fullYear(year)}-${month}-${day}${time}`) : [text];
+  return months.length > 0 ? months.map((month) => `${fullYear(year)}-${month}-${day}`) : [text];
 }
 
 const dayOf = (year: string, month: string | number, day: string | number): string | null => {
@@ -56,35 +80,40 @@ const MOST_YEARS_BACK = 8;
 
 /** A day without a year is the latest such day. */
 function latestSuchDays(text: string): string[] {
-  const [day = ''] = NO_YEAR.exec(text) ?? [];
-  const time = text.slice(day.length);
-  if (!day || (time && !TIME.test(time))) return [];
+  if (!NO_YEAR.test(text)) return [];
   const today = localDateOnly();
   for (let back = 0; back <= MOST_YEARS_BACK; back += 1) {
-    const written = `${day} ${Number(today.slice(0, 4)) - back}${time}`;
-    const dates = inNumbers(written).flatMap(datesInNumbers);
-    const past = dates.filter((date) => date.slice(0, 10) <= today);
+    const days = inNumbers(`${text} ${Number(today.slice(0, 4)) - back}`).flatMap(daysInNumbers);
+    const past = days.filter((day) => day <= today);
     if (past.length > 0) return past;
   }
   return [];
 }
 
-/** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands behind it. */
+/** Nobody keeps rounds or readings of earlier days. */
+const EARLIEST = '1950';
+
+/** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands beside it. */
 export function datesMeant(typed: string): string[] {
-  const text = typed.trim();
-  const written = inNumbers(text).flatMap(datesInNumbers);
-  const dates = written.length > 0 ? written : latestSuchDays(text);
-  const [beginning = '', word = ''] = dates.length > 0 ? [] : (FIRST_WORD.exec(text) ?? []);
-  return word && isWeekday(word) ? datesMeant(text.slice(beginning.length)) : dates;
+  const [text, time] = partedFromTime(typed.trim());
+  const days = daysMeant(text);
+  // "27/12/26" is no day of 1927.
+  const likely = days.filter((day) => day >= EARLIEST);
+  return (likely.length > 0 ? likely : days).map((day) => day + time);
 }
 
-function datesInNumbers(text: string): string[] {
-  const [yearFirst, yearLast] = [YEAR_FIRST.exec(text), YEAR_LAST.exec(text)];
-  const [written = '', year = '', month = '', date = ''] = yearFirst ?? yearLast ?? [];
-  const time = text.slice(written.length);
-  if (time !== '' && !TIME.test(time)) return [];
-  const days = yearFirst ? [dayOf(year, month, date)] : yearLast ? daysFromYearLast(yearLast) : [];
-  return [...new Set(days)].flatMap((day) => (day ? day + time : []));
+function daysMeant(text: string): string[] {
+  const written = inNumbers(text).flatMap(daysInNumbers);
+  const days = written.length > 0 ? written : latestSuchDays(text);
+  const [beginning = '', word = ''] = days.length > 0 ? [] : (FIRST_WORD.exec(text) ?? []);
+  return word && isWeekday(word) ? daysMeant(text.slice(beginning.length)) : days;
+}
+
+function daysInNumbers(text: string): string[] {
+  const [, year = '', month = '', date = ''] = YEAR_FIRST.exec(text) ?? [];
+  const yearLast = YEAR_LAST.exec(text);
+  const days = year ? [dayOf(year, month, date)] : yearLast ? daysFromYearLast(yearLast) : [];
+  return [...new Set(days)].filter((day) => day !== null);
 }
 
 /** The date that somebody typed; null for none, and for what can be several. */
@@ -95,9 +124,6 @@ export function readTypedDate(typed: string): string | null {
 
 /** What a record keeps of a typed date. What can't be read stays as it is: somebody may only know the summer. */
 const keptDate = (typed: string): string => readTypedDate(typed) ?? typed.trim();
-
-/** Nobody keeps rounds or readings of earlier days. */
-const EARLIEST = '1950';
 
 /** Why a date looks like a slip: there is none such, it is still to come, or its year is a century off. */
 export function dateDoubt(typed: string, now = new Date(nowMs())): Doubt | undefined {

@@ -5,6 +5,7 @@ import { type ReportPage, titled } from '../../../paper/report-pages';
 import { lineWidthMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
+import { needsOf, needsText } from '../../model/analysis/rule-needs';
 import {
   limitsOfPowder,
   named,
@@ -126,6 +127,7 @@ function instructionsOf({ revision, warnings }: DevelopmentReportModel, step: De
     powder && `Powder: ${powder}.`,
     warning && `${warning}.`,
     instructions || 'User-defined development step.',
+    needsText(step),
   ]
     .filter(Boolean)
     .join(' ');
@@ -154,13 +156,14 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
         : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
     return [...named, seatedText(model.revision, step, point)].filter(Boolean).join(' · ');
   };
+  const needed = needsOf(step).flatMap(({ blanks = [] }) => blanks);
   const columns: TextColumn<DevelopmentTestPoint>[] = [
     { header: '#', text: (point) => testPoints.indexOf(point) + 1 },
     { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
     { header: 'TEST VALUE / PURPOSE', text: withOwnCharge, share: 1.6 },
     { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned },
     { header: 'Order', text: () => firingOrder },
-    ...['Group', 'Avg V', 'ES / SD', 'Range notes'].map(byHand),
+    ...['Group', ...needed, 'Avg V', 'ES / SD', 'Range notes'].map(byHand),
   ];
   const table = longTextTablePart(columns, testPoints, {
     widthMm: BODY_MM.width,

@@ -10,7 +10,7 @@ import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/record
 import { importedShot } from '../../model/runs/shot-with-velocity';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
-import { exclusionOf, velocities } from '../../model/testing/shot-step';
+import { exclusionOf, judgedBy, velocities } from '../../model/testing/shot-step';
 import { withMovedShots } from '../../run-editor/moved-shots';
 import { createDevelopmentPlanHtml } from './plan-document';
 import { createDevelopmentReportModel, type ReportEntry } from './report-model';
@@ -137,6 +137,13 @@ test('what fits on one page stands on one page', async () => {
   expect(await press.cutOff(html)).toEqual([]);
   expect(titlesOf(html)).toEqual(['LOAD DEVELOPMENT PLAN', 'PRINTABLE RANGE FORM / STEP 1']);
   expect(titlesOf(resultsOf({}))).toEqual(['RESULTS SUMMARY']);
+});
+
+test('the range form has a blank for all that the step’s rule goes by', async () => {
+  const step = judgedBy(ladder(['41', '41.5'], { kind: 'ocw' }), { strategy: 'ocw_centroid_window' });
+  const html = createDevelopmentPlanHtml(reportOf({ ...createReadyPlan([step]), reportKind: 'plan' }));
+  expect(html).toMatch(/The rule needs 2 runs.*<th[^>]*>Centre X right<\/th><th[^>]*>Centre Y high<\/th>/s);
+  expect(await press.cutOff(html)).toEqual([]);
 });
 
 test('twenty runs stand on the first page, with the notice below', async () => {

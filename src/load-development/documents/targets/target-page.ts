@@ -154,19 +154,25 @@ function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: 
   ].join('');
 }
 
-const BLANK = '_'.repeat(10);
-const RESULTS = ['GROUP', 'AVG V', 'ES', 'SD'];
+const BLANK = '_'.repeat(7);
+/** Some rules go by where a group lies, and nobody measures that once the target is gone. */
+const RESULTS = [
+  ['GROUP', 'X RIGHT', 'Y HIGH'],
+  ['AVG V', 'ES', 'SD'],
+];
 const RESULTS_MM = 8;
 
 /** For the pencil on the range. */
 function results({ left, right, area }: CellPlace, notes: string): string {
-  const column = (right - left) / 2;
-  const blanks = RESULTS.map((name, i) =>
-    fittedText(`${name} ${BLANK}`, [left + (i % 2) * column, area.bottom + 3.4 + Math.floor(i / 2) * 3.8], {
-      sizePt: 6.5,
-      widthMm: column - 2,
-      look: 'strong',
-    }),
+  const column = (right - left) / 3;
+  const blanks = RESULTS.flatMap((names, row) =>
+    names.map((name, i) =>
+      fittedText(`${name} ${BLANK}`, [left + i * column, area.bottom + 3.4 + row * 3.8], {
+        sizePt: 6.5,
+        widthMm: column - 1.5,
+        look: 'strong',
+      }),
+    ),
   );
   return [
     line([left, area.bottom], [right, area.bottom], 'rule'),

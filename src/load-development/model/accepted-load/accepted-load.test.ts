@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import type { LoadProfile } from '../../../records/record-types';
 import { createDevelopmentDecision } from '../analysis/decisions';
 import { withRecipeCharge } from '../plans/plan-powders';
@@ -217,6 +218,31 @@ test('a load goes into the cabinet once, in grains', () => {
   expect(() => put({ ...first.load, acceptedLoadProvenance: undefined })).toThrow(
     'Accepted load ID already belongs to different cabinet content.',
   );
+});
+
+test('a load says the lots that it was tested with, and those of no other part', () => {
+  const lots = { powderLot: 'V2305', primerLot: 'K71', brass: 'Norvik', brassLot: 'Lot 1, 3x fired' };
+  const withLots = ({ revision, ...shot }: typeof chargeTest) => ({
+    ...shot,
+    revision: { ...revision, fixedRecipe: { ...revision.fixedRecipe, ...lots, projectileLot: 'B9' } },
+  });
+  const inCabinet = (shot: typeof chargeTest) => {
+    const acceptedLoad = resolveAcceptedLoad({ ...withLots(shot), powderCharge: charge('41.5') });
+    return projectAcceptedLoadToCabinet({ acceptedLoad, profile: shot.profile, existingLoads: [] }).load;
+  };
+  const load = inCabinet(chargeTest);
+  expect(load).toMatchObject({
+    powder: 'Kestrel N 150 lot V2305',
+    primer: 'Large 210 lot K71',
+    brass: 'Norvik Lot 1, 3x fired',
+    notes: 'Bullet lot B9',
+  });
+  expect(changedSinceAccepted(load)).toBe('');
+  const primers = ladder(['Small 400', 'Small 450'], { variable: 'primer', kind: 'component_comparison' });
+  expect(inCabinet(selected(primers))).toMatchObject({
+    powder: 'Kestrel N 150 lot V2305',
+    primer: 'Small 450',
+  });
 });
 
 test('a load that another phone has put into the cabinet in other words stands there already', () => {

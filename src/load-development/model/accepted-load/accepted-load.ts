@@ -29,7 +29,7 @@ import {
   COAL,
   JUMP,
 } from './members';
-import { type SelectedRecipeValues, selectedAcceptedRecipeValues } from './tested-recipe';
+import { type SelectedRecipeValues, selectedAcceptedRecipeValues, testedLots } from './tested-recipe';
 
 /** The members of the recipe may be left out: then they are what was tested. */
 export interface AcceptedLoadEntry
@@ -67,6 +67,7 @@ export function resolveAcceptedLoad(entry: AcceptedLoadEntry): AcceptedLoad {
   if (!point) throw new Error('Select one exact test point before saving its load.');
 
   const components = acceptedComponents(entry, tested);
+  const lots = { ...testedLots(revision, tested), ...entry };
   const powderCharge = acceptedPowderCharge(entry.powderCharge, tested.powderCharge);
   assertPublishedCharge(powderCharge, tested.limits);
   const acceptedAt = isoTime(entry.acceptedAt ?? decision.createdAt);
@@ -75,11 +76,11 @@ export function resolveAcceptedLoad(entry: AcceptedLoadEntry): AcceptedLoad {
   const recipe: AcceptedRecipe = {
     ...components,
     powderCharge,
-    powderLotId: lotId(entry.powderLotId),
+    powderLotId: lotId(lots.powderLotId),
     primer: optionalComponent(entry.primer, tested.primer, 'Primer'),
-    primerLotId: lotId(entry.primerLotId),
+    primerLotId: lotId(lots.primerLotId),
     brass: optionalComponent(entry.brass, tested.brass, 'Brass'),
-    brassLotId: lotId(entry.brassLotId),
+    brassLotId: lotId(lots.brassLotId),
     coal: acceptedQuantity(COAL, entry.coal, tested.coal),
     cbto: acceptedQuantity(CBTO, entry.cbto, tested.cbto),
     jump: acceptedQuantity(JUMP, entry.jump, tested.jump),

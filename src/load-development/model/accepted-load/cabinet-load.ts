@@ -1,4 +1,5 @@
 import { changedSinceAccepted } from '../../../records/changed-since-accepted';
+import { withLot } from '../../../records/charges/powder-names';
 import type { LoadProfile } from '../../../records/record-types';
 import type { AcceptedLoad } from '../records/outcome-types';
 import type { RifleProjectileProfile } from '../records/plan-types';
@@ -78,12 +79,15 @@ export function projectAcceptedLoadToCabinet({
     bcG7: 0,
     publishedBcG7: 0,
     muzzleVelocityFps: 0,
-    powder: recipe.powder.label,
+    powder: withLot(recipe.powder.label, recipe.powderLotId),
     powderChargeGrains: chargeInGrains(recipe.powderCharge),
-    primer: recipe.primer?.label ?? '',
-    brass: recipe.brass?.label ?? '',
+    primer: withLot(recipe.primer?.label, recipe.primerLotId),
+    brass: withLot(recipe.brass?.label, recipe.brassLotId),
     verified: false,
-    notes: recipe.notes,
+    // Its bullet goes by the name that the cabinet knows it by.
+    notes: [recipe.notes, withLot('Bullet', recipe.fixedRecipeSnapshot.projectileLot)]
+      .filter((line) => line && line !== 'Bullet')
+      .join('\n'),
     componentAttachments: [],
     acceptedLoadProvenance: {
       source: 'load_development_decision',

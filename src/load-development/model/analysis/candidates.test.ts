@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../records/plan-types';
 import { ladder, quantity } from '../testing/plan-fixture';
-import { exclusionOf, group, holes, judgedBy, shootStep, velocities } from '../testing/shot-step';
+import { centre, exclusionOf, group, holes, judgedBy, shootStep, velocities } from '../testing/shot-step';
 import { runDevelopmentAnalysis } from './run-analysis';
 
 const PRECISE: Partial<DevelopmentAnalysisRule> = {
@@ -13,8 +13,6 @@ const PRECISE: Partial<DevelopmentAnalysisRule> = {
 const groupStep = (rule: Partial<DevelopmentAnalysisRule>, kind: DevelopmentStepKind = 'charge_groups') =>
   judgedBy(ladder(['41', '42'], { kind }), rule);
 
-const TOO_FEW = 'The configured candidate rule requires 2 compatible run(s) with';
-
 test.each<[DevelopmentStepKind, Partial<DevelopmentAnalysisRule>, number, string]>([
   ['custom', { strategy: 'manual_only' }, 2, 'This step is configured for descriptive/manual interpretation'],
   ['custom', PRECISE, 2, 'custom has no compatible configured Android candidate module.'],
@@ -23,14 +21,19 @@ test.each<[DevelopmentStepKind, Partial<DevelopmentAnalysisRule>, number, string
     'charge_groups',
     PRECISE,
     1,
-    `${TOO_FEW} group evidence including a contributing exact repeat. No candidate was emitted.`,
+    'Still missing in the runs counted: an exact repeat; 1 group size at each point.',
   ],
-  ['charge_groups', { ...PRECISE, requireExactRepeat: false }, 1, `${TOO_FEW} group evidence. No candidate`],
+  [
+    'charge_groups',
+    { ...PRECISE, requireExactRepeat: false },
+    1,
+    'counted: 1 run; 1 group size at each point.',
+  ],
   [
     'ocw',
     { ...PRECISE, strategy: 'ocw_centroid_window' },
     2,
-    `${TOO_FEW} centroid evidence including a contributing exact repeat.`,
+    'Still missing in the runs counted: 1 group centre (X right / Y high) at each point.',
   ],
 ])('a %s step finds no candidate: %j, %i runs', (kind, rule, runCount, reason) => {
   const run = [group(12), group(13)];
@@ -44,7 +47,19 @@ test('enough runs, but none of them a repeat', () => {
   const shot = shootStep(groupStep(PRECISE), [[group(12)], [group(12)]]);
   const runs = shot.runs.map((run) => ({ ...run, executionKind: 'additional_sample' as const }));
   const { warnings } = runDevelopmentAnalysis({ ...shot, runs });
-  expect(warnings[1]).toContain('including a contributing exact repeat');
+  expect(warnings[1]).toContain('missing in the runs counted: an exact repeat; 2 group sizes at 42 gr.');
+});
+
+test('groups without their centre are named, however many runs were shot', () => {
+  const step = groupStep(
+    { ...PRECISE, strategy: 'ocw_centroid_window', minimumGroupSamplesPerPoint: 2 },
+    'ocw',
+  );
+  const run = [{ ...group(12), ...centre(1, 2) }, group(12)];
+  const { warnings } = runDevelopmentAnalysis(shootStep(step, [run, run]));
+  expect(warnings).toContain(
+    'Still missing in the runs counted: 2 group centres (X right / Y high) at 42 gr.',
+  );
 });
 
 test('a velocity ladder names the velocities that are missing', () => {
@@ -53,10 +68,8 @@ test('a velocity ladder names the velocities that are missing', () => {
     minimumVelocitySamplesPerPoint: 3,
   });
   const run = [velocities(2700), velocities(2710, 2712)];
-  const { warnings } = runDevelopmentAnalysis(shootStep(step, [run, [velocities(2701)]]));
-  expect(warnings).toContain(
-    'The rule needs 3 velocities at each setting. Still missing: 1 more at 41 gr, 42 gr.',
-  );
+  const { warnings } = runDevelopmentAnalysis(shootStep(step, [run, [velocities(2701, 2702)]]));
+  expect(warnings).toContain('Still missing in the runs counted: 1 velocity at 42 gr.');
 });
 
 test('a matrix warns of interactions, found or not', () => {

@@ -90,7 +90,7 @@ test('says what is missing, and what the owner changed', () => {
   const { warnings: ofNothing } = runDevelopmentAnalysis({ ...shot, runs: [] });
   expect(ofNothing).toEqual([
     WARNINGS.always,
-    expect.stringMatching(/^The configured candidate rule requires 2/),
+    expect.stringMatching(/^Still missing in the runs counted: 2 runs, one of them an exact repeat/),
     WARNINGS.noVelocity,
     WARNINGS.noGroupSize,
   ]);

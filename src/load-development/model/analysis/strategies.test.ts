@@ -59,7 +59,7 @@ const CASES: Case[] = [
     runs: [ladderRun, ladderRun],
     // Means 2692, 2718, 2720, 2742. Four shots, each 2 off their mean: SD √(16 / 3) = 2.3094. 2 + 0.35 · 2.3094.
     finds: { points: [2, 3], centre: 3, score: 2.8083, level: 'repeated_pattern' },
-    says: "2 adjacent tested settings met the user's persisted velocity-spread, point-SD, sample, and repeat thresholds (score 2.81). This is a repeated pattern and",
+    says: "2 adjacent tested settings met the user's persisted velocity-spread, point-SD, sample, and repeat thresholds (score 2.81). Evidence: repeated pattern, and no",
   },
   {
     step: depths,

@@ -1,8 +1,8 @@
 import { counted, spaced } from '../../../shared/words';
+import { variedText } from '../plans/point-words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
-import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../records/plan-types';
+import type { DevelopmentStepKind } from '../records/plan-types';
 import { roundDevelopmentMetric } from './numeric-summary';
-import type { EvidenceMetric } from './run-evidence';
 import type { Pattern } from './strategy';
 
 // What an analysis tells the owner. It never calls anything safe, and it never chooses.
@@ -24,7 +24,7 @@ export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_r
   velocity_window: {
     title: centred('Velocity candidate centred on'),
     finding: ({ points, score, evidenceLevel }) =>
-      `${points.length} adjacent tested settings met the user's persisted velocity-spread, point-SD, sample, and repeat thresholds (score ${roundDevelopmentMetric(score, 2)}). This is a ${spaced(evidenceLevel)} and not a pressure or safety determination.`,
+      `${points.length} adjacent tested settings met the user's persisted velocity-spread, point-SD, sample, and repeat thresholds (score ${roundDevelopmentMetric(score, 2)}). Evidence: ${spaced(evidenceLevel)}, and no pressure or safety determination.`,
     none: 'No raw-and-curated velocity window met every persisted threshold. Exclusions cannot create or move a candidate.',
   },
   seating_window: {
@@ -107,13 +107,7 @@ export function noModuleFor(kind: DevelopmentStepKind): string {
   return `${spaced(kind)} has no compatible configured Android candidate module. Results remain descriptive and inconclusive.`;
 }
 
-export function tooFewRuns(minimumRuns: number, metric: EvidenceMetric, requireExactRepeat: boolean): string {
-  const repeat = requireExactRepeat ? ' including a contributing exact repeat' : '';
-  return `The configured candidate rule requires ${minimumRuns} compatible run(s) with ${metric} evidence${repeat}. No candidate was emitted.`;
-}
-
-const labelsOf = (points: readonly Pick<DevelopmentPointAnalysis, 'label'>[]): string =>
-  points.map(({ label }) => label).join(', ');
+const labelsOf = (points: readonly DevelopmentPointAnalysis[]): string => points.map(variedText).join(', ');
 
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
@@ -138,19 +132,3 @@ export const PASSED_OVER = {
 
 export const tooFewRunsAt = (points: readonly DevelopmentPointAnalysis[], minimumRuns: number): string =>
   `Not compared yet: ${labelsOf(points)}. The rule requires groups of ${minimumRuns} runs, and there are fewer.`;
-
-/** Which settings still need shots over the chronograph before the rule can say anything of them. */
-export function missingVelocities(
-  points: readonly DevelopmentPointAnalysis[],
-  { minimumVelocitySamplesPerPoint: needed }: DevelopmentAnalysisRule,
-): string[] {
-  const labelsByMissing = new Map<number, string[]>();
-  for (const { label, curatedVelocity } of points) {
-    const missing = needed - curatedVelocity.n;
-    if (missing > 0) labelsByMissing.set(missing, [...(labelsByMissing.get(missing) ?? []), label]);
-  }
-  const lists = [...labelsByMissing].map(([missing, labels]) => `${missing} more at ${labels.join(', ')}`);
-  return lists.length === 0
-    ? []
-    : [`The rule needs ${needed} velocities at each setting. Still missing: ${lists.join('; ')}.`];
-}

@@ -1,4 +1,4 @@
-import { bareNumbersIn, isOfOther } from '../../../records/charges/bare-numbers';
+import { bareNumbersIn, isCharge, partsOf } from '../../../records/charges/bare-numbers';
 import {
   chargeAbove,
   chargeBeside,
@@ -233,6 +233,7 @@ export function noteAboveMaximum(
   note: string,
   planned: DevelopmentQuantity | null,
   maximum: DevelopmentQuantity,
+  powder = '',
 ): string | undefined {
   const most = grainsOf(maximum);
   const charge = planned ? grainsOf(planned) : 0;
@@ -240,8 +241,10 @@ export function noteAboveMaximum(
   const weight =
     weightsIn(note).find(({ grains }) => isAbove(grains, most)) ??
     weightsIn(withoutTolerances(note)).find(({ grains }) => isMore(grains));
-  const isCharge = (number: string) =>
+  const isTooMuch = (number: string) =>
     isAbove(decimal(number), most, /[.,]/.test(number) ? undefined : JUST_ABOVE);
-  const bare = bareNumbersIn(inFigures(note)).find((number) => isCharge(number.shown) && !isOfOther(number));
-  return weight?.shown ?? bare?.shown ?? chargeAbove(note, most);
+  const bare = bareNumbersIn(inFigures(note)).find(
+    (number) => isTooMuch(number.shown) && isCharge(number, partsOf(powder)),
+  );
+  return weight?.shown ?? bare?.shown ?? chargeAbove(note, most, { powder });
 }

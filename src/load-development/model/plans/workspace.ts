@@ -65,15 +65,18 @@ function projectileName({ manufacturer, model, weightGrains }: DevelopmentProjec
 /** Stands for the maker of a bullet whose owner named none. */
 export const NO_MANUFACTURER = 'User recorded';
 
+type NamedProjectile = Pick<DevelopmentProjectile, 'manufacturer' | 'model'>;
+
+export const makerAndModel = ({ manufacturer, model }: NamedProjectile): string =>
+  manufacturer === NO_MANUFACTURER ? model : `${manufacturer} ${model}`;
+
 /** The bullet as its owner calls it, on every screen and paper: "140 gr match", "Acme Match 140 gr". */
-export function bulletName({
-  manufacturer,
-  model,
-  weightGrains,
-}: Pick<DevelopmentProjectile, 'manufacturer' | 'model' | 'weightGrains'>): string {
-  const weight = `${weightGrains} gr`;
-  const name = manufacturer === NO_MANUFACTURER ? model : `${manufacturer} ${model}`;
-  return ` ${model} `.includes(` ${weight} `) ? name : `${name} ${weight}`;
+export function bulletName(
+  projectile: NamedProjectile & Pick<DevelopmentProjectile, 'weightGrains'>,
+): string {
+  const weight = `${projectile.weightGrains} gr`;
+  const name = makerAndModel(projectile);
+  return ` ${projectile.model} `.includes(` ${weight} `) ? name : `${name} ${weight}`;
 }
 
 /** Equal for the same projectile in the same rifle of one account, whatever the workspace's own ids. */

@@ -13,6 +13,7 @@ import { DEVELOPMENT_VARIABLES } from '../../model/values/quantity';
 import { stepFields } from '../../plan-editor/step-fields';
 import { changeStep, chooseVariable, holdsEntries, moveStep, removeStep } from '../../plan-editor/steps';
 import { FormFold } from '../FormFold';
+import { RuleNeeds } from '../RuleNeeds';
 import { LadderStrip } from './LadderStrip';
 import { ProgressionPanel } from './ProgressionPanel';
 import { usePlanEditor } from './plan-context';
@@ -74,6 +75,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
         <LdButton compact danger disabled={isOff} label="REMOVE" onPress={remove} />
       </View>
       <FormInput field={fields.name} />
+      <RuleNeeds step={step} />
       <ProgressionPanel isOff={isOff} step={step} />
       <TestPoints isOff={isOff} step={step} />
       <StepCharge isOff={isOff} step={step} />

@@ -58,6 +58,8 @@ interface BatchPartProps {
   place: number;
   /** What its rounds get. */
   round: RoundCharge | undefined;
+  /** Which bullet that is; empty where the test may have another one. */
+  bullet: string;
   /** The lengths that follow from what the step varies; empty where nothing does. */
   seated: string;
   /** What the limits that hold by now have against that. */
@@ -78,6 +80,7 @@ export function BatchPart(props: BatchPartProps) {
     result,
     place,
     round,
+    bullet,
     seated,
     overruled,
     questionOf,
@@ -136,9 +139,9 @@ export function BatchPart(props: BatchPartProps) {
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
-      <Text
-        style={common.text}
-      >{`On the box: ${round ? boxText(round) : testPointLabel} · ${batchCode}`}</Text>
+      <Text style={common.text}>
+        {`On the box: ${[round ? boxText(round) : testPointLabel, bullet, batchCode].filter(Boolean).join(' · ')}`}
+      </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
         {fields.map((field) => (

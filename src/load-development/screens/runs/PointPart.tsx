@@ -12,7 +12,7 @@ import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import { chronographSummary, firedAt, otherThanLoaded, pointSummary } from '../../run-editor/points';
-import { pointFields, velocitiesKey } from '../../run-editor/run-fields';
+import { pointFields, pointKey, velocitiesKey } from '../../run-editor/run-fields';
 import { isOpen as isPlaceOpen } from '../../workbench/place';
 import { usePlace } from '../bench-context';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
@@ -34,6 +34,8 @@ interface PointPartProps {
   /** Of the whole run, by their velocity. */
   excludedShots: ReadonlySet<string>;
   hasCycles: boolean;
+  /** What the plan's rule goes by. */
+  needed: readonly (keyof DevelopmentPointResult)[];
   isOpen: boolean;
   nextId: string | undefined;
   onOpen: (id: string) => void;
@@ -72,21 +74,28 @@ const isIn =
   (wanted: string): boolean =>
     fields.some(({ key }) => key === wanted);
 
-function PointFields({ result, place: at, excludedShots, hasCycles, nextId }: PointPartProps) {
+function PointFields({ result, place: at, excludedShots, hasCycles, needed, nextId }: PointPartProps) {
   const { id, shots } = result;
   const form = useFormState();
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
   const fields = useMemo(() => {
     const { groupSize, group, device, notes } = pointFields(id, at);
+    const neededKeys = needed.map((member) => pointKey(id, member));
+    const [inSight, others] = [true, false].map((isNeeded) =>
+      group.filter(({ key }) => neededKeys.includes(key) === isNeeded),
+    );
+    const ofRule = [groupSize, ...inSight!].map((field) =>
+      ofRun(neededKeys.includes(field.key) ? { ...field, placeholder: 'needed' } : field),
+    );
     return {
-      counts: [shotsField(id, at), ofRun(groupSize)],
+      counts: [shotsField(id, at), ...ofRule],
       velocities: velocitiesField(id, at, units),
-      group: group.map(ofRun),
+      group: others!.map(ofRun),
       device: device.map(ofRun),
       notes: ofRun(notes),
     };
-  }, [id, at, units]);
+  }, [id, at, needed, units]);
   const chosen = chosenUnit('fps', units);
   const told = (fps: number) =>
     chosen ? `${chosen.show(fps)}\u00a0${chosen.name}` : roundDevelopmentMetric(fps, 1);
@@ -117,7 +126,11 @@ function PointFields({ result, place: at, excludedShots, hasCycles, nextId }: Po
       ) : (
         <LdButton {...save} />
       )}
-      <FormFold holds={isIn(fields.group)} summary="MOA, mean radius and centre" title="MORE OF THE GROUP">
+      <FormFold
+        holds={isIn(fields.group)}
+        summary={fields.group.length > 2 ? 'MOA, mean radius and centre' : 'MOA and mean radius'}
+        title="MORE OF THE GROUP"
+      >
         <FieldPairs fields={fields.group} />
       </FormFold>
       <FormFold

@@ -12,8 +12,9 @@ import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentRun } from '../../model/runs/runs';
-import { charge, createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import { charge, createRun, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
+import { judgedBy } from '../../model/testing/shot-step';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { analysisRoute, exportsRoute, planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { hearOfPowder } from '../../workbench/testing/hear-of-powder';
@@ -21,14 +22,14 @@ import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
 /** The tab, with two planned runs of one revision. */
-async function openRuns() {
+async function openRuns(step?: DevelopmentStep) {
   const { core, connection, answer } = await connectedApp();
   const { workbench, stages } = await openedBench(core);
   connection.isLost = true;
   await workbench.do.openWorkspace(rifle, projectile);
   const [profile] = workbench.getState().snapshot.profiles;
   const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: profile! });
-  const bundle = createReadyBundle(profile!, acknowledgement);
+  const bundle = createReadyBundle(profile!, acknowledgement, { step });
   const first = createRun({ ...bundle, acknowledgement });
   const second = createRun({ ...bundle, acknowledgement }, { existingRuns: [first] });
   const repository = workbench.repository();
@@ -57,6 +58,19 @@ test('the point that is typed into says of which run it is', async () => {
   for (const run of runs) {
     show(run, 'results');
     within(screen.getByRole('button', { name: /^Hide POINT 1 / })).getByText(run.label);
+  }
+});
+
+test('what the plan’s rule goes by is said before anything is loaded, and open where it is entered', async () => {
+  const step = judgedBy(ladder(['41', '41.5'], { kind: 'ocw' }), { strategy: 'ocw_centroid_window' });
+  const { runs, show } = await openRuns(step);
+  for (const section of ['ammunition', 'results'] as const) {
+    show(runs[0], section);
+    screen.getByText(/^The rule needs 2 runs, .* 2 group centres \(X right \/ Y high\) at each point\.$/);
+  }
+  for (const axis of ['X right', 'Y high']) {
+    const field = screen.getByLabelText<HTMLInputElement>(`Point 1, Group centre ${axis} (mm)`);
+    expect(field.placeholder).toBe('needed');
   }
 });
 
@@ -324,6 +338,8 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
       garminShotViewImport: parseGarminShotViewCsv({ fileName: `${id}.csv`, text: text.join('\n') }),
     } as unknown as ChronographSession;
   };
+  workbench.goTo(runRoute(runs[0]));
+  await act(() => workbench.do.saveRun((run) => updateDevelopmentRun(run, { status: 'loaded' })));
   const later = nowAfter(runs[1].createdAt);
   const sessions = [
     session('ladder', 'load-1', later),
@@ -336,10 +352,9 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   });
   renderIn(core, <ChronographImport shown />);
   const ways = () => screen.queryAllByRole('button', { name: /^SHARE THE ROUNDS OUT IN / });
-  expect(ways()).toHaveLength(runs.length);
-  await act(
-    async () => void fireEvent.click(ways().find(({ textContent }) => textContent!.endsWith('RUN 1'))!),
-  );
+  // The one that was loaded comes first.
+  expect(ways().map(({ textContent }) => textContent!.slice(-5))).toEqual(['RUN 1', 'RUN 2']);
+  await act(async () => void fireEvent.click(ways()[0]!));
   await screen.findByRole('button', { name: 'Hide ladder.csv' });
   expect([core.navigation.getState().tab, workbench.place().run?.id]).toEqual(['development', runs[0].id]);
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SMALLEST FIRST' })));
@@ -417,10 +432,8 @@ test('boxes are called after their plan: whoever wants other words on them is le
   act(() => hearOfPowder(workbench, 'Harrier', 39));
   await rest();
   fireEvent.click(screen.getByRole('button', { name: 'CREATE BATCHES FOR EVERY TEST POINT' }));
-  await act(() =>
-    vi.waitUntil(() => screen.queryByText('Not saved. Change the words that tell of another charge first.')),
-  );
-  await act(async () => answer('CHANGE THEM'));
+  await vi.waitFor(() => act(async () => answer('CHANGE THEM')));
+  await screen.findByText('Not saved. Change the words that tell of another charge first.');
   const title = await screen.findByLabelText('Plan title');
   await waitFor(() => expect(document.activeElement).toBe(title));
 

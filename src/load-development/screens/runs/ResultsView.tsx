@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useFormState } from '../../../ui/form/Form';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
+import { needsOf } from '../../model/analysis/rule-needs';
 import {
   developmentObservationIncluded,
   effectiveDevelopmentDispositions,
@@ -56,6 +57,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
   }, [run, snapshot.dispositions]);
   // Whoever has loaded them by older limits is about to fire them.
   const overruled = useMemo(() => limitsNotice(() => assertRunStillPublished(place)), [place]);
+  const needed = useMemo(() => needsOf(step).flatMap(({ fields = [] }) => fields), [step]);
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
@@ -69,6 +71,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
           hasCycles={step.kind === 'magazine_function'}
           isOpen={result.id === openId}
           key={result.id}
+          needed={needed}
           nextId={results[i + 1]?.id}
           onOpen={toggle}
           place={i + 1}

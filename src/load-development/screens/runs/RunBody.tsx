@@ -1,4 +1,4 @@
-import { memo, useEffect } from 'react';
+import { memo, useEffect, useMemo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useFormPage } from '../../../ui/form/FormPage';
@@ -11,10 +11,12 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import { overtakenFields, takeSaved } from '../../run-editor/draft';
 import { type Places, revisionAbove } from '../../workbench/place';
 import { planRoute, targetsRoute } from '../../workbench/route/route';
+import { ruleByNow } from '../../workflow/counting-runs';
 import { useBench } from '../bench-context';
 import { RecordSheet } from '../capture/RecordSheet';
 import { SupportingAttachments } from '../capture/SupportingAttachments';
 import { TargetPhotos } from '../capture/TargetPhotos';
+import { RuleNeeds } from '../RuleNeeds';
 import { TargetsMissing } from '../targets/TargetsMissing';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AmmunitionView } from './AmmunitionView';
@@ -36,6 +38,12 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
   const { planEditors, stages } = useBench();
   const isPending = useStore(editor, editor.isPending);
   const section = useStore(stages, (state) => state.section);
+  // The plan may judge it otherwise since.
+  const { revision, snapshot } = place;
+  const judged = useMemo(
+    () => ({ ...step, analysisRule: ruleByNow(revision, step.id, snapshot) ?? step.analysisRule }),
+    [revision, snapshot, step],
+  );
 
   // On a small phone the stages fill the screen: whoever chose a view, or came to the run, sees what there is to do.
   const view = useBroughtIntoView(section);
@@ -47,11 +55,12 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
       <TargetsMissing place={place} />
       <SectionTabs onChoose={stages.showSection} section={section} />
       <RunDetails run={runWithout(place.run, takenBackShots(place.snapshot.dispositions))} step={step} />
-      <View ref={view}>
+      <View ref={view} style={{ gap: 14 }}>
+        <RuleNeeds step={judged} />
         {section === 'ammunition' ? (
           <AmmunitionView place={place} />
         ) : (
-          <ResultsView place={place} step={step} />
+          <ResultsView place={place} step={judged} />
         )}
       </View>
       {section === 'results' && (

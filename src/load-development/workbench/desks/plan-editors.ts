@@ -27,6 +27,7 @@ import { addConfirmation, confirmationOf } from '../../plan-editor/steps';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { aboveNotedQuestion } from '../../workflow/above-noted';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
@@ -165,6 +166,16 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           if (otherCharge && !(await isConfirmed(dialogs, otherCharge.question))) {
             throw new NotSaved('Not saved. Change the charge of these rounds.', otherCharge.mendAt);
           }
+          const aboveNoted = aboveNotedQuestion(
+            { plan, snapshot },
+            withPowderByNow(content, snapshot.powders),
+          );
+          if (aboveNoted && !(await isConfirmed(dialogs, aboveNoted.question))) {
+            throw new NotSaved(
+              'Not saved. Change the charge, or the maximum that you noted.',
+              aboveNoted.mendAt,
+            );
+          }
           const asPlanned = asPlannedQuestion(
             revision,
             content,
@@ -174,7 +185,8 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           if (asPlanned && !(await isConfirmed(dialogs, asPlanned.question))) {
             throw new NotSaved('Not saved. Change what is written beside the charges.', asPlanned.mendAt);
           }
-          if (asPlanned) documents.update(withConfirmed(asPlanned.answers));
+          const answers = [aboveNoted, asPlanned].flatMap((asked) => asked?.answers ?? []);
+          if (answers.length > 0) documents.update(withConfirmed(answers));
           try {
             const overrules = overruledBy({ plan, snapshot }, asked?.maxima ?? []);
             await requireDone(

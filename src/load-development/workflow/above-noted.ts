@@ -1,0 +1,68 @@
+import type { Question } from '../../core/asking';
+import { answerTo } from '../../records/called-right';
+import { notedBelow } from '../../records/charges/noted-below';
+import type { PowderPlan } from '../model/plans/plan-powders';
+import { chargesText, type RoundCharge, roundCharges } from '../model/plans/round-charge';
+import { grainsOf } from '../model/values/quantity';
+import { chargePlaceKey } from '../plan-editor/fields';
+import { pointKey } from '../plan-editor/points';
+import { type PlanAtHand, profileOf } from './plan-words';
+import { knownOfRounds } from './published-by-plans';
+
+// Rounds may hold more than their owner has noted as the most, anywhere in the cabinet.
+
+interface AboveNoted {
+  round: RoundCharge;
+  message: string;
+  answer: string;
+}
+
+/** Whoever stands by the greatest charge stands by less, and at the plan for its boxes, too. */
+export function aboveNoted(
+  place: PlanAtHand & { revision: PowderPlan },
+  rounds: readonly RoundCharge[],
+): AboveNoted[] {
+  const own = profileOf(place);
+  if (!own) return [];
+  const { notedMaxima: maxima, answers = [] } = place.snapshot;
+  const { of } = knownOfRounds(own, place.snapshot, place.revision);
+  const above: AboveNoted[] = [];
+  const charged = rounds
+    .filter(({ charge }) => charge)
+    .sort((a, b) => grainsOf(b.charge!) - grainsOf(a.charge!));
+  for (const round of charged) {
+    const known = { maxima, answers: [...answers, ...above.map(({ answer }) => answer)] };
+    const recipe = { ...of.recipe, powder: round.powder };
+    const below = notedBelow(grainsOf(round.charge!), { ...known, of: { ...of, recipe } });
+    if (below) above.push({ round, message: below.message, answer: answerTo(below.message, below.words) });
+  }
+  return above;
+}
+
+/** Asked once of a plan, before anything is printed or loaded by it. `mendAt`: where its greatest charge stands. */
+export function aboveNotedQuestion(
+  place: PlanAtHand,
+  content: PowderPlan,
+): { question: Question; mendAt: string; answers: string[] } | null {
+  const rounds = content.steps.flatMap((step) =>
+    roundCharges(content, step).map((round) => ({ ...round, step })),
+  );
+  const above = aboveNoted({ ...place, revision: content }, rounds);
+  const [first] = above;
+  if (!first) return null;
+  const { point, by } = first.round;
+  const step = rounds.find((round) => round.point === point)!.step;
+  const charges = chargesText(above.map(({ round }) => round));
+  return {
+    question: {
+      title: `Load ${charges}?`,
+      message: above.map(({ message }) => message).join('\n\n'),
+      confirm: 'YES, AS PLANNED',
+      cancel: 'CHANGE IT',
+      isDestructive: true,
+      isCancelFirst: true,
+    },
+    mendAt: by === 'value' ? pointKey(point.id, 'value') : chargePlaceKey(step.id),
+    answers: above.map(({ answer }) => answer),
+  };
+}
