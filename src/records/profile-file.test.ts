@@ -10,6 +10,7 @@ import { knownCharge } from './charges/known-charge';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
 import { importedWhen, personalProfileCopy, personalProfileExport } from './profile-file';
 import { memoryDocuments } from './testing/memory-documents';
+import { temperatureOfVelocity } from './velocity-time';
 
 const attachment = (componentId: string) => ({ componentId, role: 'scope', attachedAt: 'then' });
 
@@ -227,7 +228,11 @@ describe('on the way out and in', () => {
   test('the copy of a calibrated load has the coefficient that its sender’s clicks are made with, and both sides hear of it', async () => {
     const { shown, phone: _, ...ports } = phone();
     const sender = senderDocuments();
-    sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, bcG7: 0.225 })) }));
+    const former = { muzzleVelocityTemperatureC: 30, temperatureOfFps: 2500 };
+    sender.update((now) => ({
+      ...now,
+      loads: now.loads.map((load) => ({ ...load, ...former, bcG7: 0.225 })),
+    }));
     const told = { calibratedBcG7: () => 0.2046, velocityAtC: () => 12 };
     await exportPersonalProfile({ ...ports, told, documents: sender });
     const fileText = textOf(ports);
@@ -236,7 +241,9 @@ describe('on the way out and in', () => {
     }
     const friend = memoryDocuments();
     friend.update(personalProfileCopy(fileText).addTo);
-    expect(friend.latest().loads[0]).toMatchObject({ bcG7: 0.2046, muzzleVelocityTemperatureC: 12 });
+    const [copy] = friend.latest().loads;
+    expect(copy?.bcG7).toBe(0.2046);
+    expect(temperatureOfVelocity(copy!)).toBe(12);
   });
 
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {

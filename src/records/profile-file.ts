@@ -106,6 +106,7 @@ export function personalProfileExport(
   const equipment = document.reloadingEquipment.filter(({ id }) => usedToolIds.has(id));
   const pair = { rifleId: rifle.id, loadId: load.id };
   const zero = zeroToSend(document, rifle, load);
+  const measuredAtC = velocityAtC(document) ?? null;
   const settings = equipmentSettings.filter(
     (setting) => usedToolIds.has(setting.equipmentId) && !otherOwnerOf(setting, pair),
   );
@@ -126,7 +127,8 @@ export function personalProfileExport(
     },
     load: {
       ...withoutFieldTimes(load),
-      muzzleVelocityTemperatureC: velocityAtC(document) ?? load.muzzleVelocityTemperatureC,
+      // The stored one may be that of a former velocity.
+      ...(measuredAtC !== null && { muzzleVelocityTemperatureC: measuredAtC, temperatureOfFps: undefined }),
       // What this rifle has shown says little of another one.
       publishedCharge: published && { ...published, remarks: undefined, saidOfNames: undefined },
       // Whoever gets it compares for themselves.

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import type { ChronographSession } from './chronograph-session';
 import { provenValues } from './forms/load-provenance';
 import { otherMean, resolveLoadProfileProvenance, velocityGap } from './provenance';
@@ -121,6 +121,14 @@ describe('a load that says another velocity than its last session', () => {
     const other = otherMean(remade, sessions, undefined);
     if (told) expect(other).toMatchObject(told);
     else expect(other).toBeUndefined();
+  });
+
+  test('is that of the last day also where the morning is still yesterday elsewhere', () => {
+    vi.stubEnv('TZ', 'Pacific/Auckland');
+    const today = shot('2026-05-11', 2620.4, { createdAt: '2026-05-10T20:00:00.000Z' });
+    const yesterday = shot('2026-05-10', 2650, { createdAt: '2026-05-10T21:00:00.000Z' });
+    expect(otherMean(remade, [today, yesterday], undefined)).toMatchObject({ fps: 2620.4 });
+    vi.unstubAllEnvs();
   });
 
   test('is asked about by that session, and not as if nobody had measured it', () => {

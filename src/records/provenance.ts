@@ -161,7 +161,7 @@ function lastMeasured(
     .filter(({ loadId }) => loadId === load.id)
     .sort((one, other) => (textOf(one.createdAt) < textOf(other.createdAt) ? 1 : -1));
   for (const session of lastSavedFirst) {
-    const savedOn = textOf(session.createdAt).slice(0, 10);
+    const savedOn = session.createdAt ? localDateOnly(new Date(session.createdAt)) : '';
     // Nobody saves what is still to come, so no earlier one is of a later day.
     if (last && savedOn <= last.day) break;
     const day = daysShot(session).at(-1) ?? savedOn;

@@ -72,20 +72,24 @@ test('what the screen warns of is said before the clicks, and what they lack wit
 });
 
 test.each([
-  [[121, 123], 'Your results ask for 121 to 123 clicks up'],
-  [[121, 121], 'Your results ask for 121 clicks up'],
-  [[-1, 2], 'Your results ask for 1 click down or 2 clicks up'],
-  [null, 'By your results, these hit low'],
-] as const)('clicks that missed before are followed by what would have hit: %j', (neededClicks, said) => {
-  const solution = {
-    distanceM: 600,
-    elevationClicks: 118,
-    elevationDirection: 'UP',
-    windClicks: 0,
-    windDirection: 'CENTER',
-  } as const;
-  const misses = [{ turret: 'elevation', side: 'low', neededClicks }] as const;
-  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, { misses })).toBe(
-    `600 metres. Elevation adjustment: 118 clicks up. ${said}. Wind adjustment: zero clicks. Hold centre.`,
-  );
-});
+  [[121, 123], false, ' Your results ask for 121 to 123 clicks up.'],
+  [[121, 121], false, ' Your results ask for 121 clicks up.'],
+  [[-1, 2], false, ' Your results ask for 1 click down or 2 clicks up.'],
+  [null, false, ' By your results, these hit low.'],
+  [null, true, ''],
+] as const)(
+  'clicks that missed before are followed by what is known to hit: %j, from another zero: %s',
+  (neededClicks, isOfOtherZero, said) => {
+    const solution = {
+      distanceM: 600,
+      elevationClicks: 118,
+      elevationDirection: 'UP',
+      windClicks: 0,
+      windDirection: 'CENTER',
+    } as const;
+    const misses = [{ turret: 'elevation', side: 'low', neededClicks, isOfOtherZero }] as const;
+    expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, { misses })).toBe(
+      `600 metres. Elevation adjustment: 118 clicks up.${said} Wind adjustment: zero clicks. Hold centre.`,
+    );
+  },
+);

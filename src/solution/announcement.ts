@@ -20,7 +20,8 @@ interface Around {
   changes?: readonly ChangedInput[];
   doubts?: readonly SpokenDoubt[];
   corrections?: readonly Correction[];
-  misses?: readonly Pick<RepeatedMiss, 'turret' | 'side' | 'neededClicks'>[];
+  misses?: readonly (Pick<RepeatedMiss, 'turret' | 'side' | 'neededClicks'> &
+    Partial<Pick<RepeatedMiss, 'isOfOtherZero'>>)[];
 }
 
 /** Why the clicks may not be right, in a few words: the screen tells more of it. */
@@ -194,7 +195,8 @@ export function buildSolutionAnnouncement(
   };
   const learned = (turret: Correction['turret']) =>
     misses
-      .filter((miss) => miss.turret === turret)
+      // What counted from another zero doesn't tell where these clicks hit.
+      .filter((miss) => miss.turret === turret && !miss.isOfOtherZero)
       .map(needed)
       .join('');
   const distance = `${Math.round(displayDistance(solution.distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;

@@ -27,7 +27,7 @@ interface OpenVelocity {
 /** Null where neither a later session nor another barrel speaks against the velocity in use, or its owner has said that it holds. */
 export function openVelocity(document: LocalData): OpenVelocity | null {
   const isRebarrelled = !!firingContext(document).activeRifle?.formerBarrels?.length;
-  // Neither the first screen nor its voice waits for years of sessions.
+  // The voice waits for years of sessions only where the rifle has had another barrel.
   return isReadLater(document.chronographSessions) && !isRebarrelled ? null : judged(document);
 }
 

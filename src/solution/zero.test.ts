@@ -907,7 +907,18 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   later.shoot(MATCH, 100, '-4', '0', { shotCount: '5' });
   later.shoot(MATCH, 400, '0', '0', { shotCount: '5' });
   later.edit({ zeroDistanceM: 200 });
-  expect(later.besideClicks(MATCH)).toEqual(['']);
+  expect(later.besideClicks(MATCH)).toEqual([
+    'The 200 m zero is not confirmed with Match load since the zero was changed from 100 m.',
+  ]);
+});
+
+test('what was changed before a hit is no reason to doubt it', () => {
+  const { besideClicks, shoot, edit } = withTwoLoads({}, [MATCH]);
+  edit({ scope: 'Long scope' });
+  edit({ scope: 'Other scope' });
+  shoot(MATCH, 100, '0');
+  edit({ zeroDistanceM: 150 });
+  expect(besideClicks(MATCH)[0]).toMatch(/Since then, the zero was changed from 100 m\.$/);
 });
 
 test('a load that is proven at a distance needs no word, until the scope is zeroed with another one', () => {

@@ -78,29 +78,32 @@ const noticesOf = (document: LocalData) =>
   Object.fromEntries(batchRows(document).map((row) => [row.id, batchNotice(row, document)]));
 
 test.each([
-  ['IT WAS CHANGED', ''],
-  [
-    'ONLY THE RECORD WAS WRONG',
-    expect.stringContaining('said Kestrel N 150 lot 1187. By now it says Kestrel N 150 lot 1178'),
-  ],
-])(
+  ['powder', 'Kestrel N 150'],
+  ['bullet', 'Grouse Partition'],
+] as const)(
   'rounds that were logged without reception ask about a lot only where it was mistyped: %s',
-  async (answer, notice) => {
-    const { world, buy } = household();
-    const [a, b] = [buy('a'), buy('b')];
-    a.put('rifle', 'r', { name: 'Ridge', caliber: LOAD.cartridge });
-    a.put('load', 'l', { ...LOAD, powder: 'Kestrel N 150 lot 1187' });
-    a.edit(logged('known'));
-    await world.pass(3000);
-    await b.sync();
-    b.phone.weather = OFFLINE;
-    a.edit((document) => correct(document, answer, { powder: 'Kestrel N 150 lot 1178' }));
-    await world.pass(MINUTE);
-    b.edit(logged('after'));
-    b.phone.weather = FAIR;
-    await world.pass(MINUTE);
-    for (const one of [a, b, a]) await one.sync();
-    for (const one of [a, b]) expect(noticesOf(one.document())).toEqual({ known: '', after: notice });
+  async (part, name) => {
+    const [lot, otherLot] = [`${name} lot 1187`, `${name} lot 1178`];
+    for (const [answer, notice] of [
+      ['IT WAS CHANGED', ''],
+      ['ONLY THE RECORD WAS WRONG', expect.stringMatching(`said .*${lot}. By now it says .*${otherLot}`)],
+    ]) {
+      const { world, buy } = household();
+      const [a, b] = [buy('a'), buy('b')];
+      a.put('rifle', 'r', { name: 'Ridge', caliber: LOAD.cartridge });
+      a.put('load', 'l', { ...LOAD, [part]: lot });
+      a.edit(logged('known'));
+      await world.pass(3000);
+      await b.sync();
+      b.phone.weather = OFFLINE;
+      a.edit((document) => correct(document, answer, { [part]: otherLot }));
+      await world.pass(MINUTE);
+      b.edit(logged('after'));
+      b.phone.weather = FAIR;
+      await world.pass(MINUTE);
+      for (const one of [a, b, a]) await one.sync();
+      for (const one of [a, b]) expect(noticesOf(one.document())).toEqual({ known: '', after: notice });
+    }
   },
 );
 

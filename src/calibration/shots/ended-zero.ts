@@ -29,9 +29,6 @@ export function endedZero(
   const now = sightingOf(document, solution);
   const { remountedAt = '' } = now;
   const since = set?.at ?? '';
-  if (remountedAt > since) {
-    return { change: `scope, barrel or mount was changed on ${dayText(remountedAt)}` };
-  }
   const word = document.zeroings.findLast(
     (said) => said.rifleId === rifleId && said.loadId === loadId && said.at >= since,
   );
@@ -40,6 +37,10 @@ export function endedZero(
     ({ shot: { snapshot, usedAt } }) =>
       snapshot.rifle.id === rifleId && snapshot.load.id === loadId && usedAt > (word?.at ?? since),
   );
+  const lastAt = [since, word?.at ?? '', result?.shot.usedAt ?? ''].sort().at(-1)!;
+  if (remountedAt > lastAt) {
+    return { change: `scope, barrel or mount was changed on ${dayText(remountedAt)}` };
+  }
   const snapshot = result?.shot.snapshot;
   const then = snapshot ? { ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) } : word;
   if (!then || isSameSighting(then, now)) return undefined;

@@ -7,7 +7,7 @@ import { isSaidByWrong } from './said-by-result';
 import { isSameRound } from './same-round';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting } from './sighting';
-import { zeroResults } from './zero-results';
+import { lastZeroResult } from './zero-results';
 import { scalesSet } from './zeroing';
 
 export interface FormerZero {
@@ -30,8 +30,11 @@ export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): Forme
     .flatMap((word) => [...(word.replaced ?? []), word])
     .filter(({ at }) => at < shot.usedAt);
   const turnedAt = scalesSet(words, rifle)?.at ?? '';
-  const result = zeroResults(flightLedger(document), rifle.id, sighting).findLast(
-    ({ shot: { usedAt, snapshot } }) =>
+  const result = lastZeroResult(
+    flightLedger(document),
+    rifle.id,
+    sighting,
+    ({ usedAt, snapshot }) =>
       usedAt > turnedAt &&
       usedAt < shot.usedAt &&
       snapshot.load.id === load.id &&

@@ -66,7 +66,7 @@ export function toldMiss(
 }
 
 /** What is missing in any case: 0 where it may be to either side. */
-export function leastOf(missingRads: readonly number[]): number {
+function leastOf(missingRads: readonly number[]): number {
   const [low, high] = [Math.min(...missingRads), Math.max(...missingRads)];
   return low > 0 ? low : Math.min(high, 0);
 }

@@ -128,7 +128,7 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     ? undefined
     : endedZero(document, solution, saidZeroing(document, solution), calibratedAt(document, solution));
   const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && others.length === 0);
-  if (!known && !ended?.miss && needsNoWord) return null;
+  if (!known && !ended && needsNoWord) return null;
   const doesHit = (load: LoadProfile) => {
     const zero = hitsOf(load.id);
     return zero ? zero.state === 'hits' : isProven(load);

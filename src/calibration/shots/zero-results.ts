@@ -25,7 +25,26 @@ export const zeroResults = (
 ): readonly ZeroResult[] =>
   resultsAtZero(ledger)
     .filter(({ shot }) => isSightedSo(shot, rifleId, sighting))
-    .flatMap((result) => (isSameClick(result.click, sighting) ? result : zeroResultOf(result, sighting)));
+    .flatMap((result) => inClicksOf(sighting, result));
+
+/** The last of them that is meant. Whoever asks for each shot of years can't go through all of them every time. */
+export function lastZeroResult(
+  ledger: CalibrationLedger,
+  rifleId: string,
+  sighting: Sighting,
+  isMeant: (shot: UsedSolutionShotEvent) => boolean,
+): ZeroResult | undefined {
+  const last = resultsAtZero(ledger).findLast(
+    (result) =>
+      isMeant(result.shot) &&
+      isSightedSo(result.shot, rifleId, sighting) &&
+      inClicksOf(sighting, result).length > 0,
+  );
+  return last && inClicksOf(sighting, last)[0];
+}
+
+const inClicksOf = (sighting: Sighting, result: ZeroResult): ZeroResult[] =>
+  isSameClick(result.click, sighting) ? [result] : zeroResultOf(result, sighting);
 
 /** Whether that rifle had this zero when the shot was fired, as far as its parts tell. */
 export const isSightedSo = (

@@ -97,7 +97,7 @@ type Members = { readonly [member: string]: unknown };
  * A record's name. Two versions that two phones have left of one record share it: until one of them is renamed or put in Trash, the second
  * one says what it is. Without the other records, nobody knows whether the first one is still there.
  */
-export function nameOfVersion(
+function nameOfVersion(
   kind: PersonalItemKind,
   item: Members,
   nameOf: (item: Members) => string,

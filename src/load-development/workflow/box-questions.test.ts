@@ -16,7 +16,7 @@ function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
     ...{ powder: 'Harrier', mostGrains: 41.2 },
   };
   const elsewhere = [said, { ...said, powder: 'M2208', mostGrains: 39 }];
-  const powdersInUse = [['Kestrel N 150', 'Osprey'], []];
+  const powdersInUse = ['Kestrel N 150', 'Osprey'];
   const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere, powdersInUse };
   return { plan, revision, snapshot, step: revision.steps[0]! };
 }

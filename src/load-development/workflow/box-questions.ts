@@ -118,8 +118,7 @@ export function besideRounds(
 
 /** A powder of the cabinet, of which no plan says what is published. */
 function namesPowderInUse(notes: string, { snapshot }: PlanAtHand, { powder = '', of }: KnownBesideWords) {
-  const { shown = '' } =
-    otherPowderIn(withoutOthers(notes), [powder], snapshot.powdersInUse?.flat() ?? []) ?? {};
+  const { shown = '' } = otherPowderIn(withoutOthers(notes), [powder], snapshot.powdersInUse ?? []) ?? {};
   // Makers of powder make bullets, too.
   return shown !== '' && !isWordOfAny([textOf(of?.recipe.bullet)])(shown.toLowerCase());
 }

@@ -25,8 +25,8 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
   /** Parts of the cabinet that were renamed: its bullet may be one of them. */
   parts?: readonly ComponentRecord[];
   powders?: PowderNames;
-  /** What the cabinet calls its powders: no two names in one of these lists mean the same. */
-  powdersInUse?: readonly (readonly string[])[];
+  /** What the cabinet calls its powders. */
+  powdersInUse?: readonly string[];
   /** What the bullets of its loads weigh: their owner may have corrected that. */
   bullets?: readonly CabinetBullet[];
   /** What their owner has answered so far, of words anywhere. */

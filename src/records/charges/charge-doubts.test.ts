@@ -319,14 +319,16 @@ test.each([
   );
 });
 
-test('a maximum that nobody has saved holds a charge, and silences nothing that is lower', () => {
+test('a maximum under one name holds a charge, and silences no lower one of what may be the same powder', () => {
   const typed = load({ powder: 'Kestral N7', powderChargeGrains: 0 });
   const said = [published(43, { powder: 'Kestrel N7' }), published(47, { powder: 'Kestral N7' })];
   const told = (isUnsaved: boolean, grains: number) =>
     besideLoadDoubt(grains, knownCharge(typed, [said[0]!, { ...said[1]!, isUnsaved }]))?.message;
-  expect([told(false, 46), told(false, 47.5)]).toEqual([undefined, expect.stringContaining('exceeds')]);
-  expect(told(true, 46)).toContain('gives 43 gr as the most for Kestrel N7');
-  expect(told(true, 47.5)).toContain('exceeds the published maximum of 47 gr');
+  for (const isUnsaved of [false, true]) {
+    expect(told(isUnsaved, 42)).toBeUndefined();
+    expect(told(isUnsaved, 46)).toContain('gives 43 gr as the most for Kestrel N7');
+    expect(told(isUnsaved, 47.5)).toContain('exceeds the published maximum of 47 gr');
+  }
 });
 
 test.each<[string, number | undefined, name: string | null, notes: string | null]>([

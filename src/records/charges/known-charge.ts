@@ -296,8 +296,19 @@ export function knownCharge(
         : ofUnheard,
     ...mostAnywhere,
   ].flatMap((said) => said ?? []);
+  // “Hodgdon 4350” with less may be the H4350 of a newer manual.
+  const lessForAlike = lowest(
+    beside.filter(
+      (said) =>
+        published &&
+        said.mostGrains < published.mostGrains &&
+        said.powder !== '' &&
+        kinOf(said) === 'alike' &&
+        isOneBullet(said, load),
+    ),
+  );
   const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)
-    ? lessForLighter && asClose(lessForLighter)
+    ? lowest([lessForLighter, lessForAlike].flatMap((said) => (said ? asClose(said) : [])))
     : lowest([...ofKin, ...(close ? [] : ofOthers)]);
   const isNameOpen = (said: Said | PublishedCharge) =>
     said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));

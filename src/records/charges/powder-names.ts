@@ -35,7 +35,7 @@ function isMistyped(one: string, other: string): boolean {
 }
 
 /** "Harrier" and "Harier", "Kestrel N7" and "Kestral N7": one letter, or two that changed places. Another digit is another powder. */
-export function isSlip(one: string, other: string): boolean {
+function isSlip(one: string, other: string): boolean {
   if (Math.min(one.length, other.length) < 5) return false;
   const [ends, otherEnds] = withoutSameStart(one, other).map(reversed) as [string, string];
   const [rest, otherRest] = withoutSameStart(ends, otherEnds);

@@ -25,21 +25,20 @@ export const powderNames = remembered((parts: readonly ComponentRecord[]): reado
     .map((part) => ownNames(part, parts)),
 );
 
-/**
- * What the owner calls their powders, on the shelf and in loads: two names in one list are two powders. Whoever has sent a load may call
- * the same one otherwise.
- */
+/** What the owner calls their powders, on the shelf and in loads. Whoever has sent a load may call the same one otherwise. */
 export const powdersInUse = ({
   components,
   loads,
 }: {
   components: readonly ComponentRecord[];
   loads: readonly LoadProfile[];
-}): string[][] =>
-  [
-    components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),
-    loads.flatMap(({ powder, publishedCharge }) => (publishedCharge ? [] : textOf(powder))),
-  ].map((names) => [...new Set(names)].filter(Boolean));
+}): string[] => {
+  const names = [
+    ...components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),
+    ...loads.flatMap(({ powder, publishedCharge }) => (publishedCharge ? [] : textOf(powder))),
+  ];
+  return [...new Set(names)].filter(Boolean);
+};
 
 /**
  * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and

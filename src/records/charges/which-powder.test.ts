@@ -112,3 +112,11 @@ test.each([
   const confirmedChanges = inForm ? [answerTo(inForm.message, '60')] : [];
   expect(askedIn(account([], {}, { ...loads, confirmedChanges })).inForm).toBeUndefined();
 });
+
+test('the answer for a powder whose own name has a question mark is known again', () => {
+  const plans = [plan('Norma 203B?', 55)];
+  const { inForm } = askedIn(account(plans, loadOf('Nroma 203B', 60)));
+  expect(inForm?.message).toContain('Is “Nroma 203B” another powder than “Norma 203B?”?');
+  const confirmedChanges = [answerTo(inForm!.message, '60')];
+  expect(askedIn(account(plans, loadOf('Nroma 203B', 60), { confirmedChanges })).inForm).toBeUndefined();
+});

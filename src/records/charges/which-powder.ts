@@ -52,7 +52,7 @@ export const whichPowderQuestion = (name: string, powders: readonly string[]): s
   `Is “${name}” another powder than ${listed([...new Set(powders)].map((powder) => `“${powder}”`))}?`;
 
 const SAME = ' No, the same.';
-const QUESTION = new RegExp(`Is “([^”]*)” another powder than ([^?]*)\\?(${SAME})?`, 'u');
+const QUESTION = new RegExp(`Is “([^”]*)” another powder than ((?:“[^”]*”|[^?“])*)\\?(${SAME})?`, 'u');
 
 export const asksWhichPowder = (message: string): boolean => QUESTION.test(message);
 

@@ -4,7 +4,6 @@ import { asFiredThen } from '../../records/fired-brass';
 import { editedBatch } from '../../records/made-with';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
-import { isNextLot } from '../../records/renamed-part';
 import { otherParts, otherPartsOrLots, type PartsOfLoad } from '../../records/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
@@ -103,7 +102,8 @@ export function loadSince(row: ReloadBatchRow, loads: readonly LoadProfile[]): L
   const before: Recipe = { ...asCalledNow(recipeOf({ ...loadSaid }), load), partNames: load.partNames };
   const followed = followedOf(row, before, load);
   // The next can is no news of rounds that were loaded from the last one, unless the record of their load was wrong since.
-  const isOfLots = followed.every((part) => isNextLot(textOf(before[part]), textOf(load[part])));
+  const others: readonly Followed[] = [...otherParts(before, load), 'powderChargeGrains'];
+  const isOfLots = !followed.some((part) => others.includes(part));
   const correctedUntil = loadSaid.correctedAt ?? textOf(row.createdAt);
   if (isOfLots && (load.recipeCorrectedAt ?? '') <= correctedUntil) return undefined;
   const told = (recipe: Recipe) =>

@@ -25,7 +25,7 @@ export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCa
   const { lines, notes, opensFor } = batchCardTexts(row);
   const title = useDocument((document) => batchName(row, document));
   const otherBullet = useDocument(({ loads }) =>
-    loadSince(row, loads)
+    loadSince(row, loads)?.followed.includes('bullet')
       ? '' // Asked about below.
       : otherBulletText(
           row,

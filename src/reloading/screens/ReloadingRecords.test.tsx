@@ -357,6 +357,31 @@ test('a batch asks which charge is in it once its load was corrected elsewhere',
   expect(screen.queryByText(/their load said/)).toBeNull();
 });
 
+test('a batch with a bullet of its own says so, also while it asks about its primer', async () => {
+  const { documents } = openPage();
+  const withPrimer = (primer: string) => (document: LocalData) => ({
+    ...document,
+    loads: document.loads.map((load) => ({
+      ...load,
+      bullet: 'Grouse Partition',
+      bulletWeightGrains: 140,
+      primer,
+    })),
+    reloadBatches: document.reloadBatches.map((row) => ({
+      ...row,
+      bullet: 'Osprey',
+      bulletWeightGrains: 90,
+    })),
+  });
+  await act(async () => documents.update(withPrimer('BR2')));
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('CLOSE SAVED BATCH');
+  await act(async () => documents.update(withPrimer('Norvik 450')));
+  screen.getByText(/their load said BR2\. By now it says Norvik 450\./);
+  screen.getByText(/were loaded with 90 gr Osprey/);
+});
+
 test('a batch with another powder than its load’s is asked about its charge, and remembers the powder', async () => {
   const { documents } = openPage();
   await act(async () =>

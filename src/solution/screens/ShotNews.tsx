@@ -9,6 +9,7 @@ import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
+import { isReadLater } from '../../shared/read-later';
 import { withChosenUnits } from '../../shared/units';
 import { openVelocity } from '../check-velocity';
 import { notedResult, noteText } from '../noted-result';
@@ -25,7 +26,10 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const misses = useDocument((document) => learnedMisses(document, solution));
-  const open = useDocument((document) => doubtOfMiss(document, solution));
+  // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
+  const open = useDocument((document) =>
+    isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
+  );
   const doubt = besideDeveloped(open, useDevelopedFps(solution.loadId));
   const isAskedAbove = useDocument((document) => open !== null && openVelocity(document) !== null);
   const noted = useDocument((document) => notedResult(document, solution));

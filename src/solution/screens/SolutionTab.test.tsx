@@ -1289,3 +1289,18 @@ test('the first screen waits for no session, and judges the velocity once they a
   act(() => core.documents.setRead());
   screen.getByText(/^The barrel was changed/);
 });
+
+test('after a miss, the first screen asks about the velocity once the sessions are read', async () => {
+  const shooter = createShooter();
+  shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
+  shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press('CALCULATE + ANNOUNCE');
+  const read = vi.fn(() => [{ id: 'of another load', loadId: 'other' }]);
+  const chronographSessions = listReadLater([{ length: 1, read }]) as LocalData['chronographSessions'];
+  act(() => core.documents.adopt({ ...core.documents.latest(), chronographSessions }));
+  expect(read).not.toHaveBeenCalled();
+  expect(chronographSessions[0]?.id).toBe('of another load');
+  act(() => core.documents.setRead());
+  screen.getByText(/^Is 2700.fps right\?/);
+});
