@@ -30,7 +30,7 @@ const DRAG_PER_KM = 0.05;
 
 /** What is farther from its likely place contradicts what is believed. */
 const MOST_DEVIATIONS = 2.5;
-/** The truth is within these as often as not. */
+/** The truth is within these more often than not. */
 const LIKELY_DEVIATIONS = 0.8;
 
 /** The causes: the zero of now, velocity, drag, and a former zero. */

@@ -22,7 +22,7 @@ import {
 } from './told-miss';
 
 interface ReadResult extends ShotResult {
-  /** What it says of rifle and load as they are now, with each velocity that its bullets may have had; the first is that of now. */
+  /** What it says of rifle and load as they are now, with each velocity and air that it may have had; the velocity of now comes first. */
   readings: readonly Reading[];
   /** Null for that of now. */
   formerZero: FormerZero | null;
@@ -91,14 +91,13 @@ function missHere(
   results: readonly ReadResult[],
   isZeroSure: boolean,
 ): RepeatedMiss | null {
-  // Another velocity either was true on that day, too, or explains the other clicks: only a miss that remains both ways is one.
+  // Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss.
   const ways = Math.max(...results.map(({ readings }) => readings.length));
   const reckoned = Array.from({ length: ways }, (_, index) =>
     reckonedWith(solution, results, isZeroSure, index),
   );
-  const [ofNow, ofFormer] = [true, false].map((isNow) =>
-    results.filter(({ formerZero }) => (formerZero === null) === isNow),
-  ) as [ReadResult[], ReadResult[]];
+  const ofNow = results.filter(({ formerZero }) => formerZero === null);
+  const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
   const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
   const here = telling.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   if (here) return missOf(solution, here, missedRadsOf(here));
