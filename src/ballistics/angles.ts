@@ -21,3 +21,7 @@ export const clickRadians = ({ clickUnit, clickValue }: Click): number =>
  */
 export const wholeClicks = (angleRad: number, click: Click): number =>
   Math.round(roundTo(angleRad / clickRadians(click), 2)) + 0;
+
+/** What an angle adds to the clicks of another one, both rounded together: half a click more may be a miss. */
+export const moreClicks = (solvedRad: number, addedRad: number, click: Click): number =>
+  wholeClicks(solvedRad + addedRad, click) - wholeClicks(solvedRad, click);

@@ -1,4 +1,4 @@
-import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles';
+import { clickRadians, moreClicks, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles';
 import type {
   BallisticSolution,
   ElevationDirection,
@@ -222,21 +222,17 @@ function atZero(
 ): Correction[] {
   const { inputs, elevationRadSigned, windageRadSigned } = solution;
   const toCentre = clicksToCentre(missingClicks);
-  const added = (turret: Correction['turret'], solvedRad: number, solvedClicks: number): Correction[] => {
+  const added = (turret: Correction['turret'], solvedRad: number): Correction[] => {
     if (toCentre[turret] === 0) return [];
     const missingRad = missingClicks.exactRad[turret];
-    const clicks = wholeClicks(solvedRad + missingRad, inputs) - solvedClicks;
+    const clicks = moreClicks(solvedRad, missingRad, inputs);
     // Too little for a click here is still held in the reticle.
     if (clicks === 0 && !isSure) return [];
     const [up, down] = turret === 'elevation' ? (['low', 'high'] as const) : (['left', 'right'] as const);
     const why = isSure ? 'miss at the zero' : (`${missingRad > 0 ? up : down} at the zero` as const);
     return [{ ...clicksOn(turret, clicks), turret, why, exactClicks: missingRad / clickRadians(inputs) }];
   };
-  const windRad = windageRadSigned + driftRad;
-  return [
-    ...added('elevation', elevationRadSigned, solvedDial(solution).elevationClicks),
-    ...added('wind', windRad, wholeClicks(windRad, inputs)),
-  ];
+  return [...added('elevation', elevationRadSigned), ...added('wind', windageRadSigned + driftRad)];
 }
 
 /** The clicks to dial on a slope where the wind doesn't follow it, in place of the large ones; `included`: what both have in them. */

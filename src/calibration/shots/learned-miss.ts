@@ -1,4 +1,4 @@
-import { wholeClicks } from '../../ballistics/angles';
+import { moreClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { clicksToCentre, type MissingClicks } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
@@ -57,13 +57,11 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
 
 const HITS = { elevation: 0, wind: 0 };
 
-/** Rounded as they stand there, once and with the solution’s own: half a click more may be a miss. */
+/** As they stand there. */
 function toldClicks({ elevationRadSigned, inputs }: BallisticSolution, missing: MissingClicks) {
   const { elevation, wind } = clicksToCentre(missing);
-  const [solved, all] = [0, missing.exactRad.elevation].map((rad) =>
-    wholeClicks(elevationRadSigned + rad, inputs),
-  ) as [number, number];
-  return { elevation: elevation === 0 ? 0 : all - solved, wind };
+  const told = moreClicks(elevationRadSigned, missing.exactRad.elevation, inputs);
+  return { elevation: elevation === 0 ? 0 : told, wind };
 }
 
 /** Whether a wrong velocity may be behind that miss. */

@@ -22,7 +22,7 @@ import {
 } from './told-miss';
 
 interface ReadResult extends ShotResult {
-  /** What it says of rifle and load as they are now, with each velocity and air that it may have had; the velocity of now comes first. */
+  /** What it says of rifle and load as they are now, with each velocity and air that it may have had; first with the velocity of now. */
   readings: readonly Reading[];
   /** Null for that of now. */
   formerZero: FormerZero | null;
