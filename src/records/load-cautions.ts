@@ -27,7 +27,7 @@ interface LoadCaution {
 }
 
 type Held = Pick<LocalData, 'rifles' | 'publishedCharges'> &
-  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima' | 'components'>>;
+  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima' | 'components' | 'reloadBatches'>>;
 
 /** What stands at a load whose bullet its barrel can't take, whoever said that it is right. */
 function misfitNotice(load: LoadProfile): string {

@@ -143,6 +143,30 @@ describe('a load that says another velocity than its last session', () => {
   });
 });
 
+test('a file that was only kept for the record is named as no source of a velocity', () => {
+  const former = { powder: 'Harrier', powderChargeGrains: 41, bullet: '', bulletWeightGrains: 0 };
+  const remade = {
+    ...load,
+    ...former,
+    powderChargeGrains: 42,
+    createdAt: '2026-01-01T12:00:00.000Z',
+    recipeSince: '2026-01-01T12:00:00.000Z',
+    formerRecipes: [{ ...former, until: '2026-02-01T12:00:00.000Z' }],
+  };
+  const given = session('s1', {
+    fileName: 'given',
+    createdAt: '2026-01-02T12:00:00.000Z',
+    calibrationEvents: [applied('s1', 2710, { at: '2026-01-02T12:00:00.000Z' })],
+  });
+  const kept = (day: string) =>
+    session('s2', { fileName: 'kept', meanFps: 2709, createdAt: `${day}T12:00:00.000Z` });
+  const badge = (...sessions: ChronographSession[]) =>
+    resolveLoadProfileProvenance(remade, told(...sessions), undefined).muzzleVelocity.badge;
+  expect(badge(kept('2026-01-03'), given)).toBe('MEASURED WITH 41 gr Harrier · LABRADAR · given');
+  expect(badge(kept('2026-01-03'))).toBe('CONFIRMED WITH 41 gr Harrier · LABRADAR · kept');
+  expect(badge(kept('2026-02-03'), given)).toBe('CONFIRMED · LABRADAR · kept');
+});
+
 describe('the published G7', () => {
   const fact = {
     factKey: 'g7',

@@ -1,5 +1,8 @@
+import { isPersonalItemVisible } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { isReadLater } from '../shared/read-later';
 import { remembered } from '../shared/remembered';
-import { textOf } from '../shared/stored-values';
+import { membersOf, textOf } from '../shared/stored-values';
 import { LETTER } from '../shared/words';
 import { ownNote } from './app-notes';
 import { answerTo } from './called-right';
@@ -41,15 +44,22 @@ const recalledParts = remembered((components: readonly ComponentRecord[]) =>
   }),
 );
 
-interface Known {
-  components?: readonly ComponentRecord[];
-  confirmedChanges?: readonly string[];
-}
+const recallOfBatch = remembered((batch: object): { loadId: string; name: string; note: string } | null => {
+  const { loadId, lot, notes } = membersOf(batch);
+  const [name, own] = [textOf(lot), ownNote(textOf(notes))];
+  const note = [name, own].find(tellsOfRecall);
+  return note && isPersonalItemVisible(batch) ? { loadId: textOf(loadId), name, note } : null;
+});
+const recalledBatches = remembered((batches: readonly object[]) =>
+  batches.map(recallOfBatch).filter((recall) => recall !== null),
+);
+
+type Known = Partial<Pick<LocalData, 'components' | 'reloadBatches' | 'confirmedChanges'>>;
 
 /** What was noted of a recall that may concern a load's rounds, until its owner has said that they aren't meant. */
 export function recallsOf(
   load: Partial<LoadProfile>,
-  { components = [], confirmedChanges = [] }: Known,
+  { components = [], reloadBatches = [], confirmedChanges = [] }: Known,
 ): WordsNotice[] {
   const made = { componentAttachments: [], ...load } as unknown as LoadProfile;
   const noted = [
@@ -59,6 +69,10 @@ export function recallsOf(
     ...recalledParts(components)
       .filter(({ isIn }) => isIn(made))
       .map(({ name, note }) => ({ note, where: `at ${name}` })),
+    // The first screen doesn't wait for years of batches, and is drawn again once they are read.
+    ...(isReadLater(reloadBatches) ? [] : recalledBatches(reloadBatches))
+      .filter(({ loadId }) => loadId === load.id)
+      .map(({ name, note }) => ({ note, where: name ? `at its batch “${name}”` : 'at a batch of it' })),
   ];
   return noted
     .map(({ note, where }) => ({

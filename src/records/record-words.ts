@@ -11,7 +11,12 @@ import type { LoadProfile } from './record-types';
 // What is written in records that have no charge of their own, and what it is about.
 
 type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'> &
-  Partial<Pick<LocalData, 'reloadingEquipment' | 'confirmedChanges' | 'notedMaxima' | 'components'>>;
+  Partial<
+    Pick<
+      LocalData,
+      'reloadingEquipment' | 'confirmedChanges' | 'notedMaxima' | 'components' | 'reloadBatches'
+    >
+  >;
 
 /** Of these, no setting says how much powder there is. */
 const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];

@@ -1,3 +1,4 @@
+import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { createFormRequests } from '../../records/form-requests';
@@ -14,6 +15,8 @@ function cautionsInUse(document: LocalData) {
 export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ onStrong?: boolean }) {
   const { platform, documents } = useCore();
   const { open } = useSubject(createFormRequests);
+  // What batches tell is told once they are read.
+  useStore(documents, ({ isRead }) => isRead);
   const line = useDocument((document) => cautionsInUse(document)[0]?.line);
   if (!line) return null;
   const check = () => {
