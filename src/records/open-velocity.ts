@@ -50,11 +50,14 @@ export function openVelocity(
   if (!(load.muzzleVelocityFps > 0)) return null;
   if (retold !== undefined) return besideItsShots(load, document, retold);
   if (developedFps !== undefined && !isOtherVelocity(developedFps, load.muzzleVelocityFps)) return null;
-  const isRebarrelled = !!rifleOf(load, document)?.formerBarrels?.length;
-  // Nobody waits for years of sessions that may only say something else.
-  const isMeantForOther = isRebarrelled || roundOfVelocity(load) !== undefined;
-  return isReadLater(document.chronographSessions) && !isMeantForOther ? null : judged(document, load);
+  // Nobody waits for years of sessions, unless the load got its velocity with another barrel or round.
+  return isReadLater(document.chronographSessions) && !isOfOther(load, document)
+    ? null
+    : judged(document, load);
 }
+
+const isOfOther = (load: LoadProfile, document: Held): boolean =>
+  !!rifleOf(load, document)?.formerBarrels?.length || roundOfVelocity(load) !== undefined;
 
 const rifleOf = ({ rifleId }: LoadProfile, { rifles }: Held) => rifles.find(({ id }) => id === rifleId);
 

@@ -33,8 +33,10 @@ const REMEMBERED = new RegExp(
 
 const tellsOfRecall = (words: string): boolean => RECALLED.test(words.replace(REMEMBERED, ' '));
 
-const textsOfLoad = ({ name, notes, bullet, powder, primer, brass }: Partial<LoadProfile>): string[] =>
-  [name, ownNote(textOf(notes)), bullet, powder, primer, brass].map(textOf);
+const notedAtLoad = remembered(
+  ({ name, notes, bullet, powder, primer, brass }: Partial<LoadProfile>): string[] =>
+    [name, ownNote(textOf(notes)), bullet, powder, primer, brass].map(textOf).filter(tellsOfRecall),
+);
 
 /** Of years of parts, hardly any. */
 const recalledParts = remembered((components: readonly ComponentRecord[]) =>
@@ -63,9 +65,7 @@ export function recallsOf(
 ): WordsNotice[] {
   const made = { componentAttachments: [], ...load } as unknown as LoadProfile;
   const noted = [
-    ...textsOfLoad(load)
-      .filter(tellsOfRecall)
-      .map((note) => ({ note, where: 'of this load' })),
+    ...notedAtLoad(load).map((note) => ({ note, where: 'of this load' })),
     ...recalledParts(components)
       .filter(({ isIn }) => isIn(made))
       .map(({ name, note }) => ({ note, where: `at ${name}` })),
