@@ -1,6 +1,8 @@
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
+import { grouped } from '../shared/grouped';
 import { roundCalculated, roundTo } from '../shared/numbers';
+import { remembered } from '../shared/remembered';
 import { listOf, membersOf, numberOr, textOf } from '../shared/stored-values';
 import { dayText, localDateOnly } from '../shared/times';
 import { storedText } from '../shared/units';
@@ -25,6 +27,11 @@ export type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> &
 export type ToldOfVelocities = Pick<LocalData, 'chronographSessions' | 'confirmedChanges'>;
 
 type Sessions = LocalData['chronographSessions'];
+
+/** Lists ask this for each of their loads. */
+const sessionsByLoad = remembered((sessions: Sessions) => grouped(sessions, ({ loadId }) => loadId));
+const sessionsOf = ({ id }: Pick<LoadProfile, 'id'>, sessions: Sessions) =>
+  sessionsByLoad(sessions).get(id) ?? [];
 
 const LEAST_VELOCITY_CHANGE_FPS = 10;
 /** Whoever writes a mean down leaves its decimals out. */
@@ -64,13 +71,15 @@ export function velocityGap(
 }
 
 /** The sessions that say a load's velocity, and so all that it rests on. Those that gave it come first: the others only agree. */
-const sayingVelocity = ({ id, muzzleVelocityFps }: MeasuredLoad, sessions: Sessions): ChronographSession[] =>
-  sessions
-    .filter((session) => session.loadId === id && saysVelocity(session, muzzleVelocityFps))
+const sayingVelocity = (load: MeasuredLoad, sessions: Sessions): ChronographSession[] => {
+  const { muzzleVelocityFps } = load;
+  return sessionsOf(load, sessions)
+    .filter((session) => saysVelocity(session, muzzleVelocityFps))
     .sort(
       (one, other) =>
         Number(gaveVelocity(other, muzzleVelocityFps)) - Number(gaveVelocity(one, muzzleVelocityFps)),
     );
+};
 
 /** The one answer for all who show, use or judge a velocity; undefined where nothing is open. */
 export function openOf(
@@ -167,9 +176,9 @@ function lastMeasured(
   rifle: Barrelled | undefined,
 ): ChronographSession | undefined {
   let last: { session: ChronographSession; day: string } | undefined;
-  const lastSavedFirst = sessions
-    .filter(({ loadId }) => loadId === load.id)
-    .sort((one, other) => (textOf(one.createdAt) < textOf(other.createdAt) ? 1 : -1));
+  const lastSavedFirst = [...sessionsOf(load, sessions)].sort((one, other) =>
+    textOf(one.createdAt) < textOf(other.createdAt) ? 1 : -1,
+  );
   for (const session of lastSavedFirst) {
     const savedOn = session.createdAt ? localDateOnly(new Date(session.createdAt)) : '';
     // Nobody saves what is still to come, so no earlier one is of a later day.

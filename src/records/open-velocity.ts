@@ -50,14 +50,15 @@ export function openVelocity(
   if (!(load.muzzleVelocityFps > 0)) return null;
   if (retold !== undefined) return besideItsShots(load, document, retold);
   if (developedFps !== undefined && !isOtherVelocity(developedFps, load.muzzleVelocityFps)) return null;
-  // Nobody waits for years of sessions, unless the load got its velocity with another barrel or round.
+  // Nobody waits for years of sessions, unless the load got its velocity with another barrel, or with rounds that it hasn’t any more.
   return isReadLater(document.chronographSessions) && !isOfOther(load, document)
     ? null
     : judged(document, load);
 }
 
 const isOfOther = (load: LoadProfile, document: Held): boolean =>
-  !!rifleOf(load, document)?.formerBarrels?.length || roundOfVelocity(load) !== undefined;
+  !!rifleOf(load, document)?.formerBarrels?.length ||
+  (roundOfVelocity(load) !== undefined && !isKeptForRound(load, document.confirmedChanges));
 
 const rifleOf = ({ rifleId }: LoadProfile, { rifles }: Held) => rifles.find(({ id }) => id === rifleId);
 
