@@ -17,7 +17,7 @@ import {
   otherMean,
   UNKNOWN_BARREL,
 } from './measured-velocity';
-import type { LoadProfile } from './record-types';
+import type { LoadProfile, RifleProfile } from './record-types';
 import { type Developed, retoldText } from './retold-velocities';
 import { roundOfVelocity } from './velocity-time';
 
@@ -48,7 +48,8 @@ export function openVelocity(
   { fps: developedFps, retold }: Developed = {},
 ): OpenVelocity | null {
   if (!(load.muzzleVelocityFps > 0)) return null;
-  if (retold !== undefined) return besideItsShots(load, document, retold);
+  const moved = retold === undefined ? null : besideItsShots(load, document, retold);
+  if (moved) return moved;
   if (developedFps !== undefined && !isOtherVelocity(developedFps, load.muzzleVelocityFps)) return null;
   // Nobody waits for years of sessions, unless the load got its velocity with another barrel, or with rounds that it hasn’t any more.
   return isReadLater(document.chronographSessions) && !isOfOther(load, document)
@@ -96,66 +97,85 @@ function besideItsShots(
   };
 }
 
+interface Judged extends Held {
+  load: LoadProfile;
+  rifle: RifleProfile | undefined;
+  /** The load's, as it is told. */
+  velocity: string;
+}
+
+function besideLastSession(judged: Judged): OpenVelocity | null {
+  const { load, rifle, velocity, chronographSessions, confirmedChanges, settings } = judged;
+  const measured = otherMean(load, chronographSessions, rifle);
+  const kept = measured && keptBeside(load, measured);
+  if (!kept || measured.isOverruled || confirmedChanges.includes(kept)) return null;
+  const measuredFps = velocityText(measured.fps, settings);
+  const text = `${capitalized(measured.by)} measured ${measuredFps}, and this load says ${velocity}.`;
+  return {
+    text,
+    aloud: { doubt: 'other velocity' },
+    question: {
+      title: `Is ${measuredFps} right for this load?`,
+      message: `${text} With a wrong velocity, ${WRONG}\n\nKeep ${velocity} if those were other rounds, or the chronograph was off.`,
+    },
+    other: enter(load.id, measured.fps, measuredFps),
+    keep: `NO, KEEP ${velocity}`,
+    // They were fired with the barrel and the rounds of now.
+    answers: [kept, ...keptAsItIs(load, rifle)],
+  };
+}
+
+const itHolds = ({ load, rifle }: Judged) => ({
+  other: enterAnother(load.id),
+  keep: 'IT HOLDS',
+  answers: keptAsItIs(load, rifle),
+});
+
+function ofFormerBarrel(judged: Judged): OpenVelocity | null {
+  const { load, rifle, velocity, chronographSessions, confirmedChanges } = judged;
+  const open = openOf(load, chronographSessions, rifle);
+  if (open?.of !== 'barrel' || isKept(open, load, rifle, confirmedChanges)) return null;
+  const text =
+    open === ENTERED_BEFORE
+      ? `The barrel was changed since this load got its ${velocity}.`
+      : open.gap === UNKNOWN_BARREL
+        ? `It isn’t certain on which day this load’s ${velocity} was measured: it may be a former barrel’s.`
+        : `This load’s ${velocity} was measured with a former barrel.`;
+  return {
+    text,
+    aloud: { doubt: 'former barrel' },
+    question: {
+      title: `Does ${velocity} hold for this barrel?`,
+      message: `${text} Another barrel, or a shorter one, gives another velocity, and then ${WRONG}\n\nMeasure again with this one. If you have, or only corrected what the record says of the barrel, it holds.`,
+    },
+    ...itHolds(judged),
+  };
+}
+
+function ofOtherRounds(judged: Judged): OpenVelocity | null {
+  const { load, rifle, velocity, chronographSessions, confirmedChanges } = judged;
+  const then = roundOfVelocity(load)?.round;
+  if (!then || isKeptForRound(load, confirmedChanges) || !openOf(load, chronographSessions, rifle))
+    return null;
+  const text = `This load got its ${velocity} with ${formerRoundText(then, load)}, and has ${formerRoundText(load, then)} now.`;
+  return {
+    text,
+    aloud: { doubt: 'other rounds' },
+    question: {
+      title: `Does ${velocity} hold for these rounds?`,
+      message: `${text} Other rounds have another velocity, and then ${WRONG}\n\nMeasure again with these. If you have, or they are the same but for their names, it holds.`,
+    },
+    ...itHolds(judged),
+  };
+}
+
 const judged = rememberedBeside<Held, LoadProfile, OpenVelocity | null>(
   ['rifles', 'chronographSessions', 'confirmedChanges', 'settings'],
   (document, load) => {
-    const { chronographSessions, confirmedChanges, settings } = document;
-    const { id, muzzleVelocityFps } = load;
+    const { rifles, chronographSessions, confirmedChanges, settings } = document;
+    const velocity = velocityText(load.muzzleVelocityFps, settings);
     const rifle = rifleOf(load, document);
-    const velocity = velocityText(muzzleVelocityFps, settings);
-    const asItIs = keptAsItIs(load, rifle);
-
-    const measured = otherMean(load, chronographSessions, rifle);
-    const kept = measured && keptBeside(load, measured);
-    if (kept && !measured.isOverruled && !confirmedChanges.includes(kept)) {
-      const measuredFps = velocityText(measured.fps, settings);
-      const text = `${capitalized(measured.by)} measured ${measuredFps}, and this load says ${velocity}.`;
-      return {
-        text,
-        aloud: { doubt: 'other velocity' },
-        question: {
-          title: `Is ${measuredFps} right for this load?`,
-          message: `${text} With a wrong velocity, ${WRONG}\n\nKeep ${velocity} if those were other rounds, or the chronograph was off.`,
-        },
-        other: enter(id, measured.fps, measuredFps),
-        keep: `NO, KEEP ${velocity}`,
-        // They were fired with the barrel and the rounds of now.
-        answers: [kept, ...asItIs],
-      };
-    }
-
-    const open = openOf(load, chronographSessions, rifle);
-    if (!open) return null;
-    const holds = { other: enterAnother(id), keep: 'IT HOLDS', answers: asItIs };
-    if (open.of === 'barrel' && !isKept(open, load, rifle, confirmedChanges)) {
-      const text =
-        open === ENTERED_BEFORE
-          ? `The barrel was changed since this load got its ${velocity}.`
-          : open.gap === UNKNOWN_BARREL
-            ? `It isn’t certain on which day this load’s ${velocity} was measured: it may be a former barrel’s.`
-            : `This load’s ${velocity} was measured with a former barrel.`;
-      return {
-        text,
-        aloud: { doubt: 'former barrel' },
-        question: {
-          title: `Does ${velocity} hold for this barrel?`,
-          message: `${text} Another barrel, or a shorter one, gives another velocity, and then ${WRONG}\n\nMeasure again with this one. If you have, or only corrected what the record says of the barrel, it holds.`,
-        },
-        ...holds,
-      };
-    }
-
-    const then = roundOfVelocity(load)?.round;
-    if (!then || isKeptForRound(load, confirmedChanges)) return null;
-    const text = `This load got its ${velocity} with ${formerRoundText(then, load)}, and has ${formerRoundText(load, then)} now.`;
-    return {
-      text,
-      aloud: { doubt: 'other rounds' },
-      question: {
-        title: `Does ${velocity} hold for these rounds?`,
-        message: `${text} Other rounds have another velocity, and then ${WRONG}\n\nMeasure again with these. If you have, or they are the same but for their names, it holds.`,
-      },
-      ...holds,
-    };
+    const of = { rifles, chronographSessions, confirmedChanges, settings, load, rifle, velocity };
+    return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherRounds(of);
   },
 );

@@ -49,7 +49,7 @@ function Editor(props: EditorProps) {
   const shown = isDeleted && !editor.isChanged ? null : editForm(data, target, draft);
   const edited = editedItem(data, target, draft);
   const noted = edited ? notedOfTyped(target.kind, edited.typed, data) : [];
-  const velocity = props.velocityWarning?.(target, data);
+  const velocity = props.velocityWarning?.(target, data) ?? '';
   const readOnly = shown?.readOnlyReason !== undefined;
   const form = useForm({
     name: 'personal-editor',
@@ -125,7 +125,7 @@ function Editor(props: EditorProps) {
                 />
               )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
-              {velocity && <Text style={styles.notice}>{velocity}</Text>}
+              {velocity !== '' && <Text style={styles.notice}>{velocity}</Text>}
               {noted.length > 0 && <QuietLine lines={3} texts={noted} />}
               {shown.context && (
                 <ReadOnlyContext
