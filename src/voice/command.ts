@@ -238,12 +238,12 @@ async function interpret(
   }
 }
 
-/** False: the document didn't take it, and has told the user so. */
 function pairIn(document: LocalData): Partial<Pick<OtherPair, 'rifle' | 'load'>> {
   const { activeRifle, activeLoad } = firingContext(document);
   return { rifle: activeRifle ?? undefined, load: activeLoad ?? undefined };
 }
 
+/** False: the document didn't take it, and has told the user so. */
 function propose(
   documents: CommandPorts['documents'],
   proposal: Pick<ProposalRecord, 'kind' | 'title'>,
