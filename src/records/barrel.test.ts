@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
+import { createDefaultData } from '../document/defaults';
 import { nowIso } from '../shared/times';
 import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { loads, rifles } from './document-parts';
 import { formerBarrelDoubt } from './former-values';
+import { velocityGap } from './measured-velocity';
 import { isSameMounted, mountedOn } from './mounted';
-import { formerBarrelText, resolveLoadProfileProvenance, velocityGap } from './provenance';
+import { openVelocity } from './open-velocity';
+import { resolveLoadProfileProvenance } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
@@ -20,8 +23,15 @@ const withBarrel = (before: RifleProfile, componentId: string, updatedAt: string
   const componentAttachments = [{ role: 'barrel', componentId, attachedAt: updatedAt }];
   return rifles.edited!([before], [{ ...before, barrelLengthMm, componentAttachments, updatedAt }])[0]!;
 };
+const told = (chronographSessions: ChronographSession[]) => ({ chronographSessions, confirmedChanges: [] });
+const cautionOf = (load: Partial<LoadProfile>, now: RifleProfile, sessions: ChronographSession[]) =>
+  openVelocity({ rifleId: now.id, ...load } as LoadProfile, {
+    ...createDefaultData(),
+    ...told(sessions),
+    rifles: [now],
+  })?.text ?? '';
 const isOfFormerBarrel = (load: LoadProfile, now: RifleProfile, sessions: ChronographSession[]) =>
-  formerBarrelText(load, sessions, now, '2700 fps') !== '';
+  cautionOf(load, now, sessions) !== '';
 
 /** On the day of its import, unless the file says another one. */
 const measured = (createdAt: string, members: object = {}) =>
@@ -45,7 +55,7 @@ test('a velocity is that of the barrel that it was measured with', () => {
   const UNKNOWN = 'measured on an unknown day, perhaps with another barrel';
   const gapOf = (sessions: ChronographSession[]) =>
     [first, second, again, shorter].map((each) =>
-      velocityGap({ id: 'l', muzzleVelocityFps: 2700 }, sessions, each),
+      velocityGap({ id: 'l', muzzleVelocityFps: 2700 }, told(sessions), each),
     );
   expect(gapOf(measured('2026-05-01T12:00:00.000Z'))).toEqual([undefined, OTHER, undefined, OTHER]);
   expect(gapOf(measured('2026-05-15T12:00:00.000Z')).slice(1)).toEqual([undefined, OTHER, OTHER]);
@@ -104,9 +114,9 @@ test.each([
     const written = { source: 'manual', facts: { firedOn: shotOn } };
     const sessions = shotOn ? measured('2026-05-25T12:00:00.000Z', written) : [];
     const load = { id: 'l', muzzleVelocityFps: 2700, velocityAt, bcG7: 0.3, publishedBcG7: 0.3 };
-    expect(formerBarrelText(load, sessions, second, '2700 fps')).toContain(caution);
-    expect(formerBarrelText(load, sessions, second, '2700 fps') !== '').toBe(caution !== '');
-    expect(resolveLoadProfileProvenance(load, sessions, second).muzzleVelocity.badge).toBe(badge);
+    expect(cautionOf(load, second, sessions)).toContain(caution);
+    expect(cautionOf(load, second, sessions) !== '').toBe(caution !== '');
+    expect(resolveLoadProfileProvenance(load, told(sessions), second).muzzleVelocity.badge).toBe(badge);
   },
 );
 

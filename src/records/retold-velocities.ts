@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { Core } from '../core/core';
 import { roundTo } from '../shared/numbers';
 import type { LoadProfile } from './record-types';
 
@@ -15,6 +16,18 @@ export const createRetoldVelocities = () =>
 /** What load development measured last of each load, with the recipe and barrel of now; whether or not the load has that velocity. */
 export const createDevelopedVelocities = () =>
   createStore<{ byLoad: ReadonlyMap<string, number> }>(() => ({ byLoad: new Map() }));
+
+/** What load development says of one load, once somebody has looked there. */
+export interface Developed {
+  fps?: number;
+  /** Undefined while its shots are those that gave the load its velocity. */
+  retold?: RetoldFps;
+}
+
+export const developedOf = ({ subject }: Pick<Core, 'subject'>, loadId: string): Developed => ({
+  fps: subject(createDevelopedVelocities).getState().byLoad.get(loadId),
+  retold: subject(createRetoldVelocities).getState().byLoad.get(loadId),
+});
 
 export const retoldText = (
   { name, muzzleVelocityFps }: Pick<LoadProfile, 'name' | 'muzzleVelocityFps'>,

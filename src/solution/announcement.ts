@@ -66,9 +66,17 @@ const DOUBTS = {
     'The velocity of this load may be that of a former barrel',
     "Die snelheid van hierdie lading is dalk dié van 'n vorige loop",
   ],
+  'other rounds': [
+    'The velocity of this load may be that of other rounds',
+    'Die snelheid van hierdie lading is dalk dié van ander patrone',
+  ],
   'other velocity': [
     'This load was last measured with another velocity',
     "Hierdie lading is laas met 'n ander snelheid gemeet",
+  ],
+  load: [
+    'A warning stands at this load. Read it before you fire',
+    "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",
   ],
   miss: ['Your results speak against these clicks', 'Jou resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],

@@ -18,14 +18,15 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
+import { checkVelocity } from '../records/check-velocity';
 import { createFormRequests } from '../records/form-requests';
+import { developedOf } from '../records/retold-velocities';
 import { isRecord } from '../shared/stored-values';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
-import { checkVelocity } from './check-velocity';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { conditionsQuestion, refusedCondition } from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
@@ -38,6 +39,7 @@ import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
 import { createUnreadableConditions } from './unreadable-conditions';
+import { openInUse } from './velocity-in-use';
 
 /** What was opened and typed on the card of one solution. */
 interface CardState extends EarlierShot {
@@ -74,7 +76,8 @@ const isTypedCard = (kept: unknown): kept is CardState =>
   isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
-export function createSolution({ documents, session, platform, navigation, subject }: Core) {
+export function createSolution(core: Core) {
+  const { documents, session, platform, navigation, subject } = core;
   const { speech, timers } = platform;
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
@@ -89,6 +92,11 @@ export function createSolution({ documents, session, platform, navigation, subje
     language: () => documents.latest().settings.language,
     report,
   });
+  /** What reads clicks aloud, with all that there is to say of them. */
+  const spoken = {
+    speakText: speaker.speakText,
+    developedOf: (loadId: string) => developedOf(core, loadId),
+  };
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
   const conditionsCard = createStore<ConditionsCard>(() => ({
@@ -218,7 +226,7 @@ export function createSolution({ documents, session, platform, navigation, subje
       if (!(await isRight(question, () => enterCondition(first)))) return;
       confirmedDoubts = question.message;
     }
-    const ports = { documents, dialogs, report: reportCalculation, speakText: speaker.speakText };
+    const ports = { documents, dialogs, report: reportCalculation, ...spoken };
     const refused = unreadable.firstAtFault() ?? refusedCondition(documents.latest().environment);
     await calculateSolution(ports, {
       unreadable: unreadable.faults(),
@@ -280,9 +288,14 @@ export function createSolution({ documents, session, platform, navigation, subje
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
     checkZero: () => checkZero({ documents, platform }, openForm),
     checkWordOnZero: () => checkWordOnZero({ documents, platform }),
-    checkVelocity: () => checkVelocity({ documents, platform }, openForm),
+    checkVelocity(): void {
+      const document = documents.latest();
+      const open = openInUse(document, spoken.developedOf(document.activeLoadId));
+      if (open) checkVelocity(core, open, openForm);
+    },
 
-    announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
+    announce: (solution: BallisticSolution) => readOut({ documents, ...spoken }, solution),
+    spoken,
     wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
 
     editConditions: (patch: Partial<Environment>) =>

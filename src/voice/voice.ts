@@ -21,6 +21,7 @@ export interface VoicePorts {
   request: ServerRequest;
   speaker: CommandPorts['speaker'];
   unreadable: CommandPorts['unreadable'];
+  developedOf: CommandPorts['developedOf'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -35,12 +36,24 @@ export const pendingVoiceProposal = ({ proposals }: Pick<LocalData, 'proposals'>
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice(voicePorts: VoicePorts) {
-  const { documents, session, request, speaker, unreadable, notes, platform } = voicePorts;
+  const { documents, session, request, speaker, unreadable, developedOf, notes, platform } = voicePorts;
   const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
   const media = rangeMedia.control;
   const state = createVoiceState(media.getState());
   const runs = latestRun();
-  const ports = { state, runs, documents, session, request, speaker, unreadable, dialogs, timers, files };
+  const ports = {
+    state,
+    runs,
+    documents,
+    session,
+    request,
+    speaker,
+    unreadable,
+    developedOf,
+    dialogs,
+    timers,
+    files,
+  };
 
   const foreground = createForegroundVoice({ ...ports, recorder, clock });
   const queue = createCaptureQueue({ ...ports, media, notes });
@@ -129,6 +142,6 @@ export function createAppVoice(core: Core): Voice {
       }
     },
   };
-  const { speaker, unreadable } = core.subject(createSolution);
-  return createVoice({ ...core, speaker, unreadable, notes });
+  const { speaker, spoken, unreadable } = core.subject(createSolution);
+  return createVoice({ ...core, speaker, developedOf: spoken.developedOf, unreadable, notes });
 }

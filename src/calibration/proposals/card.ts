@@ -1,5 +1,4 @@
-import type { ChronographSession } from '../../records/chronograph-session';
-import { gapText, velocityGap } from '../../records/provenance';
+import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
@@ -70,20 +69,20 @@ export interface Pair {
 export function proposalCards(
   ledger: CalibrationLedger,
   pair: Pair,
-  sessions: readonly ChronographSession[],
+  told: ToldOfVelocities,
   developedFps?: number,
 ): ProposalCard[] {
   const { rifle, load } = pair;
   return ledger.calibrationProposals
     .filter(({ baseProfile }) => baseProfile.rifleId === rifle.id && baseProfile.loadId === load.id)
-    .map((proposal) => proposalCard(ledger, proposal, pair, sessions, developedFps));
+    .map((proposal) => proposalCard(ledger, proposal, pair, told, developedFps));
 }
 
 function proposalCard(
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   pair: Pair,
-  sessions: readonly ChronographSession[],
+  told: ToldOfVelocities,
   developedFps?: number,
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
@@ -107,7 +106,7 @@ function proposalCard(
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided
-        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions, pair, developedFps)]
+        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, told, pair, developedFps)]
         : []),
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
@@ -210,12 +209,12 @@ function endedLines(
 /** Shots that fall low tell of too much velocity as well as of too good a coefficient, and a blind one agrees with both. */
 function velocityLines(
   { baseProfile: { loadId, values } }: CalibrationProposal,
-  sessions: readonly ChronographSession[],
+  told: ToldOfVelocities,
   { rifle, load }: Pair,
   developedFps: number | undefined,
 ): CardLine[] {
   const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, sessions, rifle, developedFps);
+  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, told, rifle, developedFps);
   if (!gap) return [];
   return [
     {

@@ -44,7 +44,7 @@ import { useResultForm } from './use-result-form';
 /** From a fired solution to a confirmed result, and on to a calibrated profile. What is due stands first. */
 export function DopeRecords({ shown }: { shown: boolean }) {
   const document = useDocumentWhile(shown);
-  const { calibration, chronographSessions } = document;
+  const { calibration, chronographSessions, confirmedChanges } = document;
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   const { paperSize } = useStore(useSubject(createTargets).inUse);
@@ -55,8 +55,11 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   );
   const developedFps = useDevelopedFps(load?.id ?? '');
   const cards = useMemo(
-    () => (outing ? proposalCards(calibration, outing, chronographSessions, developedFps) : []),
-    [calibration, chronographSessions, outing, developedFps],
+    () =>
+      outing
+        ? proposalCards(calibration, outing, { chronographSessions, confirmedChanges }, developedFps)
+        : [],
+    [calibration, chronographSessions, confirmedChanges, outing, developedFps],
   );
   const result = useResultForm(calibration, shown);
   const photoResults = usePhotoResults(result);

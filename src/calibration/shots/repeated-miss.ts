@@ -4,7 +4,7 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
-import { isOtherVelocity } from '../../records/provenance';
+import { isOtherVelocity } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';

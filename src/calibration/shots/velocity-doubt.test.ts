@@ -3,7 +3,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
-import { keptBeside, type OtherMean } from '../../records/provenance';
+import { keptBeside, type OtherMean } from '../../records/measured-velocity';
 import { createShooter } from '../testing/outing';
 import { besideDeveloped, unmeasuredText, velocityDoubt, velocityDoubtText } from './velocity-doubt';
 

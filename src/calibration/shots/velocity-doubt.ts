@@ -6,12 +6,11 @@ import { stillHasBarrel } from '../../records/barrel';
 import {
   gapText,
   isOtherVelocity,
-  keptBeside,
   measuredText,
   type OtherMean,
   type VelocityGap,
   velocityGap,
-} from '../../records/provenance';
+} from '../../records/measured-velocity';
 import { markedClick } from '../../records/scope-click';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
@@ -59,10 +58,8 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const rifle = document.rifles.find(({ id }) => id === calculation.rifleId);
   // Other rounds, or another barrel, say nothing of the velocity of now.
   if (!isSameRound(load, now) || (rifle && !stillHasBarrel(rifleThen, rifle))) return null;
-  const gap = velocityGap(now, document.chronographSessions, rifle);
+  const gap = velocityGap(now, document, rifle);
   if (!gap) return null;
-  // Its owner has called the velocity right though a session says another one.
-  if (typeof gap === 'object' && document.confirmedChanges.includes(keptBeside(now, gap))) return null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;

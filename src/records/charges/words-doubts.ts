@@ -76,6 +76,8 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
 export interface WordsNotice {
   words: string;
   message: string;
+  /** What the button says by which its owner settles it, where that isn’t that it is as recorded. */
+  kept?: string;
 }
 
 /** A name that nobody here knows may be a powder, a lot or a friend. */

@@ -12,8 +12,8 @@ interface AsRecordedProps {
 
 /** Stands beneath what is said of rounds whose words name another powder or bullet: their owner knows what they hold. */
 export function AsRecorded({ named, documents }: AsRecordedProps) {
-  const labelOf = ({ message }: WordsNotice) =>
-    asksWhichPowder(message) ? ANOTHER_POWDER.kept : 'YES, IT IS AS RECORDED';
+  const labelOf = ({ message, kept }: WordsNotice) =>
+    kept ?? (asksWhichPowder(message) ? ANOTHER_POWDER.kept : 'YES, IT IS AS RECORDED');
   return [...grouped(named, labelOf)].map(([label, asked]) => (
     <Button
       compact

@@ -1,8 +1,7 @@
 import { Text, View } from 'react-native';
-import type { DocumentSettings } from '../../document/local-data';
+import type { LocalData } from '../../document/local-data';
 import { bcText, velocityText } from '../../shared/units';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
-import type { ChronographSession } from '../chronograph-session';
 import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { recordStyles } from './styles';
@@ -10,8 +9,7 @@ import { recordStyles } from './styles';
 interface LoadProvenanceSummaryProps {
   load: LoadProfile;
   rifle: RifleProfile | undefined;
-  sessions: readonly ChronographSession[];
-  settings: DocumentSettings;
+  document: LocalData;
   developedFps: number | undefined;
   /** What solutions use in place of the load's own coefficient. */
   calibratedBcG7: number | null;
@@ -21,19 +19,18 @@ interface LoadProvenanceSummaryProps {
 export function LoadProvenanceSummary({
   load,
   rifle,
-  sessions,
-  settings,
+  document,
   developedFps,
   calibratedBcG7,
 }: LoadProvenanceSummaryProps) {
   const texts = {
-    velocity: velocityText(load.muzzleVelocityFps, settings),
+    velocity: velocityText(load.muzzleVelocityFps, document.settings),
     bc: `G7 ${bcText(load.bcG7)}`,
     publishedBc: `Ref. G7 ${bcText(load.publishedBcG7)}`,
   };
   return (
     <View style={recordStyles.provenanceStack}>
-      {provenValues(load, sessions, rifle, developedFps).map(({ field, provenance }) => (
+      {provenValues(load, document, rifle, developedFps).map(({ field, provenance }) => (
         <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
       {calibratedBcG7 !== null && (

@@ -42,6 +42,7 @@ import { NOTES } from '../forms/record-lines';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { importedWhen } from '../profile-file';
 import { putAwayFromUse } from '../put-away';
+import { recallsOf } from '../recalls';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
@@ -110,6 +111,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       calibratedBcG7={screen.calibratedBcG7}
       developed={screen.developed}
       noticeOfLoad={screen.noticeOfLoad}
+      checkOfVelocity={screen.checkOfVelocity}
       loads={own}
       onEdit={edit}
       onUse={activate}
@@ -162,7 +164,12 @@ export function LoadRecords(screen: RecordScreenProps) {
   const typed = typedRecipe({ ...form, cartridge });
   const stored = document.loads.find(({ id }) => id === values.id);
   const developedFps = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
-  const proven = provenValues(values, document.chronographSessions, rifle, developedFps);
+  /** What its card says of the velocity stands at the field, too, for as long as the form says the same. */
+  const asStored =
+    stored?.muzzleVelocityFps === values.muzzleVelocityFps && !isOtherRound(typed, stored)
+      ? stored
+      : undefined;
+  const proven = provenValues(values, document, rifle, developedFps);
   return (
     <View style={recordStyles.page}>
       {cards}
@@ -211,7 +218,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                 >
                   <FormInput field={field} />
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
-                    <ChargeNotice document={document} item={typed} kind="load" />
+                    <ChargeNotice document={document} item={{ ...typed, id: stored?.id }} kind="load" />
                   )}
                   {field.key === 'charge' && !isStored && isAtMaximum(typed, document.publishedCharges) && (
                     <Text style={textStyles.smallMuted}>
@@ -219,6 +226,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                     </Text>
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
+                  {field.key === 'velocity' && asStored && screen.checkOfVelocity?.(asStored, document)}
                 </View>
               );
             })}
@@ -265,7 +273,10 @@ function cartridgeNote(form: LoadForm, document: LocalData): string {
 }
 
 interface LoadCardsProps
-  extends Pick<RecordScreenProps, 'calibratedBcG7' | 'developed' | 'noticeOfLoad' | 'documents'> {
+  extends Pick<
+    RecordScreenProps,
+    'calibratedBcG7' | 'developed' | 'noticeOfLoad' | 'checkOfVelocity' | 'documents'
+  > {
   loads: readonly LoadProfile[];
   document: LocalData;
   activeLoadId: string | undefined;
@@ -300,11 +311,11 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
     activeLoadId,
     calibratedBcG7,
     noticeOfLoad,
+    checkOfVelocity,
     onUse,
     onEdit,
     onCompared,
   } = props;
-  const { chronographSessions, settings } = document;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return (
     <FewAtFirst few={5} isInUse={({ id }) => id === activeLoadId} items={loads}>
@@ -320,20 +331,23 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           {isOfFormerBarrel(load, document) && (
             <Text style={recordStyles.warning}>Made for {load.cartridge}, which this rifle can’t fire.</Text>
           )}
-          <Text style={textStyles.cardBody}>{bulletLine(load, settings)}</Text>
+          <Text style={textStyles.cardBody}>{bulletLine(load, document.settings)}</Text>
           <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
             developedFps={props.developed?.get(load.id)}
+            document={document}
             load={load}
             rifle={document.rifles.find(({ id }) => id === load.rifleId)}
-            sessions={chronographSessions}
-            settings={settings}
           />
+          {checkOfVelocity?.(load, document)}
           <AcceptedRecipe load={load} />
           {noticeOfLoad?.(load)}
           <ChargeNotice document={document} item={load} kind="load" />
-          <AsRecorded documents={documents} named={askedAtLoad(load, document)} />
+          <AsRecorded
+            documents={documents}
+            named={[...askedAtLoad(load, document), ...recallsOf(load, document)]}
+          />
           <NotedOfLoad load={load} published={document.publishedCharges} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) && (

@@ -25,6 +25,8 @@ export interface RecordScreenProps extends SettlePorts {
   editInCabinet(record: PersonalItemRef): void;
   /** What else there is to say at a load's card. */
   noticeOfLoad?(load: LoadProfile): ReactNode;
+  /** Why the load’s velocity may not hold, and the way to say that it does. */
+  checkOfVelocity?(load: LoadProfile, document: LocalData): ReactNode;
   /** What load development has measured, by the load's id. */
   developed?: ReadonlyMap<string, number>;
   /** A form that another page asks for. */

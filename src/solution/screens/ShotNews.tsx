@@ -7,13 +7,13 @@ import { learnedText } from '../../calibration/shots/shot-texts';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
+import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { withChosenUnits } from '../../shared/units';
-import { openVelocity } from '../check-velocity';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
+import { openInUse } from '../velocity-in-use';
 import { CautionLine } from './CautionLine';
 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
@@ -30,8 +30,9 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const open = useDocument((document) =>
     isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
   );
-  const doubt = besideDeveloped(open, useDevelopedFps(solution.loadId));
-  const isAskedAbove = useDocument((document) => open !== null && openVelocity(document) !== null);
+  const developed = useDeveloped(solution.loadId);
+  const doubt = besideDeveloped(open, developed.fps);
+  const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>

@@ -1156,6 +1156,25 @@ test('a load above its published maximum is not named without that, and the way 
   expect(screen.queryByText(ofWords)).toBeTruthy();
 });
 
+test('a recall that is noted at a part of the load is seen and heard where its owner shoots by it', async () => {
+  const components = [
+    {
+      id: 'p',
+      categoryCode: 'powder',
+      name: 'Harrier',
+      notes: 'Lot 12 RECALLED',
+      values: [],
+      archivedAt: null,
+    },
+  ] as unknown as LocalData['components'];
+  const loads = [{ ...exampleLoad, powder: 'Harrier' }];
+  const { shown, said } = openTab({ ...PAIR, loads, components });
+  await press('CALCULATE + ANNOUNCE');
+  expect(said.at(-1)).toContain('A warning stands at this load');
+  await press(/^A recall is noted/);
+  expect(shown.at(-1)?.message).toMatch(/^“Lot 12 RECALLED” is noted at Harrier\./);
+});
+
 test('a load whose bullet its barrel can’t take is not named without that', async () => {
   const { shown } = openTab({ ...PAIR, loads: [{ ...exampleLoad, bulletDiameterInches: 0.308 }] });
   await press(/^Its bullet does not fit this barrel/);

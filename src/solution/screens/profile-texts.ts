@@ -20,14 +20,14 @@ export function profileDetailValues(
   document: LocalData,
   developed?: ReadonlyMap<string, number>,
 ): ProfileDetailValues | undefined {
-  const { settings: units, chronographSessions } = document;
+  const { settings: units } = document;
   const context = firingContext(document);
   const { activeRifle, activeLoad } = context;
   const { calibratedRifle = activeRifle, calibratedLoad = activeLoad } = context;
   if (!activeRifle || !activeLoad || !calibratedRifle || !calibratedLoad) return undefined;
   const { muzzleVelocity, workingG7 } = resolveLoadProfileProvenance(
     activeLoad,
-    chronographSessions,
+    document,
     activeRifle,
     developed?.get(activeLoad.id),
   );
