@@ -92,6 +92,8 @@ export interface KnownCharge {
     publishedCharges: readonly PublishedCharge[];
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
+    /** What the bullet is called with its maker, where the recipe leaves that out. */
+    bulletName?: string;
     /** They say how the rounds were loaded: a name that nobody knows is likely a powder. */
     isOfLoading?: boolean;
     /** The words may name any bullet that these rounds compare. */
@@ -167,6 +169,8 @@ export function countingFor(
         (word) =>
           word.overrules?.includes(wordKey(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
+          // Confirmed for a powder without a name, it says nothing of one that has its own.
+          (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
           !isOtherWeight(word, said) &&
           !(isCalledSo(said, own) && !isCalledSo(word, own)),
