@@ -514,11 +514,32 @@ test.each([
   );
 });
 
+test('one answer for another cartridge’s maximum serves a whole ladder, and no slip', () => {
+  const ofSmaller = published(44, { rifleId: 'rifle-2', cartridge: '.308 Win' });
+  const typed = load({ cartridge: '.30-06 Springfield', powderChargeGrains: 0 });
+  const known = knownCharge(typed, [ofSmaller]);
+  const asked = besideLoadDoubt(53, known)!;
+  expect(asked).toMatchObject({
+    message: expect.stringContaining('A roomier case'),
+    isAskedElsewhere: true,
+  });
+  const answers = [answerTo(asked.message, '53')];
+  const told = (grains: number, plans = [ofSmaller], recipe = typed) =>
+    besideLoadDoubt(grains, { ...knownCharge(recipe, plans), answers })?.message;
+  expect([52.5, 53.5, 56].map((grains) => told(grains))).toEqual([undefined, undefined, undefined]);
+  const again = expect.stringContaining('A roomier case');
+  expect([
+    told(65),
+    told(53, [{ ...ofSmaller, mostGrains: 43 }]),
+    told(53, [ofSmaller], { ...typed, cartridge: '.30-06 Ackley Improved' }),
+  ]).toEqual([again, again, expect.stringContaining('Compare 53 gr')]);
+});
+
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
   for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
-  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7'])
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 7'])
     expect(powderDoubt(name)).toBeUndefined();
 });
 
@@ -608,6 +629,8 @@ test.each([
   [39, 'Harding book max 40.0 gr'],
   [39, 'Harding max 40.0, start 37.4'],
   [39, 'Max. 40 gr laut Harding'],
+  [39, 'Manual: start 37.4 gr, max 40.0 gr'],
+  [39, 'Handbuch: Start 37,4, Max. 40'],
   [39, 'Max 39.3 gr with this lot'],
   [39, '10 more of these than last time'],
   [39, 'For the match on 12 May, 20 °C'],
@@ -648,6 +671,7 @@ test.each([
 
 test.each([
   ['book max 41.5', 'book max 41.5'],
+  ['Manual: start 38.5-41.5 gr', 'Manual: start 38.5-41.5 gr'],
   ['41,5 gr is the max', '41,5 gr is the max'],
   ['max 42.5, page 41', undefined],
   ['Fielding 150 max 41', 'max 41'],

@@ -80,12 +80,21 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
 /** Tables print a charge so that fills the case: "52.0C". */
 const COMPRESSED = /(\d[.,]\d)C(?![\p{L}\d])/gu;
 
+/** What a book begins with. Of "start 33.0 - 36.0", the last number is the most. */
+const START = new RegExp(
+  `${word('start(?:s|ing)?|begin(?:nen)?|min(?:imum|imal)?|anfang|départ|début|inicio')}[\\s:=]+${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d|\\s*[-–]\\s*\\d)`,
+  'giu',
+);
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
  * powder.
  */
 export function maximaIn(words: string, grains: number, others: readonly number[] = []): ToldMaximum[] {
-  const plain = inDecimals(words).replace(COMPRESSED, '$1');
+  // "Manual: start 39.5 gr, max 43.5 gr" names the book before both.
+  const plain = inDecimals(words)
+    .replace(COMPRESSED, '$1')
+    .replace(START, (told) => ' '.repeat(told.length));
   const isCharge = (told: ToldMaximum) =>
     told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
   const forbidden = [FORBIDDEN, STOP].flatMap((pattern) =>
@@ -101,11 +110,6 @@ export function maximaIn(words: string, grains: number, others: readonly number[
   );
   return [...told, ...forbidden.filter(isCharge)];
 }
-
-const START = new RegExp(
-  `${word('start(?:s|ing)?|begin(?:nen)?|min(?:imum)?|anfang')}[\\s:=]+${AMOUNT}`,
-  'giu',
-);
 
 /** Whoever did something has loaded so much: "Used max 40.0", "max 40.0 today". */
 export const DONE = new RegExp(

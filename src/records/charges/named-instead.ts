@@ -4,6 +4,7 @@ import { LETTER } from '../../shared/words';
 import { bulletWithWeight, heavierBulletIn, isOtherWeight, otherBulletIn } from '../bullet-names';
 import { isAmong } from '../part-names';
 import type { LoadProfile } from '../record-types';
+import { CASES } from './bench-words';
 import { chargeNear } from './charge-words';
 import {
   isAboveMaximum,
@@ -20,6 +21,7 @@ import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powde
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
 import { saidOfRounds } from './said-of-rounds';
+import { UNIT } from './weights-in-words';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
 
@@ -53,8 +55,20 @@ interface Other {
   recipes: Recipe[];
 }
 
+/** Makers of powder make bullets, too: "Norvik Target" is no Norvik powder. Its maker alone may be one. */
+function withoutOwnBullet(words: string, { recipe, bulletName = '' }: Beside): string {
+  const names = [bulletName, bulletWithWeight(recipe), recipe.bullet]
+    .map((name) => name.match(/[\p{L}\d]+/gu) ?? [])
+    .filter((parts) => parts.length > 1)
+    .map((parts) => parts.join('[^\\p{L}\\d]+'));
+  return names.length > 0
+    ? words.replace(new RegExp(`(?<![\\p{L}\\d])(?:${names.join('|')})(?![\\p{L}\\d])`, 'giu'), '·')
+    : words;
+}
+
 /** Other powders than the recipe's own. */
-function otherPowdersIn(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside): Other[] {
+function otherPowdersIn(said: string, beside: Beside): Other[] {
+  const { recipe, publishedCharges, alsoOwn = [] } = beside;
   if (!recipe.powder) return [];
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
   const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
@@ -65,6 +79,7 @@ function otherPowdersIn(words: string, { recipe, publishedCharges, alsoOwn = [] 
     ...alsoOwn,
   ];
   const rounds = { powders: [...own, ...powders], bulletGrains: recipe.bulletWeightGrains };
+  const words = withoutOwnBullet(said, beside);
   return saidOfRounds(withoutOtherNumbers(words, rounds)).flatMap((clause) => {
     const other = otherPowderIn(clause, own, powders);
     if (!other) return [];
@@ -116,6 +131,12 @@ export function tooMuchOfNamed(
   return undefined;
 }
 
+/** Cases are sorted by weight, too, and weigh as much as bullets. */
+const OF_CASES = new RegExp(
+  `${CASES}[^\\d.;\\n]{0,20}\\d{2,3}(?:[.,]\\d)?\\s*${UNIT}|\\d{2,3}(?:[.,]\\d)?[\\s-]*${UNIT}\\s+${CASES}`,
+  'giu',
+);
+
 /** What a maximum for the recipe's own bullet leaves to a heavier one that these words name, where that is less than was loaded. */
 export function tooMuchForHeavier(
   words: string,
@@ -123,7 +144,9 @@ export function tooMuchForHeavier(
   { recipe, publishedCharges, comparesBullets }: Beside,
 ): { shown: string; said: Said } | undefined {
   if (comparesBullets || !recipe.powder || !/\d\d/.test(words)) return undefined;
-  const heavier = saidOfRounds(words).flatMap((clause) => heavierBulletIn(clause, recipe) ?? [])[0];
+  const heavier = saidOfRounds(words.replace(OF_CASES, ' ')).flatMap(
+    (clause) => heavierBulletIn(clause, recipe) ?? [],
+  )[0];
   if (!heavier) return undefined;
   const rounds = { ...recipe, ...heavier.bullet, comparedWith: undefined };
   const { published, similar } = knownCharge(rounds, publishedCharges);

@@ -286,8 +286,11 @@ export const partDoubt = (
   names?: readonly string[],
 ): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown) ?? numberDoubt(name, known, names);
 
-/** Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". */
-const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+/**
+ * Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". No charge
+ * begins with a zero: "D073.6" is a powder.
+ */
+const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
 
 /** The same of a powder, beside which a bare number is read as its charge. */
 export const powderDoubt: typeof partDoubt = (name, known, names) =>
