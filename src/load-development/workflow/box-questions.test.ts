@@ -99,6 +99,7 @@ test.each([
   'New batch for Saturday',
   'Lapua, 4th firing',
   'Manual: start 37.5 gr, max 42.5 gr',
+  'Kestrel N 150 lot 7, 140 Match',
   'Base to ogive 57.42',
   '57,42 bis zur Ogive',
   'lands at 57.95',

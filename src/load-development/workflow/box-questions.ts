@@ -4,6 +4,7 @@ import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutBook } from '../../records/charges/lower-maximum';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
+import { withoutOwnLabel } from '../../records/charges/own-label';
 import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
 import { withoutOthers } from '../../records/charges/said-of-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
@@ -127,7 +128,10 @@ function namesPowderInUse(notes: string, { snapshot }: PlanAtHand, { powder = ''
 /** Whether a note hints at something else than the planned charge. */
 const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
   notes.trim() !== '' &&
-  (mayTellOfCharge(notes, [...powdersOfPlans(place.snapshot), beside.powder ?? '']) ||
+  (mayTellOfCharge(withoutOwnLabel(notes, beside), [
+    ...powdersOfPlans(place.snapshot),
+    beside.powder ?? '',
+  ]) ||
     namesPowderInUse(notes, place, beside) ||
     notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
 

@@ -18,6 +18,7 @@ import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { mayTellOfCharge } from './noted-rounds';
+import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
@@ -99,7 +100,7 @@ function sameCharge(
 ): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
-    mayTellOfCharge(text, powder ? [powder] : []) || unknownIn(text) !== undefined;
+    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : []) || unknownIn(text) !== undefined;
   const message = heldQuestion(heldText(loaded, powder));
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
@@ -187,7 +188,10 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
  * maximum says that it is this charge all the same. All other notes are only shown there: a question that always comes is answered unread.
  */
 export const sameChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  mayTellOfCharge(withoutBook(notes, known.loaded ?? known.ofLoad), known.powder ? [known.powder] : [])
+  mayTellOfCharge(
+    withoutOwnLabel(withoutBook(notes, known.loaded ?? known.ofLoad), known),
+    known.powder ? [known.powder] : [],
+  )
     ? besideMaximum(notes, known)
     : undefined;
 
