@@ -514,6 +514,18 @@ test.each([
   );
 });
 
+test.each([
+  ['the cartridge', { rifleId: 'rifle-2', cartridge: '6.5 mm' }],
+  ['the bullet', { bullet: 'Match', bulletWeightGrains: 104 }],
+])(
+  'a lower maximum that may be for %s under a slip or another name is told beside the load’s own',
+  (_, said) => {
+    const plans = [published(42.5), published(40, { planId: 'other', ...said })];
+    expect(comparisonOf(load({ bullet: 'Match' }), plans)?.message).toContain('gives 40 gr as the most');
+    expect(comparisonOf(load({ bullet: 'Match', powderChargeGrains: 39.9 }), plans)).toBeUndefined();
+  },
+);
+
 test('one answer for another cartridge’s maximum serves a whole ladder, and no slip', () => {
   const ofSmaller = published(44, { rifleId: 'rifle-2', cartridge: '.308 Win' });
   const typed = load({ cartridge: '.30-06 Springfield', powderChargeGrains: 0 });

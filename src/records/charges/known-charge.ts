@@ -311,8 +311,18 @@ export function knownCharge(
         isOneBullet(said, load),
     ),
   );
+  // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
+  const lessForPerhapsOwn = lowest(
+    [...beside.filter((said) => isWeightSwapped(said, load)), ...perhapsOwn].filter(
+      (said) =>
+        published &&
+        said.mostGrains < published.mostGrains &&
+        kinOf(said) === 'same' &&
+        (isOneBullet(said, load) || isWeightSwapped(said, load)),
+    ),
+  );
   const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)
-    ? lowest([lessForLighter, lessForAlike].flatMap((said) => (said ? asClose(said) : [])))
+    ? lowest([lessForLighter, lessForAlike, lessForPerhapsOwn].flatMap((said) => (said ? asClose(said) : [])))
     : lowest([...ofKin, ...(close ? [] : ofOthers)]);
   const isNameOpen = (said: Said | PublishedCharge) =>
     said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));
