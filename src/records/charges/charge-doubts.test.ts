@@ -655,14 +655,20 @@ test.each([
   expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([undefined, undefined]);
 });
 
-test.each(['Used max 40.0', 'max 40.0 today', 'loaded at max 40.0', 'hotter than the N540 load'])(
-  'at 39 gr, “%s” may tell of more',
-  (notes) => {
-    expect(
-      roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)])),
-    ).toBeDefined();
-  },
-);
+test.each([
+  'Used max 40.0',
+  'max 40.0 today',
+  'loaded at max 40.0',
+  'hotter than the N540 load',
+  'published 36 to 38 gr',
+  'scale 0.1 gr high',
+  '40.5 CBTO 57.42',
+  'N 150 40',
+])('at 39 gr, “%s” may tell of more', (notes) => {
+  expect(
+    roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)])),
+  ).toBeDefined();
+});
 
 test.each([
   ['2.5 gr over my old 40', true],

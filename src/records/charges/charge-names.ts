@@ -14,7 +14,7 @@ export const ROUND_LENGTHS = `c?oal|lht|c?bto|${LETTER}*(?:ogi[vw]|comparat|komp
 /** What else is measured at a bench. */
 export const MEASURED_THERE = [
   ROUND_LENGTHS,
-  `${LETTER}*(?:länge|lengte|lengde|längd)|longueur|longitud|lands|jam(?:med)?|${LETTER}*felder|rayures`,
+  `${LETTER}*(?:länge|lengte|lengde|längd)|longueur|longitud|lands|jam(?:med)?|magazine?(?:\\s+max(?:imum)?)?|${LETTER}*felder|rayures`,
   `length|(?:seat|setz|temp|densit|hum[eí]d|humid|vo[cg]ht|fukt)${LETTER}*`,
   `${LETTER}*(?:depth|tiefe|diepte|djup|profond|profund|dichte|feucht)${LETTER}*`,
 ].join('|');

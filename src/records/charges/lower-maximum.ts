@@ -124,9 +124,17 @@ const DONE_BEHIND = new RegExp(
   'iu',
 );
 
+/** "Published 41 - 46 gr" and "laut Hersteller 41 bis 46 gr": from where to where a source goes. */
+const BY_SOURCE = new RegExp(
+  `${word('published|publiziert|according to|laut|selon|volgens|ifølge|enligt|según')}(?:\\s+${LETTER}+){0,3}[\\s:]+(${DIGITS})(?:[\\s-]*${UNIT})?\\s*(?:[-–]|to|bis|à|tot|til|till|a)\\s*(${DIGITS})[\\s-]*${UNIT}`,
+  'giu',
+);
+
 /** Notes without the maxima that such a charge keeps to, and what a book begins with: they tell of no rounds. */
 export function withoutBook(words: string, grains: number): string {
-  const plain = inDecimals(words);
+  const plain = inDecimals(words).replace(BY_SOURCE, (told, least, _, most) =>
+    decimal(least) <= grains && !isAboveMaximum(grains, decimal(most)) ? ' ' : told,
+  );
   const kept = maximaIn(words, grains).filter((told) => !isAboveMaximum(grains, told.grains));
   const rest = kept.reduce((left, { shown }) => {
     const at = left.indexOf(shown);
@@ -134,7 +142,7 @@ export function withoutBook(words: string, grains: number): string {
     const isDone = DONE.test(clause) || DONE_BEHIND.test(left.slice(at + shown.length));
     return at < 0 || isDone ? left : `${left.slice(0, at)} ${left.slice(at + shown.length)}`;
   }, plain);
-  return rest === plain
+  return rest === inDecimals(words)
     ? words
     : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
 }

@@ -17,6 +17,7 @@ import {
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { unknownLoadedIn } from './loaded-instead';
+import { withoutLots } from './own-label';
 import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
@@ -162,7 +163,7 @@ export function unknownPowderIn(
 ): string | undefined {
   if (!recipe.powder || !/\p{L}/u.test(words)) return undefined;
   const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
-  return unknownLoadedIn(withoutKnown(words), {
+  return unknownLoadedIn(withoutKnown(withoutLots(words)), {
     own: [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn],
     others: [...new Set(ofCartridge.map(({ powder }) => powder))].filter(Boolean),
     parts: [recipe.bullet, ...partsOf(recipe), ...ofCartridge.map(({ bullet }) => bullet)].map(textOf),

@@ -1,5 +1,5 @@
 import { LETTER } from '../../shared/words';
-import { isHarmless } from './answered-notes';
+import { isHarmless, withoutUsualWork } from './answered-notes';
 import { bareNumbersIn, isCharge, partsOf } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
@@ -53,7 +53,8 @@ const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 /** "A grain up": behind a number, they may weigh a bullet. */
 const GRAINS = `(?<!\\d[\\s-]*)${word('grains?|greine?|granos?|gr[aã]os?|korrels?')}`;
 /** "Runout < 0.05 mm", "~300 m". */
-const ABOUT_A_LENGTH = /[<>~≤≥]\s*\d+(?:[.,]\d+)?\s*(?:[mck]?m|thou|in|moa|mrad|yds?|°)(?!\p{L})/giu;
+const ABOUT_A_LENGTH =
+  /(?:[<>~≤≥]|(?<!\p{L})(?:under|below|unter|less than|moins de))\s*\d+(?:[.,]\d+)?\s*(?:["″°]|(?:[mck]?m|thou|in|moa|mrad|yds?)(?!\p{L}))/giu;
 
 const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|${GRAINS}|[+?~<>]`, 'iu');
 
@@ -68,7 +69,7 @@ const OTHER_SET = new RegExp(
  * of none.
  */
 const NOT_OF_THESE =
-  /(?<!\p{L})(?:left over|half of (?:these|those|them) (?:are )?for|(?:don['’]?t|do not|never) mix(?: (?:these|them))?(?: with(?: the)? others?)?|nicht (?:mit (?:den )?anderen )?mischen|(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
+  /(?<!\p{L})(?:left over|magazine? max(?:imum)?[\s:]+\d+(?:[.,]\d+)?|touch(?:es|ing)? the (?:lands|rifling)|(?:weather|day|barrel) (?:is|was) hot|hot (?:weather|day)|verschluss (?:geht|öffnet) (?:sich )?leicht|half of (?:these|those|them) (?:are )?for|(?:don['’]?t|do not|never) mix(?: (?:these|them))?(?: with(?: the)? others?)?|nicht (?:mit (?:den )?anderen )?mischen|(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
 
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
@@ -78,7 +79,7 @@ export function mayTellOfCharge(note: string, powders: readonly string[]): boole
   if (isHarmless(note)) return false;
   const words = [OTHER_SET, NOT_OF_THESE, ABOUT_A_LENGTH].reduce(
     (rest, other) => rest.replace(other, ' '),
-    withoutTolerances(note),
+    withoutTolerances(withoutUsualWork(note)),
   );
   return (
     HINTS.test(words) ||

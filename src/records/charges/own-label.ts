@@ -1,9 +1,16 @@
+import { POWDER_NAMES, word } from './bench-words';
 import type { KnownCharge, Recipe } from './known-charge';
 
 // "N 150, 140 Match" on a box, and "Kestrel N 150 lot 7", say again what its record says.
 
 const CLAUSE = /([,;:()\n]|[.!?](?!\d))(?!\d)/;
-const LOT = /(?<!\p{L})(?:lot|los|batch|partij)\s+\S*\d\S*/giu;
+const LOT = new RegExp(
+  `(?:${word(POWDER_NAMES)}\\s+(?:${word('from|of|aus|vom|van|de')}\\s+)?)?${word('lot|los|batch|partij')}\\s+(?:(?:de\\s+poudre|of\\s+powder)\\s+)?\\S*\\d\\S*`,
+  'giu',
+);
+
+/** Whichever lot of their powder it was. */
+export const withoutLots = (words: string): string => words.replace(LOT, ' ');
 
 const partsOf = (words: string): string[] => words.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
 
@@ -15,11 +22,11 @@ function namesAnother(parts: readonly string[], powder: readonly string[]): bool
 }
 
 function isOwn(clause: string, { powder, bullet, bulletWeightGrains, cartridge }: Recipe): boolean {
-  const parts = partsOf(clause.replace(LOT, ' '));
+  const parts = partsOf(withoutLots(clause));
   const ofPowder = partsOf(powder);
   const own = [...ofPowder, ...partsOf(`${bullet} ${bulletWeightGrains} ${cartridge}`)];
   return (
-    parts.some((part) => /\p{L}/u.test(part)) &&
+    (parts.length === 0 || parts.some((part) => /\p{L}/u.test(part))) &&
     parts.every((part) => own.includes(part)) &&
     !namesAnother(parts, ofPowder)
   );

@@ -74,6 +74,8 @@ const NO_POWDER = new RegExp(
     'cci|care|hands?|help|press|dies?|scales?|measure|thrower|trickler|funnel|tools?|gloves?|primers?|brass|cases?|bullets?|tips?|lube|moly|mags?|magazines?|rounds?|ammo',
     'ok|good|bad|dry|damp|fine|home|later|today|tomorrow|yesterday|(?:mon|tues|wednes|thurs|fri|satur|sun)day|lot|batch|los|partij|only|on|at|in|for|by',
     'presse|waage|trichter|matrizen?|hülsen?|zünder|geschosse?n?|neue[nrs]?|andere[nrs]?|sorgfalt|handschuhe?n?|nuwe|nieuwe?|ander|pers|skaal|doppies?',
+    'dad(?:dy)?|papa|father|vater|père|mom|mum|mama|mother|mutter|brother|bruder|frère|son|sohn|fils|wife|frau|friends?|freund(?:en)?|amis?',
+    'schuss|patronen?|stück|cartouches?|coups|skote?|skott|skudd|patroner|cartuchos',
     `${POWDER}|${CONTAINER}|${MONTHS}`,
   ].join('|')})(?!${LETTER})`,
   'iu',
