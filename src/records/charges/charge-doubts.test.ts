@@ -701,6 +701,12 @@ test.each([
   expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
 });
 
+test('what a manual gives for a load’s own powder isn’t held to the maximum of another one', () => {
+  const known = knownCharge(load({ powder: 'Kestrel D073.6' }), [published(43)]);
+  expect(loadNotesDoubt('Manual: start 39.5 gr, max 44 gr', known)).toBeUndefined();
+  expect(loadNotesDoubt('Went up to 44 gr', known)?.message).toContain('gives 43 gr as the most');
+});
+
 test('the maximum of another powder in a load’s notes is none of its own', () => {
   const notes = 'Harrier 7 max was 36.0 gr, N 150 is slower';
   const told = (ownPowders: string[]) =>

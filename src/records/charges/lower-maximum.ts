@@ -132,7 +132,8 @@ const BY_SOURCE = new RegExp(
 
 /** Notes without the maxima that such a charge keeps to, and what a book begins with: they tell of no rounds. */
 export function withoutBook(words: string, grains: number): string {
-  const plain = inDecimals(words).replace(BY_SOURCE, (told, least, _, most) =>
+  const written = inDecimals(words);
+  const plain = written.replace(BY_SOURCE, (told, least, _, most) =>
     decimal(least) <= grains && !isAboveMaximum(grains, decimal(most)) ? ' ' : told,
   );
   const kept = maximaIn(words, grains).filter((told) => !isAboveMaximum(grains, told.grains));
@@ -142,7 +143,7 @@ export function withoutBook(words: string, grains: number): string {
     const isDone = DONE.test(clause) || DONE_BEHIND.test(left.slice(at + shown.length));
     return at < 0 || isDone ? left : `${left.slice(0, at)} ${left.slice(at + shown.length)}`;
   }, plain);
-  return rest === inDecimals(words)
+  return rest === written
     ? words
     : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
 }

@@ -37,7 +37,8 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
   const { similar, ofLoad, loaded = ofLoad } = known;
   if (!similar || known.published || similar.isSettled) return undefined;
   const most = Math.max(mostBehind(similar), loaded);
-  const charge = readAbove(words, most, known);
+  // What a manual gives for the load's own powder needs no other one's maximum.
+  const charge = readAbove(withoutBook(words, loaded), most, known);
   return charge
     ? { message: `${writtenHere(charge, most)}. ${saidWords(similar)} Is it right for this load?` }
     : undefined;
