@@ -5,14 +5,16 @@ import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import { withSameCharge } from '../model/plans/same-charge';
+import { makerAndModel } from '../model/plans/workspace';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { grainsOf } from '../model/values/quantity';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice } from './limits';
-import { saidOfCharges } from './loaded-boxes';
+import { roundsByNow, saidOfCharges } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -327,6 +329,43 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
   expect(told('.308 Win')).toBe('');
   expect(told(own, [], 104)).toContain('gives 41.2 gr as the most for this powder behind 104 gr ');
   expect(told(own, [], 130)).toBe('');
+});
+
+test.each([
+  ['compared', 42.5],
+  ['lowered once more', 39.5],
+])('boxes, loads and batches tell one maximum where two plans for a rifle differ: %s', (then, most) => {
+  const [high, low] = [createReadyPlan(), createReadyPlan(undefined, { publishedMaxCharge: charge('40') })];
+  const { profile } = high;
+  const before = {
+    plans: [high.plan, low.plan],
+    profiles: [profile],
+    revisions: [high.revision, low.revision],
+  };
+  const asked = [{ powder: high.revision.fixedRecipe, maximum: charge('42.5')! }];
+  const overrules = overruledBy({ plan: high.plan, snapshot: before }, asked);
+  const lowered = reviseDevelopmentPlan({
+    ...{ plan: low.plan, current: low.revision, changeReason: 'Less' },
+    patch: { safetyEnvelope: { ...low.revision.safetyEnvelope, publishedMaxCharge: charge('39.5') } },
+  });
+  const isLowered = then !== 'compared';
+  const snapshot = {
+    ...before,
+    plans: [high.plan, isLowered ? lowered.plan : low.plan],
+    revisions: [{ ...high.revision, overrules }, low.revision, ...(isLowered ? [lowered.revision] : [])],
+  };
+  const ofBoxes = snapshot.plans.map((plan) => {
+    const revision = snapshot.revisions.find(({ id }) => id === plan.activeRevisionId)!;
+    const [round] = roundsByNow({ plan, revision, snapshot }, revision.steps[0]!);
+    return grainsOf(round!.limits.publishedMaxCharge!);
+  });
+  const { rifle, projectile } = profile;
+  const recipe = {
+    ...{ rifleId: rifle.id, cartridge: rifle.calibre!, powder: 'Kestrel N 150', powderChargeGrains: 42 },
+    ...{ bullet: makerAndModel(projectile), bulletWeightGrains: projectile.weightGrains },
+  };
+  const { published } = knownCharge(recipe, publishedChargesIn(snapshot));
+  expect([...ofBoxes, published?.mostGrains]).toEqual([most, most, most]);
 });
 
 test('a load whose rounds were loaded under no name is held to the powder that it gets', () => {

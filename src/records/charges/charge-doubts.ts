@@ -180,8 +180,31 @@ export function notedOfCharge(grains: number, known: Remarks): string[] {
   );
 }
 
+/** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */
+const isOfOtherCase = ({ otherCartridge, isClose }: NonNullable<KnownCharge['similar']>): boolean =>
+  otherCartridge !== undefined && !isClose;
+
+/**
+ * Whoever has looked up what is published in a load's own cartridge has done so for all charges of a ladder there. What is far more may be a
+ * slip, and is asked about again.
+ */
+const isComparedWith = (
+  grains: number,
+  answers: readonly string[],
+  [begin, end]: [string, string],
+): boolean =>
+  answers.some((answer) => {
+    const from = answer.indexOf(begin);
+    if (from < 0 || !answer.endsWith(end)) return false;
+    const [compared] = weightsIn(answer.slice(from + begin.length, -end.length));
+    return compared !== undefined && grains <= roomFor(compared.grains);
+  });
+
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
-export function similarQuestion(grains: number, { ofLoad, similar, powder = '' }: KnownCharge): string {
+export function similarQuestion(
+  grains: number,
+  { ofLoad, similar, powder = '', cartridge = '', answers = [] }: KnownCharge,
+): string {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
   if (similar.maybe) {
@@ -189,8 +212,15 @@ export function similarQuestion(grains: number, { ofLoad, similar, powder = '' }
     const names = [similar, ...others].map((said) => said.powder);
     return `${saidWords(similar)} ${whichPowderQuestion(powder, names)}`;
   }
-  const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
-  return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+  const own = similar.otherCartridge
+    ? `cartridge, powder and bullet${cartridge && `: ${[cartridge, powder].filter(Boolean).join(', ')}`}`
+    : 'powder and bullet';
+  const [begin, end] = [
+    `${saidWords(similar)} Compare `,
+    ` with what is published for this load’s own ${own}.`,
+  ] as const;
+  const isAnswered = isOfOtherCase(similar) && isComparedWith(grains, answers, [begin, end]);
+  return isAnswered ? '' : `${begin}${weighed(grains)}${end}`;
 }
 
 /** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */
@@ -272,7 +302,11 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const doubt = above ? { message: above } : besideOwnDoubt(grains, known);
   const pressure = pressureNotice(grains, known);
   const noted = notedBelow(grains, known)?.message;
-  if (!pressure && !noted) return asksWhichPowder(above) ? { message: above, ...ANOTHER_POWDER } : doubt;
+  if (!pressure && !noted) {
+    if (asksWhichPowder(above)) return { message: above, ...ANOTHER_POWDER };
+    const isOfCase = known.similar && isOfOtherCase(known.similar) && !maximumNotice(grains, known);
+    return above && isOfCase ? { message: above, isAskedElsewhere: true } : doubt;
+  }
   const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
   // What was noted comes last: by its question, the account knows the answer again.
   const message = [pressure, doubt?.message, noted, question].filter(Boolean).join(' ');

@@ -92,6 +92,8 @@ export interface KnownCharge {
     publishedCharges: readonly PublishedCharge[];
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
+    /** What the bullet is called with its maker, where the recipe leaves that out. */
+    bulletName?: string;
     /** They say how the rounds were loaded: a name that nobody knows is likely a powder. */
     isOfLoading?: boolean;
     /** The words may name any bullet that these rounds compare. */
@@ -167,6 +169,8 @@ export function countingFor(
         (word) =>
           word.overrules?.includes(wordKey(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
+          // Confirmed for a powder without a name, it says nothing of one that has its own.
+          (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
           !isOtherWeight(word, said) &&
           !(isCalledSo(said, own) && !isCalledSo(word, own)),
@@ -307,8 +311,18 @@ export function knownCharge(
         isOneBullet(said, load),
     ),
   );
+  // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
+  const lessForPerhapsOwn = lowest(
+    [...beside.filter((said) => isWeightSwapped(said, load)), ...perhapsOwn].filter(
+      (said) =>
+        published &&
+        said.mostGrains < published.mostGrains &&
+        kinOf(said) === 'same' &&
+        (isOneBullet(said, load) || isWeightSwapped(said, load)),
+    ),
+  );
   const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)
-    ? lowest([lessForLighter, lessForAlike].flatMap((said) => (said ? asClose(said) : [])))
+    ? lowest([lessForLighter, lessForAlike, lessForPerhapsOwn].flatMap((said) => (said ? asClose(said) : [])))
     : lowest([...ofKin, ...(close ? [] : ofOthers)]);
   const isNameOpen = (said: Said | PublishedCharge) =>
     said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));
