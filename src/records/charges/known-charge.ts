@@ -64,8 +64,8 @@ export interface KnownCharge {
     because?: string;
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
-    /** Where only the load's owner knows which powder its name means: this one, and whichever else it may be. */
-    maybe?: readonly Published[];
+    /** Where only the load's owner knows which powder its name means: all that it may be, this one first. */
+    maybe?: readonly string[];
     /** The load's owner has compared its charge with this: nobody is asked again. */
     isSettled?: boolean;
   };
@@ -226,7 +226,7 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const kinOf = whichPowder(textOf(load.powder), publishedCharges);
+  const kinOf = whichPowder(textOf(load.powder));
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
@@ -312,6 +312,7 @@ export function knownCharge(
     : lowest([...ofKin, ...(close ? [] : ofOthers)]);
   const isNameOpen = (said: Said | PublishedCharge) =>
     said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));
+  const isAsOpen = (said: PublishedCharge) => isNameOpen(said) && similar && kinOf(said) === kinOf(similar);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -336,7 +337,7 @@ export function knownCharge(
     ),
     similar:
       similar && !similar.otherCartridge && isNameOpen(similar)
-        ? { ...similar, maybe: ofAny.filter(isNameOpen) }
+        ? { ...similar, maybe: [similar, ...ofAny.filter(isAsOpen)].map((said) => said.powder) }
         : similar,
   };
 }

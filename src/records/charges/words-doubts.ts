@@ -17,6 +17,7 @@ import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import type { WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { BELOW } from './past-maximum';
 import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
@@ -72,11 +73,6 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
     const isSaid = (former: string) => former === words || former.startsWith(`${words}: `);
     return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
   });
-
-export interface WordsNotice {
-  words: string;
-  message: string;
-}
 
 /** A name that nobody here knows may be a powder, a lot or a friend. */
 function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined {

@@ -405,7 +405,7 @@ test('rounds of a load that a similar powder’s maximum hasn’t been compared 
   await act(async () =>
     documents.update((document) => ({
       ...document,
-      loads: document.loads.map((load) => ({ ...load, powder: 'RL15' })),
+      loads: document.loads.map((load) => ({ ...load, powder: 'Norma 203B' })),
       publishedCharges: [{ ...plan, powder: 'Alliant Reloder 15', bulletWeightGrains: 140, mostGrains: 40 }],
     })),
   );
