@@ -7,7 +7,14 @@ import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
-import { isAboveMaximum, type KnownCharge, type Published, saidWords, WEIGHED } from './known-charge';
+import {
+  isAboveMaximum,
+  type KnownCharge,
+  type Published,
+  powderInPlan,
+  saidWords,
+  WEIGHED,
+} from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { notedBelow } from './noted-below';
@@ -132,7 +139,8 @@ export function maximumNotice(
     const { mostGrains, powder } = written.published;
     return `${writtenHere(written.charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} by now. Do not load or fire by that.`;
   }
-  const { plan, powder, mostGrains } = published;
+  const { plan, mostGrains } = published;
+  const powder = powderInPlan(published);
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
 }

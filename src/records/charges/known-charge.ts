@@ -103,7 +103,7 @@ export interface KnownCharge {
 
 export type Published = Pick<
   PublishedCharge,
-  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'
+  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'names' | 'mostGrains' | 'loadId' | 'revisionId'
 >;
 
 /** Of the recipe itself, or of one that may be the same. */
@@ -337,7 +337,7 @@ export function knownCharge(
     ),
     similar:
       similar && !similar.otherCartridge && isNameOpen(similar)
-        ? { ...similar, maybe: [similar, ...ofAny.filter(isAsOpen)].map((said) => said.powder) }
+        ? { ...similar, maybe: [similar, ...ofAny.filter(isAsOpen)].map(powderInPlan) }
         : similar,
   };
 }
@@ -394,9 +394,13 @@ export function sayerOf({ plan, loadId, revisionId }: Published): string {
   return `the plan “${plan}”${origin}`;
 }
 
+/** Under which name a plan has the powder of its maximum: that may have been looked up by another one. */
+export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
+  names.includes(powder) ? names[0]! : powder;
+
 export const saidWords = (said: Said): string => {
-  const { powder, mostGrains, otherCartridge, because } = said;
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
+  const { mostGrains, otherCartridge, because } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */

@@ -12,7 +12,7 @@ interface Series {
 
 const SERIES: Readonly<Record<string, Series>> = {
   vihtavuori: {
-    before: 'vihtavuori vithavuori vihta vht vit vv v n',
+    before: 'nammo lapua vihtavuori vithavuori vihta vht vit vv v n',
     powders:
       '105 110 120 130 133 135 140 150 160 165 170 310 320 330 340 350 530 540 550 555 560 565 568 570 32c 3n37 3n38 20n29 24n41',
   },
@@ -98,35 +98,41 @@ const patterns = Object.entries(SERIES).map(([series, { before, powders }]) => {
   };
 });
 
+const ENDS_AS_POWDER = new RegExp(
+  `(?:${patterns.flatMap(({ powderOf }) => [...powderOf.keys()]).join('|')})$`,
+);
+
 /** Nobody calls a powder by so short a number alone. */
 const SHORT_NUMBER = /^\d{1,2}$/;
 
-interface Made {
-  /** Each that the name may mean; several makers give one number to different powders. */
-  powders: readonly string[];
-  /** Those whose powders are written with what stands before its number. */
-  series: readonly string[];
-}
+/** Notes are full of other words, and no powder has so long a name. */
+const LONGEST_NAME = 30;
 
-/** What a name without its lot says to whoever knows the makers’ lists. */
-const madePowders = rememberedText((name): Made => {
-  const bare = name.toLowerCase().replace(/[^\p{L}\d]+/gu, '');
-  return {
-    powders: patterns.flatMap(({ whole, powderOf }) => {
-      const [, before, told = ''] = whole.exec(bare) ?? [];
-      return (before || !SHORT_NUMBER.test(told) ? powderOf.get(told) : undefined) ?? [];
-    }),
-    series: patterns.flatMap(({ series, start }) => (start.test(bare) ? series : [])),
-  };
+const bareLetters = (name: string): string => name.toLowerCase().replace(/[^\p{L}\d]+/gu, '');
+
+/** Each powder that a name without its lot may mean: several makers give one number to different ones. */
+const madePowders = rememberedText((name): readonly string[] => {
+  const bare = name.length > LONGEST_NAME ? '' : bareLetters(name);
+  if (!ENDS_AS_POWDER.test(bare)) return [];
+  return patterns.flatMap(({ whole, powderOf }) => {
+    const [, before, told = ''] = whole.exec(bare) ?? [];
+    return (before || !SHORT_NUMBER.test(told) ? powderOf.get(told) : undefined) ?? [];
+  });
 });
+
+/** Whose powders are written with what stands before the number in a name. */
+const seriesOf = rememberedText((name): readonly string[] =>
+  patterns.flatMap(({ series, start }) => (start.test(bareLetters(name)) ? series : [])),
+);
 
 const haveCommon = (some: readonly string[], others: readonly string[]): boolean =>
   some.some((each) => others.includes(each));
 
 /** Whether two names surely mean one of the powders that are sold, perhaps, or not; undefined where one of them is none of their names. */
 export function madeKinship(one: string, other: string): 'same' | 'alike' | 'other' | undefined {
-  const [{ powders }, { powders: others }] = [madePowders(one), madePowders(other)];
-  if (powders.length === 0 || others.length === 0) return undefined;
+  const powders = madePowders(one);
+  const others = powders.length > 0 ? madePowders(other) : [];
+  if (others.length === 0) return undefined;
   if (haveCommon(powders, others)) return powders.length + others.length === 2 ? 'same' : 'alike';
   return IN_SEVERAL_CANS.some((cans) => haveCommon(cans, powders) && haveCommon(cans, others))
     ? 'alike'
@@ -135,6 +141,6 @@ export function madeKinship(one: string, other: string): 'same' | 'alike' | 'oth
 
 /** Whether the letters before their numbers tell of two makers: "N155" and "RS60". */
 export function areOfTwoSeries(one: string, other: string): boolean {
-  const [{ series }, { series: others }] = [madePowders(one), madePowders(other)];
+  const [series, others] = [seriesOf(one), seriesOf(other)];
   return series.length > 0 && others.length > 0 && !haveCommon(series, others);
 }
