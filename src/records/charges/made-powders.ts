@@ -36,7 +36,7 @@ const SERIES: Readonly<Record<string, Series>> = {
   lovexS: { before: 'lovex explosia s', powders: '11 15 20 30 40 53 60 62 65 70 71' },
   lovexD: {
     before: 'lovex explosia d',
-    powders: '13 32|323 36|363 371|3701 372|3702 60 63 73|734|7304 735|7305 736|7306 100',
+    powders: '13 32|323 36|363 371|3701 372|3702 60 63 734|7304 735|7305 736|7306 100',
   },
   somchem: {
     before: 'somchem s',

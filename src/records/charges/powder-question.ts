@@ -14,10 +14,8 @@ const quoted = (name: string): string => `“${name}”`;
 const SAME = ' No, the same.';
 const QUESTION = new RegExp(`Is “([^”]*)” another powder than ((?:“[^”]*”|[^?“])*)\\?(${SAME})?`, 'u');
 
-export const asksWhichPowder = (message: string): boolean => QUESTION.test(message);
-
 /** As what the account keeps that two names mean one powder. */
-export const samePowder = (name: string, powder: string): string => another(name, quoted(powder)) + SAME;
+const samePowder = (name: string, powder: string): string => another(name, quoted(powder)) + SAME;
 
 /** A question has no room for more. */
 const MOST_NAMED = 2;

@@ -124,6 +124,18 @@ function askedIn({
   return { inForm: besideLoadDoubt(grains, known), atCard, inFile: aboveSomeMaximum(grains, known) };
 }
 
+test.each(['N165', 'VV165', 'VV N-165', 'Vihtavuori 165', 'Vit N165 lot 3'])(
+  '%s is held to the lowest maximum of its powder, whichever names stand beside it in the account',
+  (name) => {
+    const names = ['N165', 'VV165', 'Vihtavuori 165', 'Vihtavuori N165'];
+    for (const lower of names)
+      for (const own of names) {
+        const plans = [plan(lower, 43), plan(own, 50, { planId: 'own' }), plan('RS60', 41)];
+        expect(askedIn(account(plans, loadOf(name, 45))).inFile).toMatch(/maximum of 43 gr/);
+      }
+  },
+);
+
 /** The account after its owner has pressed the button that begins so. */
 const answered = (asked: ReturnType<typeof askedIn>, label: string) => {
   const { keeps = [] } = asked.inForm?.answers?.find((answer) => answer.label.startsWith(label)) ?? {};
