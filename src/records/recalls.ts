@@ -7,8 +7,8 @@ import { LETTER } from '../shared/words';
 import { ownNote } from './app-notes';
 import { answerTo } from './called-right';
 import { word } from './charges/bench-words';
+import type { WordsNotice } from './charges/noted-below';
 import { shortened } from './charges/noted-rounds';
-import type { WordsNotice } from './charges/words-doubts';
 import { isMadeWith } from './made-with';
 import type { ComponentRecord, LoadProfile } from './record-types';
 
@@ -75,11 +75,14 @@ export function recallsOf(
       .map(({ name, note }) => ({ note, where: name ? `at its batch “${name}”` : 'at a batch of it' })),
   ];
   return noted
-    .map(({ note, where }) => ({
-      // Other loads with the same part may have the lot that is meant.
-      words: `${textOf(load.id)} ${note}`,
-      message: `“${shortened(note)}” is noted ${where}. Do not load or fire these rounds before you know whether they are meant.`,
-      kept: 'THESE ARE NOT MEANT',
-    }))
+    .map(({ note, where }) => {
+      const message = `“${shortened(note)}” is noted ${where}. Do not load or fire these rounds before you know whether they are meant.`;
+      return {
+        // Other loads with the same part may have the lot that is meant.
+        words: `${textOf(load.id)} ${note}`,
+        message,
+        answers: [{ label: 'THESE ARE NOT MEANT', keeps: [message] }],
+      };
+    })
     .filter(({ words, message }) => !confirmedChanges.includes(answerTo(message, words)));
 }

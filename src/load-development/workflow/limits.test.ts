@@ -408,13 +408,17 @@ test('a maximum whose powder left the plan goes on to hold, also for a name that
     changeReason: 'Another powder',
   });
   const snapshot = { plans: [changed.plan], profiles: [profile], revisions: [revision, changed.revision] };
-  const told = (powder: string, powderChargeGrains: number) => {
+  const said = (powder: string, powderChargeGrains: number) => {
     const { rifle, projectile } = profile;
     const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
     const load = { rifleId: rifle.id, cartridge: rifle.calibre!, ...bullet, powder, powderChargeGrains };
-    return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)))?.mostGrains;
+    return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)));
   };
-  expect([told('N 150', 42), told('Ostrand 7', 42), told('N 133', 42)]).toEqual([41.2, 41.2, undefined]);
+  const told = ['N 150', 'Ostrand 7', 'N 133'].map((powder) => said(powder, 42)?.mostGrains);
+  expect(told).toEqual([41.2, 41.2, undefined]);
+  // The plan of today names another powder.
+  const titles = [said('N 150', 42), said('N 133', 46)].map((each) => each?.plan);
+  expect(titles).toEqual([`${revision.title}, revision ${revision.revisionNumber}`, revision.title]);
 });
 
 test('what a plan said before it named its powder ends with that name', () => {

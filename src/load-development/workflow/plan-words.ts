@@ -98,7 +98,7 @@ export const revisionsOf = remembered((revisions: Plans['revisions']) => {
 /** What a plan says by now of a powder's maximum, or said last. */
 interface PlanWord extends Maximum {
   plan: DevelopmentPlan;
-  /** By its latest revision. */
+  /** By the latest revision that says it. */
   title: string;
   /** By which the owner's answer knows it: the revision that gave the number. Whoever saves the plan without touching it says nothing new. */
   id: string;
@@ -114,16 +114,19 @@ function wordsOfLine(
   newestFirst: readonly DevelopmentRevision[],
   powders: PowderNames,
 ): PlanWord[] {
+  // Whoever looks for a powder that left the plan doesn't find it under the plan's name of today.
+  const titleIn = (revision: DevelopmentRevision) =>
+    revision === newestFirst[0] ? revision.title : `${revision.title}, revision ${revision.revisionNumber}`;
   const said = newestFirst.flatMap((revision) =>
-    maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
+    maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id, title: titleIn(revision) })),
   );
   return groupedByPowder(said, powders).map(([latest, ...before]) => {
-    const { powder, maximum } = latest!;
+    const { powder, maximum, title } = latest!;
     const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
     const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
     return {
       plan,
-      title: newestFirst[0]!.title,
+      title,
       powder,
       maximum,
       revisionId: saidIn.revisionId,

@@ -249,7 +249,8 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['a heavier bullet', { bullet: 'Hunter 147', bulletWeightGrains: 147 }, COMPARE, false],
   ['a lighter bullet', { bullet: 'Match 120', bulletWeightGrains: 120 }, null, false],
   ['a bullet that is lighter by a grain', { bulletWeightGrains: 139, bullet: 'Lead' }, COMPARE, false],
-  ['a powder that no plan knows', { powder: 'N 160' }, COMPARE, false],
+  ['a powder that nobody knows', { powder: 'Osprey' }, COMPARE, false],
+  ['what is surely another powder', { powder: 'N 160' }, null, false],
   [
     'its cartridge under a name that the app can’t tell',
     { rifleId: 'rifle-2', cartridge: '6.5 Credmoor' },

@@ -64,8 +64,8 @@ export interface KnownCharge {
     because?: string;
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
-    /** Where only the load's owner knows which powder its name means: this one, and whichever else it may be. */
-    maybe?: readonly Published[];
+    /** Where only the load's owner knows which powder its name means: all that it may be, this one first. */
+    maybe?: readonly string[];
     /** The load's owner has compared its charge with this: nobody is asked again. */
     isSettled?: boolean;
   };
@@ -105,7 +105,7 @@ export interface KnownCharge {
 
 export type Published = Pick<
   PublishedCharge,
-  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'
+  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'names' | 'mostGrains' | 'loadId' | 'revisionId'
 >;
 
 /** Of the recipe itself, or of one that may be the same. */
@@ -230,7 +230,7 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const kinOf = whichPowder(textOf(load.powder), publishedCharges);
+  const kinOf = whichPowder(textOf(load.powder));
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
@@ -326,6 +326,7 @@ export function knownCharge(
     : lowest([...ofKin, ...(close ? [] : ofOthers)]);
   const isNameOpen = (said: Said | PublishedCharge) =>
     said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));
+  const isAsOpen = (said: PublishedCharge) => isNameOpen(said) && similar && kinOf(said) === kinOf(similar);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -350,7 +351,7 @@ export function knownCharge(
     ),
     similar:
       similar && !similar.otherCartridge && isNameOpen(similar)
-        ? { ...similar, maybe: ofAny.filter(isNameOpen) }
+        ? { ...similar, maybe: [similar, ...ofAny.filter(isAsOpen)].map(powderInPlan) }
         : similar,
   };
 }
@@ -407,9 +408,13 @@ export function sayerOf({ plan, loadId, revisionId }: Published): string {
   return `the plan “${plan}”${origin}`;
 }
 
+/** Under which name a plan has the powder of its maximum: that may have been looked up by another one. */
+export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
+  names.includes(powder) ? names[0]! : powder;
+
 export const saidWords = (said: Said): string => {
-  const { powder, mostGrains, otherCartridge, because } = said;
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
+  const { mostGrains, otherCartridge, because } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */

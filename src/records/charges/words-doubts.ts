@@ -17,6 +17,7 @@ import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import type { WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
@@ -74,13 +75,6 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
     const isSaid = (former: string) => former === words || former.startsWith(`${words}: `);
     return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
   });
-
-export interface WordsNotice {
-  words: string;
-  message: string;
-  /** What the button says by which its owner settles it, where that isn’t that it is as recorded. */
-  kept?: string;
-}
 
 /** A name that nobody here knows may be a powder, a lot or a friend. */
 function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined {

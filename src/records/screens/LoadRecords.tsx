@@ -21,8 +21,6 @@ import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
-import type { PublishedCharge } from '../charges/published-charges';
-import { ANOTHER_POWDER } from '../charges/which-powder';
 import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
@@ -88,9 +86,7 @@ export function LoadRecords(screen: RecordScreenProps) {
   const isForFormerBarrel = isUntouched && !isStored && form.cartridge !== (rifle?.caliber ?? '');
   if (rifleId !== form.rifleId || isForFormerBarrel) recordForm.followUse(emptyLoadForm(rifle));
 
-  const compare = useEvent(({ id }: LoadProfile, same?: string) =>
-    screen.documents.update(withCompared(id, same)),
-  );
+  const compare = useEvent(({ id }: LoadProfile) => screen.documents.update(withCompared(id)));
   const activate = useEvent((load: LoadProfile) => {
     const misfit = rifle && misfitNotice(rifle, load);
     if (misfit) screen.dialogs.show(misfit);
@@ -282,7 +278,7 @@ interface LoadCardsProps
   activeLoadId: string | undefined;
   onUse: (load: LoadProfile) => void;
   onEdit: (load: LoadProfile) => void;
-  onCompared: Compare;
+  onCompared: (load: LoadProfile) => void;
 }
 
 /** What wasn't measured yet isn't told as 0. */
@@ -346,12 +342,13 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <ChargeNotice document={document} item={load} kind="load" />
           <AsRecorded
             documents={documents}
-            named={[...askedAtLoad(load, document), ...recallsOf(load, document)]}
+            named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
           />
           <NotedOfLoad load={load} published={document.publishedCharges} />
           {recordNotice('load', load, document) !== '' &&
-            isToCompare(load, document.publishedCharges, document.rifles) && (
-              <Compared load={load} onCompared={onCompared} published={document.publishedCharges} />
+            isToCompare(load, document.publishedCharges, document.rifles) &&
+            !comparisonOf(load, document.publishedCharges)?.answers && (
+              <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
             )}
         </ProfileCard>
       )}
@@ -359,33 +356,13 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
   );
 });
 
-type Compare = (load: LoadProfile, same?: string) => void;
-
-interface ComparedProps {
-  load: LoadProfile;
-  onCompared: Compare;
-  published: readonly PublishedCharge[];
-}
-
-/** What the owner says of a load’s charge that was to be compared, or of which powder it is. */
-function Compared({ load, onCompared, published }: ComparedProps) {
-  const { maybe } = comparisonOf(load, published) ?? {};
-  return (
-    <>
-      {maybe && (
-        <Button
-          label={`NO, IT IS ${maybe.toUpperCase()}`}
-          onPress={() => onCompared(load, maybe)}
-          variant="ghost"
-        />
-      )}
-      <Button
-        label={maybe ? ANOTHER_POWDER.kept : 'I HAVE COMPARED THEM'}
-        onPress={() => onCompared(load)}
-        variant="ghost"
-      />
-    </>
-  );
+/** The same question may come of what is published, and of what was noted. */
+function askedAtCard(load: LoadProfile, document: LocalData) {
+  const comparison = comparisonOf(load, document.publishedCharges);
+  return [
+    ...askedAtLoad(load, document),
+    ...(comparison?.answers ? [{ words: load.powder, ...comparison }] : []),
+  ];
 }
 
 /** The recipe that load development accepted. */
