@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { keptApart } from '../../account/record-sync/kept-apart';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
@@ -90,6 +91,31 @@ test('a record that doesn’t count says why, and leads to the result that does'
   screen.getByText(/^Two phones finished the result of this shot, and the other one counts/);
   press('CORRECT RESULT');
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
+});
+
+test.each([
+  ['another load is in use', { activeLoadId: 'other' }],
+  ['none is', { activeRifleId: '', activeLoadId: '' }],
+])('what two phones say differently of a shot is found and settled while %s', (_, inUse) => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere((outside) => {
+    const { id } = outside.fire(300);
+    const finish = (impactVertical: string) =>
+      taken(saveShotResult(outside.ledger, id, { ...MEASURED, impactVertical }, outside.now())).ledger;
+    outside.ledger = joinCalibrationLedgers(finish('-3'), finish('-2'));
+  });
+  const [load] = core.documents.latest().loads;
+  const loads = [load!, { ...load!, id: 'other', name: 'Other load' }];
+  act(() => core.documents.update((document) => ({ ...document, loads, ...inUse })));
+  const isTold = () => keptApart(core.documents.latest()).join().includes('the shot at 300 m (Range rifle');
+  expect(isTold()).toBe(true);
+  press('SAY WHICH IS RIGHT');
+  screen.getByText(/The other one says 3 shots, V -[23]0\.0 mm.* save it as it stands/);
+  time.pass(1000);
+  save();
+  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(2);
+  expect(isTold()).toBe(false);
+  expect(screen.queryByRole('button', { name: 'SAY WHICH IS RIGHT' })).toBeNull();
 });
 
 test('a plan is mended until it can start, and leads to its first distance', () => {
