@@ -184,6 +184,11 @@ export function createSolution({ documents, session, platform, navigation, subje
     }, false);
   }
 
+  const editConditions = (patch: Partial<Environment>) =>
+    changeConditions(({ environment, provenance }) =>
+      applyManualEnvironmentEdit(environment, provenance, patch),
+    );
+
   /** Whether to calculate with what is doubtful. Whoever wants to change it is led there. */
   const isRight = ({ title, message }: Notice, change: () => void): Promise<boolean> =>
     new Promise((answer) => {
@@ -238,7 +243,11 @@ export function createSolution({ documents, session, platform, navigation, subje
     conditionsCard,
     areConditionsOpen,
     toggleConditions: () => showConditions(!areConditionsOpen()),
-    enterDistance: () => enterCondition('targetDistanceM'),
+    /** For a shot at another distance than the one that stands there. */
+    setDistance(targetDistanceM: number): void {
+      unreadable.mend('targetDistanceM');
+      editConditions({ targetDistanceM });
+    },
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
     /** None: today. */
@@ -285,10 +294,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
     wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
 
-    editConditions: (patch: Partial<Environment>) =>
-      changeConditions(({ environment, provenance }) =>
-        applyManualEnvironmentEdit(environment, provenance, patch),
-      ),
+    editConditions,
 
     applySuggestion(suggestion: EnvironmentSuggestion, options: { overwriteManual: boolean }): void {
       changeConditions(({ environment, provenance }) =>
