@@ -231,6 +231,14 @@ export function createSolution({ documents, session, platform, navigation, subje
     });
   }
 
+  /** Whether a dial is typed that no shot was recorded with yet. */
+  function isDialOpen(): boolean {
+    const document = documents.latest();
+    const { calibration, lastSolution } = document;
+    const isTyped = cardNow(document).dial !== null && lastSolution !== null;
+    return isTyped && !shotOfSolution(calibration, lastSolution);
+  }
+
   const selectLoad = (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId }));
 
   return {
@@ -243,10 +251,12 @@ export function createSolution({ documents, session, platform, navigation, subje
     conditionsCard,
     areConditionsOpen,
     toggleConditions: () => showConditions(!areConditionsOpen()),
-    /** For a shot at another distance than the one that stands there. */
-    setDistance(targetDistanceM: number): void {
+    /** Whoever is sent to another distance wants its clicks, as `shootWith` does. */
+    async shootAt(targetDistanceM: number): Promise<void> {
+      const isOpen = isDialOpen();
       unreadable.mend('targetDistanceM');
       editConditions({ targetDistanceM });
+      if (!isOpen) await calculate();
     },
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
@@ -321,13 +331,10 @@ export function createSolution({ documents, session, platform, navigation, subje
 
     /** Whoever takes another load to shoot with wants its clicks, unless a dial is typed that isn't recorded yet. */
     async shootWith(loadId: string): Promise<void> {
-      const document = documents.latest();
-      const { activeLoadId, calibration, lastSolution } = document;
-      if (activeLoadId === loadId) return;
-      const isDialOpen =
-        cardNow(document).dial !== null && lastSolution && !shotOfSolution(calibration, lastSolution);
+      if (documents.latest().activeLoadId === loadId) return;
+      const isOpen = isDialOpen();
       selectLoad(loadId);
-      if (!isDialOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
+      if (!isOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
     },
   };
 }

@@ -21,7 +21,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { showResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
-  const { setDistance } = useSubject(createSolution);
+  const { shootAt } = useSubject(createSolution);
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
@@ -57,7 +57,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           {...(hasMoved(doubt.openZero)
             ? {
                 action: `SET ${distanceText(doubt.zeroDistanceM, settings)}`,
-                onPress: () => setDistance(doubt.zeroDistanceM),
+                onPress: () => void shootAt(doubt.zeroDistanceM),
               }
             : {
                 onPress: () =>
