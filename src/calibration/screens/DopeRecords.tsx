@@ -124,6 +124,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
       {cards.length > 0 && proposals}
       {!day && <DecisionsElsewhere document={document} />}
+      {disputed}
       {photos}
       {!isResultDue && result.shots.length > 0 && <EarlierShots onChoose={enterResult} result={result} />}
       {!isResultDue && result.shots.length === 0 && <NoPendingResults />}
@@ -137,7 +138,6 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       )}
       {cards.length === 0 && proposals}
       <LinkedTarget isDue={false} />
-      {disputed}
       <History
         begunCorrections={result.begunCorrections}
         document={document}
