@@ -192,6 +192,11 @@ export function createSolution(core: Core) {
     }, false);
   }
 
+  const editConditions = (patch: Partial<Environment>) =>
+    changeConditions(({ environment, provenance }) =>
+      applyManualEnvironmentEdit(environment, provenance, patch),
+    );
+
   /** Whether to calculate with what is doubtful. Whoever wants to change it is led there. */
   const isRight = ({ title, message }: Notice, change: () => void): Promise<boolean> =>
     new Promise((answer) => {
@@ -234,6 +239,14 @@ export function createSolution(core: Core) {
     });
   }
 
+  /** Whether a dial is typed that no shot was recorded with yet. */
+  function isDialOpen(): boolean {
+    const document = documents.latest();
+    const { calibration, lastSolution } = document;
+    const isTyped = cardNow(document).dial !== null && lastSolution !== null;
+    return isTyped && !shotOfSolution(calibration, lastSolution);
+  }
+
   const selectLoad = (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId }));
 
   return {
@@ -246,7 +259,13 @@ export function createSolution(core: Core) {
     conditionsCard,
     areConditionsOpen,
     toggleConditions: () => showConditions(!areConditionsOpen()),
-    enterDistance: () => enterCondition('targetDistanceM'),
+    /** Whoever is sent to another distance wants its clicks, as `shootWith` does. */
+    async shootAt(targetDistanceM: number): Promise<void> {
+      const isOpen = isDialOpen();
+      unreadable.mend('targetDistanceM');
+      editConditions({ targetDistanceM });
+      if (!isOpen) await calculate();
+    },
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
     /** None: today. */
@@ -298,10 +317,7 @@ export function createSolution(core: Core) {
     spoken,
     wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
 
-    editConditions: (patch: Partial<Environment>) =>
-      changeConditions(({ environment, provenance }) =>
-        applyManualEnvironmentEdit(environment, provenance, patch),
-      ),
+    editConditions,
 
     applySuggestion(suggestion: EnvironmentSuggestion, options: { overwriteManual: boolean }): void {
       changeConditions(({ environment, provenance }) =>
@@ -328,13 +344,10 @@ export function createSolution(core: Core) {
 
     /** Whoever takes another load to shoot with wants its clicks, unless a dial is typed that isn't recorded yet. */
     async shootWith(loadId: string): Promise<void> {
-      const document = documents.latest();
-      const { activeLoadId, calibration, lastSolution } = document;
-      if (activeLoadId === loadId) return;
-      const isDialOpen =
-        cardNow(document).dial !== null && lastSolution && !shotOfSolution(calibration, lastSolution);
+      if (documents.latest().activeLoadId === loadId) return;
+      const isOpen = isDialOpen();
       selectLoad(loadId);
-      if (!isDialOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
+      if (!isOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
     },
   };
 }

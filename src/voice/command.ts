@@ -140,10 +140,12 @@ export async function handleVoiceTranscript(
     if (other && !other.load) {
       return refuse(buildVoiceError([`Say which load of ${other.name} you mean.`], language));
     }
-    if (!propose(documents, proposal, transcript, draft, other ?? pairIn(spokenOf))) {
+    const proposalId = propose(documents, proposal, transcript, draft, other ?? pairIn(spokenOf));
+    if (!proposalId) {
       return refuse('The proposal could not be added to your record.');
     }
     run.used?.();
+    state.set({ proposalId });
     state.show('review', `${note}Transcript captured. Review the proposed record change before saving.`);
     if (settings.audibleFeedback) {
       await speaker.speakText(buildPersistentProposalReadback(draft.action, language));
@@ -243,14 +245,14 @@ function pairIn(document: LocalData): Partial<Pick<OtherPair, 'rifle' | 'load'>>
   return { rifle: activeRifle ?? undefined, load: activeLoad ?? undefined };
 }
 
-/** False: the document didn't take it, and has told the user so. */
+/** Gives its id; null where the document didn't take it, and has told the user so. */
 function propose(
   documents: CommandPorts['documents'],
   proposal: Pick<ProposalRecord, 'kind' | 'title'>,
   transcript: string,
   draft: VoiceCommandDraft,
   { rifle, load }: Partial<Pick<OtherPair, 'rifle' | 'load'>>,
-): boolean {
+): string | null {
   const record: ProposalRecord = {
     id: makeId('proposal'),
     ...proposal,
@@ -266,7 +268,7 @@ function propose(
     createdAt: nowIso(),
   };
   documents.update((current) => ({ ...current, proposals: [record, ...current.proposals] }));
-  return documents.latest().proposals.some(({ id }) => id === record.id);
+  return documents.latest().proposals.some(({ id }) => id === record.id) ? record.id : null;
 }
 
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */

@@ -13,7 +13,7 @@ import { createForegroundVoice } from './foreground';
 import type { Notes } from './range-mode/capture-journal';
 import { createCaptureQueue } from './range-mode/capture-queue';
 import { createRangeMode } from './range-mode/range-mode';
-import { createVoiceState, isBusy } from './voice-state';
+import { createVoiceState, isBusy, type VoiceState } from './voice-state';
 
 export interface VoicePorts {
   documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'update' | 'changeSettings' | 'saveNow'>;
@@ -30,9 +30,11 @@ export interface VoicePorts {
   };
 }
 
-/** The newest record change that was spoken and still waits for a decision. */
-export const pendingVoiceProposal = ({ proposals }: Pick<LocalData, 'proposals'>) =>
-  proposals.find(({ source, status }) => source === 'voice' && status === 'pending');
+/** The record change that the panel speaks of, while it waits for a decision. Others may wait on their pages. */
+export const proposalInReview = (
+  { proposals }: Pick<LocalData, 'proposals'>,
+  { proposalId }: Pick<VoiceState, 'proposalId'>,
+) => proposals.find(({ id, status }) => id === proposalId && status === 'pending');
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice(voicePorts: VoicePorts) {
@@ -107,10 +109,11 @@ export function createVoice(voicePorts: VoicePorts) {
           void queue.drainRangeModeQueue();
         }),
         documents.subscribe(({ document }, before) => {
-          const { voiceStage } = state.getState();
+          const now = state.getState();
+          const { voiceStage } = now;
           // Whoever has calculated by hand since is done with the command that failed.
           const isAnswered = voiceStage === 'error' && document.lastSolution !== before.document.lastSolution;
-          const isDecided = voiceStage === 'review' && !pendingVoiceProposal(document);
+          const isDecided = voiceStage === 'review' && !proposalInReview(document, now);
           if (isAnswered || isDecided) state.show('idle');
         }),
         // A moment later: the next command may begin where this one ends.

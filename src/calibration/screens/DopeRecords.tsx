@@ -33,6 +33,7 @@ import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
 import { DecisionsElsewhere } from './DecisionsElsewhere';
+import { DisputedResults } from './DisputedResults';
 import { LinkedTarget } from './LinkedTarget';
 import { BegunCorrection, EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
@@ -95,12 +96,14 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       selectedShot={result.correctedId ? undefined : result.shot}
     />
   );
+  const disputed = <DisputedResults calibration={calibration} settings={document.settings} />;
   if (!outing) {
     return (
       <View style={recordStyles.page}>
         {result.correctedId && <ResultEntry onDone={leadToTop} place={results} result={result} />}
         <LinkedTarget isDue />
         {photos}
+        {disputed}
         <ChoosePair text="Range days and results belong to a rifle and its load." />
       </View>
     );
@@ -124,6 +127,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
       {cards.length > 0 && proposals}
       {!day && <DecisionsElsewhere document={document} />}
+      {disputed}
       {photos}
       {!isResultDue && result.shots.length > 0 && <EarlierShots onChoose={enterResult} result={result} />}
       {!isResultDue && result.shots.length === 0 && <NoPendingResults />}

@@ -17,7 +17,7 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { isSettled } from '../ledger/shot-results';
+import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/dialled-entries';
 import { canBeMistake } from '../shots/mistake';
@@ -29,7 +29,7 @@ import {
   type ResultEntries,
   type SeenResult,
 } from '../shots/result-entries';
-import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
+import { orphanText, otherResultText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { zeroOfLoad } from '../shots/zero-of-load';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
@@ -137,6 +137,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     about: shot && { load: shot.snapshot.load, title: '' },
     publishedCharges,
   };
+  const corrected = shot && correctedId ? effectiveObservationForShot(ledger, shot.id) : null;
+  const other = corrected && otherResultOf(ledger, corrected);
   const form = useForm({
     name: 'shot-result',
     units: settings,
@@ -194,6 +196,15 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
             This takes the place of the result that was saved for this shot. Both stay in the history.
             {isSettled(ledger, correctedId) &&
               ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
+          </Text>
+        )}
+        {other && (
+          <Text style={recordStyles.warning}>
+            {otherResultText(
+              other,
+              settings,
+              'If that one is right, enter it here. If this one is, save it as it stands.',
+            )}
           </Text>
         )}
         {!orphan && !correctedId && <Text style={textStyles.cardBody}>Enter where these shots hit.</Text>}

@@ -55,16 +55,13 @@ const OF_ONE_SHOT = {
   centreHorizontal: '',
   extremeSpread: '',
   meanRadius: '',
+  // Nobody but the shooter knows how many were fired, and how sure the result is: what is learned from it hangs on both.
+  shotCount: '',
+  confidence: 'medium',
   notes: '',
 } as const satisfies Partial<ResultEntries>;
 
-export const FIRST_ENTRIES: ResultEntries = {
-  ...OF_ONE_SHOT,
-  method: 'measured',
-  // Nobody but the shooter knows it, and what is learned from the group hangs on it.
-  shotCount: '',
-  confidence: 'medium',
-};
+export const FIRST_ENTRIES: ResultEntries = { ...OF_ONE_SHOT, method: 'measured' };
 
 export function entriesForNextShot(saved: ResultEntries): ResultEntries {
   return { ...saved, ...OF_ONE_SHOT };
@@ -74,6 +71,12 @@ export function entriesForNextShot(saved: ResultEntries): ResultEntries {
 export function isBegun(entries: ResultEntries): boolean {
   const keys = Object.keys(OF_ONE_SHOT) as (keyof typeof OF_ONE_SHOT)[];
   return keys.some((key) => entries[key] !== OF_ONE_SHOT[key]);
+}
+
+/** Whether anything was entered of where the shot went, and not only of how it was fired. */
+export function tellsOfHit(entries: ResultEntries): boolean {
+  const { notes, shotCount, confidence } = OF_ONE_SHOT;
+  return isBegun({ ...entries, notes, shotCount, confidence });
 }
 
 const choice = <Key extends keyof ResultEntries>(

@@ -10,7 +10,7 @@ import { createFormRequests } from '../../records/form-requests';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
-import { withChosenUnits } from '../../shared/units';
+import { distanceText, withChosenUnits } from '../../shared/units';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
 import { openInUse } from '../velocity-in-use';
@@ -21,7 +21,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { showResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
-  const { enterDistance } = useSubject(createSolution);
+  const { shootAt } = useSubject(createSolution);
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
@@ -56,7 +56,10 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
           {...(hasMoved(doubt.openZero)
-            ? { action: 'SET DISTANCE', onPress: enterDistance }
+            ? {
+                action: `SET ${distanceText(doubt.zeroDistanceM, settings)}`,
+                onPress: () => void shootAt(doubt.zeroDistanceM),
+              }
             : {
                 onPress: () =>
                   openForm({

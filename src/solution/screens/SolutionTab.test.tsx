@@ -1092,12 +1092,13 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
-  await press(/^Has the scope moved\? Shoot at 100 m first\. SET DISTANCE/);
-  expect(core.subject(createSolution).areConditionsOpen()).toBe(true);
+  await press(/^Has the scope moved\? Shoot at 100 m first\. SET 100.m/);
+  expect(core.documents.latest().lastSolution?.distanceM).toBe(100);
   expect(core.navigation.getState().tab).toBe('solution');
 
   shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   act(() => core.documents.update((now) => ({ ...now, calibration: shooter.ledger })));
+  await act(async () => core.subject(createSolution).shootAt(600));
   await press(/^Is 2700.fps right\?/);
   expect(core.navigation.getState().tab).toBe('records');
 });
