@@ -16,6 +16,7 @@ import { factNumber } from './catalog/facts';
 import type { ChronographSession, ChronographSource } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from './record-types';
+import type { DevelopedVelocity } from './retold-velocities';
 import { risesSteadily } from './rising-velocities';
 import { daysShot, sessionTime } from './session-words';
 import { velocitySince } from './velocity-time';
@@ -42,17 +43,17 @@ type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> &
 const USER_ENTERED = 'USER ENTERED · EDITABLE';
 
 /**
- * Works out where a load's values come from. Nothing of it is stored: an edited value simply stops matching. `developedFps` is what load
+ * Works out where a load's values come from. Nothing of it is stored: an edited value simply stops matching. `developed` is what load
  * development has measured of it.
  */
 export function resolveLoadProfileProvenance(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): LoadProfileProvenance {
   return {
-    muzzleVelocity: muzzleVelocityProvenance(load, sessions, rifle, developedFps),
+    muzzleVelocity: muzzleVelocityProvenance(load, sessions, rifle, developed),
     workingG7: workingG7Provenance(load, sessions),
     publishedG7: publishedG7Provenance(load),
   };
@@ -88,10 +89,9 @@ export function velocityGap(
   load: MeasuredLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): VelocityGap | OtherMean | undefined {
-  if (developedFps !== undefined && !isOtherVelocity(developedFps, load.muzzleVelocityFps)) return undefined;
-  const open = openOf(load, sessions, rifle);
+  const open = openOf(load, sessions, rifle, developed);
   return open && (otherMean(load, sessions, rifle) ?? open.gap);
 }
 
@@ -104,6 +104,24 @@ const sayingVelocity = (
 
 /** The one answer for all who show, use or judge a velocity; undefined where nothing is open. */
 function openOf(
+  load: MeasuredLoad,
+  sessions: readonly ChronographSession[],
+  rifle: Barrelled | undefined,
+  developed: DevelopedVelocity | undefined,
+): Change | undefined {
+  if (developed?.isOfThisBarrel && !isOtherVelocity(developed.fps, load.muzzleVelocityFps)) return undefined;
+  const open = openInSessions(load, sessions, rifle);
+  // The very number, because a new barrel may be nearly as fast.
+  const isFromThere = developed !== undefined && isAsDeveloped(load, developed);
+  return isFromThere && (open === NEVER_MEASURED || open === ENTERED_BEFORE)
+    ? DEVELOPED[developed.isOfThisBarrel === null ? 'open' : 'other']
+    : open;
+}
+
+const isAsDeveloped = ({ muzzleVelocityFps }: MeasuredLoad, { fps }: DevelopedVelocity): boolean =>
+  fps === roundTo(muzzleVelocityFps, 1);
+
+function openInSessions(
   load: MeasuredLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
@@ -204,8 +222,9 @@ export function formerBarrelText(
   sessions: readonly ChronographSession[],
   rifle: Barrelled,
   velocity: string,
+  developed?: DevelopedVelocity,
 ): string {
-  const open = load.muzzleVelocityFps > 0 ? openOf(load, sessions, rifle) : undefined;
+  const open = load.muzzleVelocityFps > 0 ? openOf(load, sessions, rifle, developed) : undefined;
   if (open === ENTERED_BEFORE) return `The barrel was changed since this load got its ${velocity}.`;
   if (open?.gap === UNKNOWN_BARREL) {
     return `It isn’t certain on which day this load’s ${velocity} was measured: it may be a former barrel’s.`;
@@ -249,6 +268,19 @@ const ENTERED_BEFORE: Change = {
   gap: 'never measured',
   badge: 'USER ENTERED · FOR ANOTHER BARREL',
   detail: 'The rifle has had another barrel since. Measure with this one.',
+};
+
+const DEVELOPED: Record<'other' | 'open', Change> = {
+  other: {
+    gap: ANOTHER_BARREL,
+    badge: 'MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL',
+    detail: 'The rifle has had another barrel since. Measure again with this one.',
+  },
+  open: {
+    gap: UNKNOWN_BARREL,
+    badge: 'MEASURED IN LOAD DEVELOPMENT, PERHAPS WITH ANOTHER BARREL',
+    detail: 'The rifle has had another barrel. Enter “Date shot” in the run there, or measure again.',
+  },
 };
 
 function changeSince(
@@ -310,7 +342,7 @@ function muzzleVelocityProvenance(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
-  developedFps: number | undefined,
+  developed: DevelopedVelocity | undefined,
 ): LoadValueProvenance {
   const applies = matchingApplies(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
   const measured = nearest(
@@ -326,7 +358,7 @@ function muzzleVelocityProvenance(
       detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
     };
   }
-  if (developedFps !== undefined && developedFps === roundTo(load.muzzleVelocityFps, 1)) {
+  if (developed?.isOfThisBarrel && isAsDeveloped(load, developed)) {
     return {
       badge: 'MEASURED IN LOAD DEVELOPMENT',
       detail: 'The shots of this load there have this mean velocity.',
@@ -342,7 +374,7 @@ function muzzleVelocityProvenance(
       detail: 'The mean of this session is the same, or so near that no hit shows it.',
     };
   }
-  return openOf(load, sessions, rifle) ?? NEVER_MEASURED;
+  return openOf(load, sessions, rifle, developed) ?? NEVER_MEASURED;
 }
 
 function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSession[]): LoadValueProvenance {

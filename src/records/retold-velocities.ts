@@ -12,9 +12,20 @@ type RetoldFps = number | null;
 export const createRetoldVelocities = () =>
   createStore<{ byLoad: ReadonlyMap<string, RetoldFps> }>(() => ({ byLoad: new Map() }));
 
-/** What load development measured last of each load, with the recipe and barrel of now; whether or not the load has that velocity. */
+export interface DevelopedVelocity {
+  fps: number;
+  /** Whether with the one that the rifle has now; null where that isn't certain. */
+  isOfThisBarrel: boolean | null;
+}
+
+/** By the load's id. */
+export type DevelopedByLoad = ReadonlyMap<string, DevelopedVelocity>;
+
+/** What load development measured last of each load, with the recipe of now; whether or not the load has that velocity. */
 export const createDevelopedVelocities = () =>
-  createStore<{ byLoad: ReadonlyMap<string, number> }>(() => ({ byLoad: new Map() }));
+  createStore<{ byLoad: DevelopedByLoad }>(() => ({ byLoad: new Map() }));
+
+export type DevelopedVelocities = ReturnType<typeof createDevelopedVelocities>;
 
 export const retoldText = (
   { name, muzzleVelocityFps }: Pick<LoadProfile, 'name' | 'muzzleVelocityFps'>,

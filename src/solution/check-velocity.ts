@@ -4,6 +4,7 @@ import type { LocalData } from '../document/local-data';
 import { answerTo, withConfirmed } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
 import { formerBarrelText, keptBeside, otherMean } from '../records/provenance';
+import type { DevelopedByLoad, DevelopedVelocities } from '../records/retold-velocities';
 import { isReadLater } from '../shared/read-later';
 import { rememberedFor } from '../shared/remembered';
 import { velocityText } from '../shared/units';
@@ -25,13 +26,20 @@ interface OpenVelocity {
 }
 
 /** Null where neither a later session nor another barrel speaks against the velocity in use, or its owner has said that it holds. */
-export function openVelocity(document: LocalData): OpenVelocity | null {
+export function openVelocity(
+  document: LocalData,
+  developed: DevelopedByLoad = NONE_DEVELOPED,
+): OpenVelocity | null {
   const isRebarrelled = !!firingContext(document).activeRifle?.formerBarrels?.length;
   // The voice waits for years of sessions only where the rifle has had another barrel.
-  return isReadLater(document.chronographSessions) && !isRebarrelled ? null : judged(document);
+  return isReadLater(document.chronographSessions) && !isRebarrelled
+    ? null
+    : judged({ ...document, developed });
 }
 
-const judged = rememberedFor<LocalData, OpenVelocity | null>(
+const NONE_DEVELOPED: DevelopedByLoad = new Map();
+
+const judged = rememberedFor<LocalData & { developed: DevelopedByLoad }, OpenVelocity | null>(
   [
     'rifles',
     'loads',
@@ -41,8 +49,9 @@ const judged = rememberedFor<LocalData, OpenVelocity | null>(
     'confirmedChanges',
     'chronographSessions',
     'settings',
+    'developed',
   ],
-  (document) => {
+  ({ developed, ...document }) => {
     const { chronographSessions, confirmedChanges, settings } = document;
     const { activeRifle, activeLoad, calibratedLoad } = firingContext(document);
     // What a calibration has put in its place tells of its own barrel and rounds.
@@ -77,7 +86,7 @@ const judged = rememberedFor<LocalData, OpenVelocity | null>(
     }
 
     if (ofBarrel.every((answer) => confirmedChanges.includes(answer))) return null;
-    const text = formerBarrelText(activeLoad, chronographSessions, activeRifle, velocity);
+    const text = formerBarrelText(activeLoad, chronographSessions, activeRifle, velocity, developed.get(id));
     return text
       ? {
           text,
@@ -96,11 +105,11 @@ const judged = rememberedFor<LocalData, OpenVelocity | null>(
 
 /** Only the owner knows which velocity the load has. */
 export function checkVelocity(
-  core: Pick<Core, 'documents' | 'platform'>,
+  core: Pick<Core, 'documents' | 'platform'> & { developed?: Pick<DevelopedVelocities, 'getState'> },
   openForm: (request: FormRequest) => void,
 ): void {
-  const { documents } = core;
-  const open = openVelocity(documents.latest());
+  const { documents, developed } = core;
+  const open = openVelocity(documents.latest(), developed?.getState().byLoad);
   if (!open) return;
   const { question, other, keep, answers } = open;
   dialogsInChosenUnits(core).show({

@@ -3,6 +3,7 @@ import { learnedMisses } from '../calibration/shots/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
+import type { DevelopedByLoad, DevelopedVelocities } from '../records/retold-velocities';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { calibrationCautions } from './calibration-cautions';
@@ -16,11 +17,13 @@ import type { SpeechResult } from './speech-playback';
 export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   speakText(text: string): Promise<Pick<SpeechResult, 'status'>>;
+  /** What load development has measured, as far as somebody has looked there. */
+  developed?: Pick<DevelopedVelocities, 'getState'>;
 }
 
 /** Says the clicks aloud. Whoever has heard them to their end knows what they were worked out for. */
 export async function readOut(
-  { documents, speakText }: ReadOutPorts,
+  { documents, speakText, developed }: ReadOutPorts,
   solution: BallisticSolution,
 ): Promise<void> {
   const document = documents.latest();
@@ -28,7 +31,7 @@ export async function readOut(
   const text = buildSolutionAnnouncement(solution, settings, {
     shotAngleDeg: solution.inputs.environment.shotAngleDeg,
     changes: changesSinceSeen(seenClicks, clicksOf(document, solution), settings),
-    doubts: doubtsOf(document, solution),
+    doubts: doubtsOf(document, solution, developed?.getState().byLoad),
     corrections: correctionsOf(document, solution),
     misses: learnedMisses(document, solution),
   });
@@ -37,7 +40,11 @@ export async function readOut(
 }
 
 /** All that the screen warns of beside the clicks. */
-function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt[] {
+function doubtsOf(
+  document: LocalData,
+  solution: BallisticSolution,
+  developed: DevelopedByLoad | undefined,
+): SpokenDoubt[] {
   const others = {
     calibration: calibrationCautions(firingContext(document), document.settings).some(
       ({ isKept }) => !isKept,
@@ -49,7 +56,7 @@ function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt
   const notices = [
     ...conditionNotices(document),
     ...flightNotices(solution, firingContext(document), document.settings),
-    ...[openVelocity(document)].filter((open) => open !== null),
+    ...[openVelocity(document, developed)].filter((open) => open !== null),
   ];
   return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
 }

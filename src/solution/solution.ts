@@ -19,6 +19,7 @@ import type { LocalData } from '../document/local-data';
 import { withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
+import { createDevelopedVelocities } from '../records/retold-velocities';
 import { isRecord } from '../shared/stored-values';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
@@ -82,6 +83,7 @@ export function createSolution({ documents, session, platform, navigation, subje
   const { enterResult } = subject(createResultRequests);
   const { endRangeDayEarly: endRangeDay, endCalibration } = subject(createCalibration);
   const { open: openForm } = subject(createFormRequests);
+  const developed = subject(createDevelopedVelocities);
   const unsaved = subject(createUnsavedForms);
   const speaker = createSpeaker({
     speech,
@@ -218,7 +220,7 @@ export function createSolution({ documents, session, platform, navigation, subje
       if (!(await isRight(question, () => enterCondition(first)))) return;
       confirmedDoubts = question.message;
     }
-    const ports = { documents, dialogs, report: reportCalculation, speakText: speaker.speakText };
+    const ports = { documents, dialogs, report: reportCalculation, speakText: speaker.speakText, developed };
     const refused = unreadable.firstAtFault() ?? refusedCondition(documents.latest().environment);
     await calculateSolution(ports, {
       unreadable: unreadable.faults(),
@@ -280,9 +282,10 @@ export function createSolution({ documents, session, platform, navigation, subje
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
     checkZero: () => checkZero({ documents, platform }, openForm),
     checkWordOnZero: () => checkWordOnZero({ documents, platform }),
-    checkVelocity: () => checkVelocity({ documents, platform }, openForm),
+    checkVelocity: () => checkVelocity({ documents, platform, developed }, openForm),
 
-    announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
+    announce: (solution: BallisticSolution) =>
+      readOut({ documents, speakText: speaker.speakText, developed }, solution),
     wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
 
     editConditions: (patch: Partial<Environment>) =>

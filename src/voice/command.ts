@@ -42,7 +42,7 @@ export interface Speaker {
   stop(): Promise<void>;
 }
 
-export interface CommandPorts extends VoiceServerPorts {
+export interface CommandPorts extends VoiceServerPorts, Pick<ReadOutPorts, 'developed'> {
   state: VoiceStore;
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   session: Pick<Session, 'happened' | 'report'>;
@@ -192,7 +192,7 @@ export async function handleVoiceTranscript(
       voicePhase: 'announcing',
       message:
         'Values read back. Announcing the calculated clicks; press VOICE or your earbud button to record again.',
-      speak: () => readOut({ documents, speakText: speaker.speakText }, solution),
+      speak: () => readOut({ documents, speakText: speaker.speakText, developed: ports.developed }, solution),
     },
   ] as const;
   for (const { voicePhase, message, speak } of steps) {

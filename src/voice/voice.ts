@@ -5,6 +5,7 @@ import type { LocalData } from '../document/local-data';
 import type { Platform } from '../platform/platform';
 import type { RangeMedia } from '../platform/range-media';
 import type { Recorder } from '../platform/recorder';
+import { createDevelopedVelocities } from '../records/retold-velocities';
 import { latestRun } from '../shared/latest-run';
 import type { ServerRequest } from '../shared/server-request';
 import { createSolution } from '../solution/solution';
@@ -21,6 +22,7 @@ export interface VoicePorts {
   request: ServerRequest;
   speaker: CommandPorts['speaker'];
   unreadable: CommandPorts['unreadable'];
+  developed?: CommandPorts['developed'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -35,12 +37,24 @@ export const pendingVoiceProposal = ({ proposals }: Pick<LocalData, 'proposals'>
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice(voicePorts: VoicePorts) {
-  const { documents, session, request, speaker, unreadable, notes, platform } = voicePorts;
+  const { documents, session, request, speaker, unreadable, developed, notes, platform } = voicePorts;
   const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
   const media = rangeMedia.control;
   const state = createVoiceState(media.getState());
   const runs = latestRun();
-  const ports = { state, runs, documents, session, request, speaker, unreadable, dialogs, timers, files };
+  const ports = {
+    state,
+    runs,
+    documents,
+    session,
+    request,
+    speaker,
+    unreadable,
+    developed,
+    dialogs,
+    timers,
+    files,
+  };
 
   const foreground = createForegroundVoice({ ...ports, recorder, clock });
   const queue = createCaptureQueue({ ...ports, media, notes });
@@ -130,5 +144,6 @@ export function createAppVoice(core: Core): Voice {
     },
   };
   const { speaker, unreadable } = core.subject(createSolution);
-  return createVoice({ ...core, speaker, unreadable, notes });
+  const developed = core.subject(createDevelopedVelocities);
+  return createVoice({ ...core, speaker, unreadable, developed, notes });
 }

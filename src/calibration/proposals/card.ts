@@ -1,6 +1,7 @@
 import type { ChronographSession } from '../../records/chronograph-session';
 import { gapText, velocityGap } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -71,12 +72,12 @@ export function proposalCards(
   ledger: CalibrationLedger,
   pair: Pair,
   sessions: readonly ChronographSession[],
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): ProposalCard[] {
   const { rifle, load } = pair;
   return ledger.calibrationProposals
     .filter(({ baseProfile }) => baseProfile.rifleId === rifle.id && baseProfile.loadId === load.id)
-    .map((proposal) => proposalCard(ledger, proposal, pair, sessions, developedFps));
+    .map((proposal) => proposalCard(ledger, proposal, pair, sessions, developed));
 }
 
 function proposalCard(
@@ -84,7 +85,7 @@ function proposalCard(
   proposal: CalibrationProposal,
   pair: Pair,
   sessions: readonly ChronographSession[],
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
   const evaluation = effectiveHoldoutEvaluation(ledger, proposal.id);
@@ -107,7 +108,7 @@ function proposalCard(
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided
-        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions, pair, developedFps)]
+        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions, pair, developed)]
         : []),
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
@@ -212,10 +213,10 @@ function velocityLines(
   { baseProfile: { loadId, values } }: CalibrationProposal,
   sessions: readonly ChronographSession[],
   { rifle, load }: Pair,
-  developedFps: number | undefined,
+  developed: DevelopedVelocity | undefined,
 ): CardLine[] {
   const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, sessions, rifle, developedFps);
+  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, sessions, rifle, developed);
   if (!gap) return [];
   return [
     {

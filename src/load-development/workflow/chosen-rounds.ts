@@ -3,6 +3,7 @@ import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
+import type { KnownOfBarrels } from '../model/analysis/one-barrel';
 import { pointByNow } from '../model/analysis/run-analysis';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { named, recipeCharge } from '../model/plans/plan-powders';
@@ -65,7 +66,7 @@ export interface ChosenRounds {
 
 /** The rounds that the owner last chose of another step, for whoever shoots them once more. */
 export function chosenElsewhere(
-  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
   { planId }: Pick<DevelopmentRevision, 'planId'>,
   stepId: string,
 ): ChosenRounds | undefined {

@@ -6,6 +6,7 @@ import {
   takenOverG7Of,
   type ValuedLoad,
 } from '../provenance';
+import type { DevelopedVelocity } from '../retold-velocities';
 
 interface ProvenValue {
   /** The form's field that holds it. */
@@ -19,13 +20,13 @@ export function provenValues(
   load: ValuedLoad,
   sessions: readonly ChronographSession[],
   rifle: Barrelled | undefined,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): ProvenValue[] {
   const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(
     load,
     sessions,
     rifle,
-    developedFps,
+    developed,
   );
   const isMeasured = sessions.some(({ loadId }) => loadId === load.id);
   const isPublished = !!load.catalogReferences?.projectile;
@@ -34,7 +35,7 @@ export function provenValues(
       field: 'velocity',
       value: load.muzzleVelocityFps,
       provenance: muzzleVelocity,
-      hasSource: isMeasured || developedFps !== undefined,
+      hasSource: isMeasured || developed !== undefined,
     },
     {
       field: 'bc',

@@ -5,6 +5,7 @@ import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import type { ChronographSession } from '../chronograph-session';
 import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile, RifleProfile } from '../record-types';
+import type { DevelopedVelocity } from '../retold-velocities';
 import { recordStyles } from './styles';
 
 interface LoadProvenanceSummaryProps {
@@ -12,7 +13,7 @@ interface LoadProvenanceSummaryProps {
   rifle: RifleProfile | undefined;
   sessions: readonly ChronographSession[];
   settings: DocumentSettings;
-  developedFps: number | undefined;
+  developed: DevelopedVelocity | undefined;
   /** What solutions use in place of the load's own coefficient. */
   calibratedBcG7: number | null;
 }
@@ -23,7 +24,7 @@ export function LoadProvenanceSummary({
   rifle,
   sessions,
   settings,
-  developedFps,
+  developed,
   calibratedBcG7,
 }: LoadProvenanceSummaryProps) {
   const texts = {
@@ -33,7 +34,7 @@ export function LoadProvenanceSummary({
   };
   return (
     <View style={recordStyles.provenanceStack}>
-      {provenValues(load, sessions, rifle, developedFps).map(({ field, provenance }) => (
+      {provenValues(load, sessions, rifle, developed).map(({ field, provenance }) => (
         <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
       {calibratedBcG7 !== null && (

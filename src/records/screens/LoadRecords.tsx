@@ -161,8 +161,8 @@ export function LoadRecords(screen: RecordScreenProps) {
   const cartridge = cartridgeOf(form, document);
   const typed = typedRecipe({ ...form, cartridge });
   const stored = document.loads.find(({ id }) => id === values.id);
-  const developedFps = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
-  const proven = provenValues(values, document.chronographSessions, rifle, developedFps);
+  const developed = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
+  const proven = provenValues(values, document.chronographSessions, rifle, developed);
   return (
     <View style={recordStyles.page}>
       {cards}
@@ -324,7 +324,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
-            developedFps={props.developed?.get(load.id)}
+            developed={props.developed?.get(load.id)}
             load={load}
             rifle={document.rifles.find(({ id }) => id === load.rifleId)}
             sessions={chronographSessions}

@@ -5,11 +5,16 @@ import { withChosenUnits } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { createFormRequests } from '../form-requests';
 import type { LoadProfile } from '../record-types';
-import { createDevelopedVelocities, createRetoldVelocities, retoldText } from '../retold-velocities';
+import {
+  createDevelopedVelocities,
+  createRetoldVelocities,
+  type DevelopedVelocity,
+  retoldText,
+} from '../retold-velocities';
 import { recordStyles } from './styles';
 
-/** What load development has measured of a load as it is now. */
-export const useDevelopedFps = (loadId: string): number | undefined =>
+/** What load development has measured of a load with its recipe of now. */
+export const useDevelopedVelocity = (loadId: string): DevelopedVelocity | undefined =>
   useStore(useSubject(createDevelopedVelocities), ({ byLoad }) => byLoad.get(loadId));
 
 /** What to say at a load while its velocity isn't that of its shots any more, and the way to its form with the new one; else null. */

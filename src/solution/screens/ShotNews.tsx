@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { doubtOfMiss, learnedMisses } from '../../calibration/shots/learned-miss';
@@ -7,7 +8,7 @@ import { learnedText } from '../../calibration/shots/shot-texts';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
+import { createDevelopedVelocities } from '../../records/retold-velocities';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { withChosenUnits } from '../../shared/units';
@@ -30,8 +31,9 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const open = useDocument((document) =>
     isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
   );
-  const doubt = besideDeveloped(open, useDevelopedFps(solution.loadId));
-  const isAskedAbove = useDocument((document) => open !== null && openVelocity(document) !== null);
+  const developed = useStore(useSubject(createDevelopedVelocities), ({ byLoad }) => byLoad);
+  const doubt = besideDeveloped(open, developed.get(solution.loadId));
+  const isAskedAbove = useDocument((document) => open !== null && openVelocity(document, developed) !== null);
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>

@@ -1,4 +1,5 @@
 import { roundDevelopmentMetric } from '../analysis/numeric-summary';
+import type { KnownOfBarrels } from '../analysis/one-barrel';
 import { pointByNow } from '../analysis/run-analysis';
 import type { AcceptedLoad, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
@@ -14,7 +15,7 @@ const meanOf = (point: DevelopmentPointAnalysis | undefined): number | null =>
 export function velocitySince(
   { provenance: { revisionId, testPointId } }: AcceptedLoad,
   fps: number,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'runs' | 'dispositions'>,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'runs' | 'dispositions'> & KnownOfBarrels,
 ): number | null | undefined {
   const isOfPoint = (each: DevelopmentPointAnalysis) => each.testPointId === testPointId;
   const source = newest(

@@ -5,6 +5,7 @@ import { activeLoad } from '../../../records/active-pair';
 import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import type { LoadProfile } from '../../../records/record-types';
+import type { DevelopedVelocity } from '../../../records/retold-velocities';
 import { listOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { weighed, withChosenUnits } from '../../../shared/units';
@@ -79,6 +80,11 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   );
 }
 
+const otherBarrelText = ({ fps, isOfThisBarrel }: DevelopedVelocity): string =>
+  isOfThisBarrel === null
+    ? `Measured at this point, perhaps with a former barrel: ${fps} fps. Enter “Date shot” in its run.`
+    : `Measured at this point with a former barrel: ${fps} fps. Measure again with the one that the rifle has now.`;
+
 function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVelocity }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
@@ -90,7 +96,7 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
   const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
   const changed = changedSinceAccepted(load);
   // Another recipe has another velocity.
-  const { fps, shots } = changed ? { fps: null, shots: null } : measured;
+  const { fps, shots, otherBarrel }: MeasuredVelocity = changed ? { fps: null, shots: null } : measured;
   const now = `In your cabinet it has ${weighed(load.powderChargeGrains)} ${load.powder} by now. ${changed}`;
   const [firstMissing] = missing;
   return (
@@ -111,6 +117,7 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
               )}
             </Text>
           )}
+          {otherBarrel && <LdNotice warning>{withChosenUnits(otherBarrelText(otherBarrel), units)}</LdNotice>}
           <LdButton
             label="COMPLETE THIS LOAD"
             onPress={() => acceptedLoads.complete(load, firstMissing, fps)}
