@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { roundTo } from '../shared/numbers';
+import { capitalized } from '../shared/words';
 import type { LoadProfile } from './record-types';
 
 /** What the shots behind a load's velocity say by now; null where none of them counts any more. */
@@ -27,10 +28,12 @@ export const createDevelopedVelocities = () =>
 
 export type DevelopedVelocities = ReturnType<typeof createDevelopedVelocities>;
 
-export const retoldText = (
+export function retoldText(
   { name, muzzleVelocityFps }: Pick<LoadProfile, 'name' | 'muzzleVelocityFps'>,
   retold: RetoldFps,
-): string =>
-  `The shots behind the ${roundTo(muzzleVelocityFps, 1)} fps of “${name}” were moved or left out since. ${
-    retold === null ? 'None of them counts any more.' : `They say ${roundTo(retold, 1)} fps by now.`
-  }`;
+): string {
+  const shots = `the shots behind the ${roundTo(muzzleVelocityFps, 1)} fps of “${name}”`;
+  return retold === null
+    ? `None of ${shots} counts any more.`
+    : `${capitalized(shots)} say ${roundTo(retold, 1)} fps by now.`;
+}

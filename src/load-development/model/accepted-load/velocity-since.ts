@@ -1,5 +1,6 @@
+import { isThisOf } from '../../../records/barrel';
 import { roundDevelopmentMetric } from '../analysis/numeric-summary';
-import type { KnownOfBarrels } from '../analysis/one-barrel';
+import { type KnownOfBarrels, ofOneBarrel } from '../analysis/one-barrel';
 import { pointByNow } from '../analysis/run-analysis';
 import type { AcceptedLoad, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
@@ -26,6 +27,9 @@ export function velocitySince(
     ),
   );
   if (!source) return undefined;
+  // Nobody takes over what a former barrel has shown.
+  const analysed = snapshot.runs.filter(({ id }) => source.selectedRunIds.includes(id));
+  if (isThisOf(ofOneBarrel(analysed, snapshot).barrels) === false) return undefined;
   const now = meanOf(pointByNow(source, testPointId, snapshot));
   return now === roundDevelopmentMetric(fps, 1) ? undefined : now;
 }

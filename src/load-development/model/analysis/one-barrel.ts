@@ -95,7 +95,8 @@ export function ofOneBarrel(runs: readonly DevelopmentRun[], known: Known): OneB
   );
   const last = lastOf(shot.flatMap(({ barrels }) => (barrels.length === 1 ? barrels : [])));
   if (last === undefined) {
-    return { runs: counted, barrels: [...new Set(shot.flatMap(({ barrels }) => barrels))], leftOut: [] };
+    const barrels = [...new Set(shot.flatMap((each) => each.barrels))];
+    return { runs: counted, barrels: barrels.length > 0 ? barrels : [null], leftOut: [] };
   }
   const leftOut = shot
     .filter(({ barrels }) => barrels.length > 1 || barrels[0] !== last)

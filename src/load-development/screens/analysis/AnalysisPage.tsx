@@ -37,8 +37,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
   );
   const analysed = snapshot.runs.filter(({ id }) => analysis?.selectedRunIds.includes(id));
-  // What an analysis leaves out, it says itself.
-  const shotWith = shotWithText(analysed, snapshot).filter((text) => !analysis?.warnings.includes(text));
+  const shotWith = shotWithText(analysed, snapshot);
   const isNotedApart = (run: DevelopmentRun) =>
     typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0;
   const inDoubt = analysed.filter(isNotedApart);
@@ -67,6 +66,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
             <ConfirmedVelocities place={place} />
           </>
         }
+        noticed={shotWith}
         noted={analysed.map((run) => notedOfRun(snapshot, run)).reduce(joinedWarnings, {})}
         onBack={() => goTo(planRoute(revisionAbove(place)))}
         doubtOn={doubtOn}
