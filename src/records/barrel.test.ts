@@ -110,6 +110,34 @@ test.each([
   },
 );
 
+test.each([
+  [true, 2700, 'MEASURED IN LOAD DEVELOPMENT', ''],
+  [false, 2700, 'MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL', 'measured with a former barrel'],
+  [null, 2700, 'MEASURED IN LOAD DEVELOPMENT, PERHAPS WITH ANOTHER BARREL', 'it may be a former barrel’s'],
+  // Measured anew, by whatever means.
+  [false, 2693, 'USER ENTERED · EDITABLE', ''],
+])(
+  'what load development measured with this barrel (%s), %s fps: the solution and the load’s card agree',
+  (isOfThisBarrel, fps, badge, caution) => {
+    const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+    const second = withBarrel(first, 'second', '2026-05-10T12:00:00.000Z');
+    const typedSince = {
+      id: 'l',
+      muzzleVelocityFps: 2700,
+      velocityAt: '2026-05-20',
+      bcG7: 0.3,
+      publishedBcG7: 0.3,
+    };
+    const developed = { fps, isOfThisBarrel };
+    const { muzzleVelocity } = resolveLoadProfileProvenance(typedSince, [], second, developed);
+    expect(muzzleVelocity.badge).toBe(badge);
+    const told = formerBarrelText(typedSince, [], second, '2700 fps', developed);
+    expect(told).toContain(caution);
+    expect(told !== '').toBe(caution !== '');
+    expect(velocityGap(typedSince, [], second, developed) === undefined).toBe(isOfThisBarrel === true);
+  },
+);
+
 test('a barrel whose name is taken away is still on, and the next one that is named is another', () => {
   const edited = (before: RifleProfile, change: Partial<RifleProfile>) =>
     rifles.edited!([before], [{ ...before, ...change }])[0]!;
