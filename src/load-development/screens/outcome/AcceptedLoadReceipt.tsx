@@ -4,11 +4,13 @@ import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { activeLoad } from '../../../records/active-pair';
 import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
+import { toldGrains } from '../../../records/load-words';
 import type { LoadProfile } from '../../../records/record-types';
 import type { DevelopedVelocity } from '../../../records/retold-velocities';
+import { roundTo } from '../../../shared/numbers';
 import { listOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
-import { weighed, withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units';
 import { counted } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -97,11 +99,14 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
   const changed = changedSinceAccepted(load);
   // Another recipe has another velocity.
   const { fps, shots, otherBarrel }: MeasuredVelocity = changed ? { fps: null, shots: null } : measured;
-  const now = `In your cabinet it has ${weighed(load.powderChargeGrains)} ${load.powder} by now. ${changed}`;
+  const known = roundTo(load.muzzleVelocityFps, 1);
+  const ofOther = !known || known === otherBarrel?.fps ? otherBarrel : undefined;
+  const now = `In your cabinet it has ${`${toldGrains(load.powderChargeGrains)} ${load.powder}`.trim()} by now. ${changed}`;
   const [firstMissing] = missing;
   return (
     <>
       {changed !== '' && <LdNotice warning>{now}</LdNotice>}
+      {ofOther && <LdNotice warning>{withChosenUnits(otherBarrelText(ofOther), units)}</LdNotice>}
       {firstMissing === undefined ? (
         <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>
       ) : (
@@ -117,7 +122,6 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
               )}
             </Text>
           )}
-          {otherBarrel && <LdNotice warning>{withChosenUnits(otherBarrelText(otherBarrel), units)}</LdNotice>}
           <LdButton
             label="COMPLETE THIS LOAD"
             onPress={() => acceptedLoads.complete(load, firstMissing, fps)}
