@@ -12,6 +12,7 @@ import { resolveLoadProfileProvenance } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
+import type { DevelopedVelocity } from './retold-velocities';
 import { settleBarrel } from './settle-barrel';
 import { memoryDocuments } from './testing/memory-documents';
 
@@ -24,12 +25,17 @@ const withBarrel = (before: RifleProfile, componentId: string, updatedAt: string
   return rifles.edited!([before], [{ ...before, barrelLengthMm, componentAttachments, updatedAt }])[0]!;
 };
 const told = (chronographSessions: ChronographSession[]) => ({ chronographSessions, confirmedChanges: [] });
-const cautionOf = (load: Partial<LoadProfile>, now: RifleProfile, sessions: ChronographSession[]) =>
-  openVelocity({ rifleId: now.id, ...load } as LoadProfile, {
-    ...createDefaultData(),
-    ...told(sessions),
-    rifles: [now],
-  })?.text ?? '';
+const cautionOf = (
+  load: Partial<LoadProfile>,
+  now: RifleProfile,
+  sessions: ChronographSession[],
+  measured?: DevelopedVelocity,
+) =>
+  openVelocity(
+    { rifleId: now.id, ...load } as LoadProfile,
+    { ...createDefaultData(), ...told(sessions), rifles: [now] },
+    { measured },
+  )?.text ?? '';
 const isOfFormerBarrel = (load: LoadProfile, now: RifleProfile, sessions: ChronographSession[]) =>
   cautionOf(load, now, sessions) !== '';
 
@@ -117,6 +123,34 @@ test.each([
     expect(cautionOf(load, second, sessions)).toContain(caution);
     expect(cautionOf(load, second, sessions) !== '').toBe(caution !== '');
     expect(resolveLoadProfileProvenance(load, told(sessions), second).muzzleVelocity.badge).toBe(badge);
+  },
+);
+
+test.each([
+  [true, 2700, 'MEASURED IN LOAD DEVELOPMENT', ''],
+  [false, 2700, 'MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL', 'measured with a former barrel'],
+  [null, 2700, 'MEASURED IN LOAD DEVELOPMENT, PERHAPS WITH ANOTHER BARREL', 'it may be a former barrel’s'],
+  // Measured anew, by whatever means.
+  [false, 2693, 'USER ENTERED · EDITABLE', ''],
+])(
+  'what load development measured with this barrel (%s), %s fps: the solution and the load’s card agree',
+  (isOfThisBarrel, fps, badge, caution) => {
+    const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+    const second = withBarrel(first, 'second', '2026-05-10T12:00:00.000Z');
+    const typedSince = {
+      id: 'l',
+      muzzleVelocityFps: 2700,
+      velocityAt: '2026-05-20',
+      bcG7: 0.3,
+      publishedBcG7: 0.3,
+    };
+    const developed = { fps, isOfThisBarrel };
+    const { muzzleVelocity } = resolveLoadProfileProvenance(typedSince, told([]), second, developed);
+    expect(muzzleVelocity.badge).toBe(badge);
+    const said = cautionOf(typedSince, second, [], developed);
+    expect(said).toContain(caution);
+    expect(said !== '').toBe(caution !== '');
+    expect(velocityGap(typedSince, told([]), second, developed) === undefined).toBe(isOfThisBarrel === true);
   },
 );
 

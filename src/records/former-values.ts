@@ -167,7 +167,7 @@ export function formerBarrelDoubt(
   stored: (ChamberedBarrel & Pick<RifleProfile, 'id'>) | undefined,
   loads: readonly LoadProfile[],
 ): Doubt | undefined {
-  const { caliber, barrelLengthMm } = rifle;
+  const { caliber, barrelLengthMm = 0 } = rifle;
   if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
   const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
   // Whether the barrel or only its record was changed is asked with the save, which keeps the answer: `settleBarrel`.

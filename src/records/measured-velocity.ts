@@ -12,6 +12,7 @@ import { answerTo } from './called-right';
 import type { ChronographSession } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
 import type { LoadProfile } from './record-types';
+import type { DevelopedVelocity } from './retold-velocities';
 import { risesSteadily } from './rising-velocities';
 import { daysShot, sessionTime } from './session-words';
 import { applyLabel, type LoadValueProvenance, sessionLabel, USER_ENTERED } from './value-source';
@@ -59,10 +60,9 @@ export function velocityGap(
   load: MeasuredLoad,
   { chronographSessions: sessions, confirmedChanges: answers }: ToldOfVelocities,
   rifle: Barrelled | undefined,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): VelocityGap | OtherMean | undefined {
-  if (developedFps !== undefined && !isOtherVelocity(developedFps, load.muzzleVelocityFps)) return undefined;
-  const open = openOf(load, sessions, rifle);
+  const open = openOf(load, sessions, rifle, developed);
   if (!open) return undefined;
   const other = otherMean(load, sessions, rifle);
   if (other) return answers.includes(keptBeside(load, other)) ? undefined : other;
@@ -83,6 +83,25 @@ const sayingVelocity = (load: MeasuredLoad, sessions: Sessions): ChronographSess
 
 /** The one answer for all who show, use or judge a velocity; undefined where nothing is open. */
 export function openOf(
+  load: MeasuredLoad,
+  sessions: Sessions,
+  rifle: Barrelled | undefined,
+  developed: DevelopedVelocity | undefined,
+): Change | undefined {
+  if (developed?.isOfThisBarrel && !isOtherVelocity(developed.fps, load.muzzleVelocityFps)) return undefined;
+  const open = openInSessions(load, sessions, rifle);
+  return isAsDeveloped(load, developed) && (open === NEVER_MEASURED || open === ENTERED_BEFORE)
+    ? DEVELOPED[developed.isOfThisBarrel === null ? 'open' : 'other']
+    : open;
+}
+
+/** The very number, because a new barrel may be nearly as fast. */
+const isAsDeveloped = (
+  { muzzleVelocityFps }: MeasuredLoad,
+  developed: DevelopedVelocity | undefined,
+): developed is DevelopedVelocity => developed?.fps === roundTo(muzzleVelocityFps, 1);
+
+function openInSessions(
   load: MeasuredLoad,
   sessions: Sessions,
   rifle: Barrelled | undefined,
@@ -261,6 +280,21 @@ export const ENTERED_BEFORE: Change = {
   detail: 'The rifle has had another barrel since. Measure with this one.',
 };
 
+const DEVELOPED: Record<'other' | 'open', Change> = {
+  other: {
+    gap: ANOTHER_BARREL,
+    of: 'barrel',
+    badge: 'MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL',
+    detail: 'The rifle has had another barrel since. Measure again with this one.',
+  },
+  open: {
+    gap: UNKNOWN_BARREL,
+    of: 'barrel',
+    badge: 'MEASURED IN LOAD DEVELOPMENT, PERHAPS WITH ANOTHER BARREL',
+    detail: 'The rifle has had another barrel. Enter “Date shot” in the run there, or measure again.',
+  },
+};
+
 /** What was only kept for the record gave no load its velocity, however well it agrees. */
 const sourceOf = (session: ChronographSession, { muzzleVelocityFps }: MeasuredLoad): string =>
   session.source === 'manual' || gaveVelocity(session, muzzleVelocityFps) ? 'MEASURED' : 'CONFIRMED';
@@ -329,7 +363,7 @@ export function muzzleVelocityProvenance(
   load: MeasuredLoad,
   { chronographSessions: sessions, confirmedChanges: answers }: ToldOfVelocities,
   rifle: Barrelled | undefined,
-  developedFps: number | undefined,
+  developed: DevelopedVelocity | undefined,
 ): LoadValueProvenance {
   const applies = matchingApplies(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
   const measured = nearest(
@@ -345,7 +379,7 @@ export function muzzleVelocityProvenance(
       detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
     };
   }
-  if (developedFps !== undefined && developedFps === roundTo(load.muzzleVelocityFps, 1)) {
+  if (isAsDeveloped(load, developed) && developed.isOfThisBarrel) {
     return {
       badge: 'MEASURED IN LOAD DEVELOPMENT',
       detail: 'The shots of this load there have this mean velocity.',
@@ -362,7 +396,7 @@ export function muzzleVelocityProvenance(
       detail: 'The mean of this session is the same, or so near that no hit shows it.',
     };
   }
-  const open = openOf(load, sessions, rifle) ?? NEVER_MEASURED;
+  const open = openOf(load, sessions, rifle, developed) ?? NEVER_MEASURED;
   if (!isKept(open, load, rifle, answers)) return open;
   return open === ENTERED_BEFORE
     ? NEVER_MEASURED

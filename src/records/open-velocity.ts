@@ -18,7 +18,7 @@ import {
   UNKNOWN_BARREL,
 } from './measured-velocity';
 import type { LoadProfile, RifleProfile } from './record-types';
-import { type Developed, retoldText } from './retold-velocities';
+import { type Developed, type DevelopedVelocity, retoldText } from './retold-velocities';
 import { roundOfVelocity } from './velocity-time';
 
 /** Why a load's velocity may not be that of what is fired now, and what only its owner can say of it. */
@@ -45,16 +45,18 @@ const WRONG = 'the clicks are wrong at every distance beyond the zero.';
 export function openVelocity(
   load: LoadProfile,
   document: Held,
-  { fps: developedFps, retold }: Developed = {},
+  { measured, retold }: Developed = {},
 ): OpenVelocity | null {
   if (!(load.muzzleVelocityFps > 0)) return null;
   const moved = retold === undefined ? null : besideItsShots(load, document, retold);
   if (moved) return moved;
-  if (developedFps !== undefined && !isOtherVelocity(developedFps, load.muzzleVelocityFps)) return null;
+  if (measured?.isOfThisBarrel && !isOtherVelocity(measured.fps, load.muzzleVelocityFps)) return null;
   // Nobody waits for years of sessions, unless the load got its velocity with another barrel, or with rounds that it hasn’t any more.
   return isReadLater(document.chronographSessions) && !isOfOther(load, document)
     ? null
-    : judged(document, load);
+    : measured
+      ? judge(document, load, measured)
+      : judged(document, load);
 }
 
 const isOfOther = (load: LoadProfile, document: Held): boolean =>
@@ -100,6 +102,7 @@ function besideItsShots(
 interface Judged extends Held {
   load: LoadProfile;
   rifle: RifleProfile | undefined;
+  measured: DevelopedVelocity | undefined;
   /** The load's, as it is told. */
   velocity: string;
 }
@@ -132,8 +135,8 @@ const itHolds = ({ load, rifle }: Judged) => ({
 });
 
 function ofFormerBarrel(judged: Judged): OpenVelocity | null {
-  const { load, rifle, velocity, chronographSessions, confirmedChanges } = judged;
-  const open = openOf(load, chronographSessions, rifle);
+  const { load, rifle, measured, velocity, chronographSessions, confirmedChanges } = judged;
+  const open = openOf(load, chronographSessions, rifle, measured);
   if (open?.of !== 'barrel' || isKept(open, load, rifle, confirmedChanges)) return null;
   const text =
     open === ENTERED_BEFORE
@@ -153,9 +156,9 @@ function ofFormerBarrel(judged: Judged): OpenVelocity | null {
 }
 
 function ofOtherRounds(judged: Judged): OpenVelocity | null {
-  const { load, rifle, velocity, chronographSessions, confirmedChanges } = judged;
+  const { load, rifle, measured, velocity, chronographSessions, confirmedChanges } = judged;
   const then = roundOfVelocity(load)?.round;
-  if (!then || isKeptForRound(load, confirmedChanges) || !openOf(load, chronographSessions, rifle))
+  if (!then || isKeptForRound(load, confirmedChanges) || !openOf(load, chronographSessions, rifle, measured))
     return null;
   const text = `This load got its ${velocity} with ${formerRoundText(then, load)}, and has ${formerRoundText(load, then)} now.`;
   return {
@@ -169,13 +172,15 @@ function ofOtherRounds(judged: Judged): OpenVelocity | null {
   };
 }
 
+function judge(document: Held, load: LoadProfile, measured?: DevelopedVelocity): OpenVelocity | null {
+  const { rifles, chronographSessions, confirmedChanges, settings } = document;
+  const velocity = velocityText(load.muzzleVelocityFps, settings);
+  const rifle = rifleOf(load, document);
+  const of = { rifles, chronographSessions, confirmedChanges, settings, load, rifle, measured, velocity };
+  return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherRounds(of);
+}
+
 const judged = rememberedBeside<Held, LoadProfile, OpenVelocity | null>(
   ['rifles', 'chronographSessions', 'confirmedChanges', 'settings'],
-  (document, load) => {
-    const { rifles, chronographSessions, confirmedChanges, settings } = document;
-    const velocity = velocityText(load.muzzleVelocityFps, settings);
-    const rifle = rifleOf(load, document);
-    const of = { rifles, chronographSessions, confirmedChanges, settings, load, rifle, velocity };
-    return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherRounds(of);
-  },
+  (document, load) => judge(document, load),
 );

@@ -5,6 +5,7 @@ import { factNumber } from './catalog/facts';
 import type { ChronographSession } from './chronograph-session';
 import { type MeasuredLoad, muzzleVelocityProvenance, type ToldOfVelocities } from './measured-velocity';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from './record-types';
+import type { DevelopedVelocity } from './retold-velocities';
 import { applyLabel, type LoadValueProvenance, sessionLabel, USER_ENTERED } from './value-source';
 
 export interface LoadProfileProvenance {
@@ -17,17 +18,17 @@ type PublishedG7Load = Pick<LoadProfile, 'publishedBcG7' | 'publishedG7FactKey' 
 export type ValuedLoad = PublishedG7Load & Pick<LoadProfile, 'bcG7' | 'takenOverG7'> & MeasuredLoad;
 
 /**
- * Works out where a load's values come from. Nothing of it is stored: an edited value simply stops matching. `developedFps` is what load
+ * Works out where a load's values come from. Nothing of it is stored: an edited value simply stops matching. `developed` is what load
  * development has measured of it.
  */
 export function resolveLoadProfileProvenance(
   load: ValuedLoad,
   told: ToldOfVelocities,
   rifle: Barrelled | undefined,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): LoadProfileProvenance {
   return {
-    muzzleVelocity: muzzleVelocityProvenance(load, told, rifle, developedFps),
+    muzzleVelocity: muzzleVelocityProvenance(load, told, rifle, developed),
     workingG7: workingG7Provenance(load, told.chronographSessions),
     publishedG7: publishedG7Provenance(load),
   };

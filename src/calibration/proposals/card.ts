@@ -1,5 +1,6 @@
 import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -70,12 +71,12 @@ export function proposalCards(
   ledger: CalibrationLedger,
   pair: Pair,
   told: ToldOfVelocities,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): ProposalCard[] {
   const { rifle, load } = pair;
   return ledger.calibrationProposals
     .filter(({ baseProfile }) => baseProfile.rifleId === rifle.id && baseProfile.loadId === load.id)
-    .map((proposal) => proposalCard(ledger, proposal, pair, told, developedFps));
+    .map((proposal) => proposalCard(ledger, proposal, pair, told, developed));
 }
 
 function proposalCard(
@@ -83,7 +84,7 @@ function proposalCard(
   proposal: CalibrationProposal,
   pair: Pair,
   told: ToldOfVelocities,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
   const evaluation = effectiveHoldoutEvaluation(ledger, proposal.id);
@@ -106,7 +107,7 @@ function proposalCard(
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided
-        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, told, pair, developedFps)]
+        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, told, pair, developed)]
         : []),
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
@@ -211,10 +212,10 @@ function velocityLines(
   { baseProfile: { loadId, values } }: CalibrationProposal,
   told: ToldOfVelocities,
   { rifle, load }: Pair,
-  developedFps: number | undefined,
+  developed: DevelopedVelocity | undefined,
 ): CardLine[] {
   const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, told, rifle, developedFps);
+  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, told, rifle, developed);
   if (!gap) return [];
   return [
     {

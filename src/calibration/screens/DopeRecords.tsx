@@ -8,7 +8,7 @@ import type { LocalData, StoredRecord } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { RifleProfile } from '../../records/record-types';
 import { ChoosePair } from '../../records/screens/ChoosePair';
-import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
+import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { firedAtText } from '../../records/shot-time';
 import { distanceFirst } from '../../shared/units';
@@ -54,13 +54,11 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     () => rifle && load && { rifle, load, paperSize, distanceUnit },
     [rifle, load, paperSize, distanceUnit],
   );
-  const developedFps = useDevelopedFps(load?.id ?? '');
+  const developed = useDevelopedVelocity(load?.id ?? '');
   const cards = useMemo(
     () =>
-      outing
-        ? proposalCards(calibration, outing, { chronographSessions, confirmedChanges }, developedFps)
-        : [],
-    [calibration, chronographSessions, confirmedChanges, outing, developedFps],
+      outing ? proposalCards(calibration, outing, { chronographSessions, confirmedChanges }, developed) : [],
+    [calibration, chronographSessions, confirmedChanges, outing, developed],
   );
   const result = useResultForm(calibration, shown);
   const photoResults = usePhotoResults(result);

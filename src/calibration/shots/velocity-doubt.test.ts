@@ -72,8 +72,10 @@ test('what load development has measured is in no doubt, and is named where the 
   const { rifle, load, ledger } = shooter;
   const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
   const doubt = velocityDoubt(document, shot.id);
-  expect(besideDeveloped(doubt, muzzleVelocityFps + 3)).toBeNull();
-  const other = besideDeveloped(doubt, 2611.8)!;
+  const developed = (fps: number, isOfThisBarrel = true) => ({ fps, isOfThisBarrel });
+  expect(besideDeveloped(doubt, developed(muzzleVelocityFps + 3))).toBeNull();
+  expect(besideDeveloped(doubt, developed(muzzleVelocityFps + 3, false))).toBe(doubt);
+  const other = besideDeveloped(doubt, developed(2611.8))!;
   const isNamed = expect.stringMatching(/oad development measured 2611\.8 fps/);
   expect([velocityDoubtText(other), unmeasuredText({ ...other, openZero: null })]).toEqual([
     isNamed,

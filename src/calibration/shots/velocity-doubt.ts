@@ -11,6 +11,7 @@ import {
   type VelocityGap,
   velocityGap,
 } from '../../records/measured-velocity';
+import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { markedClick } from '../../records/scope-click';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
@@ -81,11 +82,11 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
 /** The same, once somebody has looked into load development: what was measured there is in no doubt. */
 export const besideDeveloped = (
   doubt: VelocityDoubt | null,
-  developedFps: number | undefined,
+  developed: DevelopedVelocity | undefined,
 ): VelocityDoubt | null => {
-  if (!doubt || developedFps === undefined) return doubt;
-  return isOtherVelocity(doubt.muzzleVelocityFps, developedFps)
-    ? { ...doubt, gap: { by: 'load development', fps: developedFps } }
+  if (!doubt || !developed?.isOfThisBarrel) return doubt;
+  return isOtherVelocity(doubt.muzzleVelocityFps, developed.fps)
+    ? { ...doubt, gap: { by: 'load development', fps: developed.fps } }
     : null;
 };
 

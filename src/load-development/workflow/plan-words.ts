@@ -1,3 +1,4 @@
+import type { Barrelled } from '../../records/barrel';
 import type { NotedMaximum } from '../../records/charges/noted-below';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { isAmong, namesOf } from '../../records/part-names';
@@ -41,7 +42,7 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
 
 type BegunRevision = PowderPlan & Pick<DevelopmentRevision, 'title'> & { baseRevisionId: string };
 
-export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'>;
+export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'> & Barrelled;
 
 export interface CabinetBullet {
   rifleId: string;

@@ -1,6 +1,7 @@
 import type { Barrelled } from '../barrel';
 import type { ToldOfVelocities } from '../measured-velocity';
 import { resolveLoadProfileProvenance, takenOverG7Of, type ValuedLoad } from '../provenance';
+import type { DevelopedVelocity } from '../retold-velocities';
 import type { LoadValueProvenance } from '../value-source';
 
 interface ProvenValue {
@@ -15,13 +16,13 @@ export function provenValues(
   load: ValuedLoad,
   told: ToldOfVelocities,
   rifle: Barrelled | undefined,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): ProvenValue[] {
   const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(
     load,
     told,
     rifle,
-    developedFps,
+    developed,
   );
   const isMeasured = told.chronographSessions.some(({ loadId }) => loadId === load.id);
   const isPublished = !!load.catalogReferences?.projectile;
@@ -30,7 +31,7 @@ export function provenValues(
       field: 'velocity',
       value: load.muzzleVelocityFps,
       provenance: muzzleVelocity,
-      hasSource: isMeasured || developedFps !== undefined,
+      hasSource: isMeasured || developed !== undefined,
     },
     {
       field: 'bc',

@@ -4,13 +4,14 @@ import { bcText, velocityText } from '../../shared/units';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile, RifleProfile } from '../record-types';
+import type { DevelopedVelocity } from '../retold-velocities';
 import { recordStyles } from './styles';
 
 interface LoadProvenanceSummaryProps {
   load: LoadProfile;
   rifle: RifleProfile | undefined;
   document: LocalData;
-  developedFps: number | undefined;
+  developed: DevelopedVelocity | undefined;
   /** What solutions use in place of the load's own coefficient. */
   calibratedBcG7: number | null;
 }
@@ -20,7 +21,7 @@ export function LoadProvenanceSummary({
   load,
   rifle,
   document,
-  developedFps,
+  developed,
   calibratedBcG7,
 }: LoadProvenanceSummaryProps) {
   const texts = {
@@ -30,7 +31,7 @@ export function LoadProvenanceSummary({
   };
   return (
     <View style={recordStyles.provenanceStack}>
-      {provenValues(load, document, rifle, developedFps).map(({ field, provenance }) => (
+      {provenValues(load, document, rifle, developed).map(({ field, provenance }) => (
         <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
       {calibratedBcG7 !== null && (

@@ -159,13 +159,13 @@ export function LoadRecords(screen: RecordScreenProps) {
   const cartridge = cartridgeOf(form, document);
   const typed = typedRecipe({ ...form, cartridge });
   const stored = document.loads.find(({ id }) => id === values.id);
-  const developedFps = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
+  const developed = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
   /** What its card says of the velocity stands at the field, too, for as long as the form says the same. */
   const asStored =
     stored?.muzzleVelocityFps === values.muzzleVelocityFps && !isOtherRound(typed, stored)
       ? stored
       : undefined;
-  const proven = provenValues(values, document, rifle, developedFps);
+  const proven = provenValues(values, document, rifle, developed);
   return (
     <View style={recordStyles.page}>
       {cards}
@@ -331,7 +331,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
-            developedFps={props.developed?.get(load.id)}
+            developed={props.developed?.get(load.id)}
             document={document}
             load={load}
             rifle={document.rifles.find(({ id }) => id === load.rifleId)}

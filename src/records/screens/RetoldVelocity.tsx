@@ -4,14 +4,19 @@ import { withChosenUnits } from '../../shared/units';
 import { createFormRequests } from '../form-requests';
 import { openVelocity } from '../open-velocity';
 import type { LoadProfile } from '../record-types';
-import { createDevelopedVelocities, createRetoldVelocities, type Developed } from '../retold-velocities';
+import {
+  createDevelopedVelocities,
+  createRetoldVelocities,
+  type Developed,
+  type DevelopedVelocity,
+} from '../retold-velocities';
 
-/** What load development has measured of a load as it is now. */
-export const useDevelopedFps = (loadId: string): number | undefined =>
+/** What load development has measured of a load with its recipe of now. */
+export const useDevelopedVelocity = (loadId: string): DevelopedVelocity | undefined =>
   useStore(useSubject(createDevelopedVelocities), ({ byLoad }) => byLoad.get(loadId));
 
 export const useDeveloped = (loadId: string): Developed => ({
-  fps: useDevelopedFps(loadId),
+  measured: useDevelopedVelocity(loadId),
   retold: useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(loadId)),
 });
 

@@ -8,6 +8,7 @@ import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
 import type { LoadProfile } from '../record-types';
+import type { DevelopedByLoad } from '../retold-velocities';
 
 /** What the record screens of the workspace are given. */
 export interface RecordScreenProps extends SettlePorts {
@@ -27,8 +28,8 @@ export interface RecordScreenProps extends SettlePorts {
   noticeOfLoad?(load: LoadProfile): ReactNode;
   /** Why the load’s velocity may not hold, and the way to say that it does. */
   checkOfVelocity?(load: LoadProfile, document: LocalData): ReactNode;
-  /** What load development has measured, by the load's id. */
-  developed?: ReadonlyMap<string, number>;
+  /** What load development has measured. */
+  developed?: DevelopedByLoad;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { doubtOfMiss, learnedMisses } from '../../calibration/shots/learned-miss';
@@ -31,7 +32,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
     isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
   );
   const developed = useDeveloped(solution.loadId);
-  const doubt = besideDeveloped(open, developed.fps);
+  const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
   const noted = useDocument((document) => notedResult(document, solution));
   return (

@@ -2,6 +2,7 @@ import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
 import type { LocalData } from '../../document/local-data';
 import { resolveLoadProfileProvenance } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
+import type { DevelopedByLoad } from '../../records/retold-velocities';
 import { bcText, distanceText, velocityText } from '../../shared/units';
 import { firingContext } from '../firing-context';
 
@@ -18,7 +19,7 @@ const UNKNOWN = 'Not recorded';
 /** What the solution is calculated with, as the profile card shows it; undefined without a complete pair. */
 export function profileDetailValues(
   document: LocalData,
-  developed?: ReadonlyMap<string, number>,
+  developed?: DevelopedByLoad,
 ): ProfileDetailValues | undefined {
   const { settings: units } = document;
   const context = firingContext(document);
