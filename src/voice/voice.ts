@@ -5,7 +5,6 @@ import type { LocalData } from '../document/local-data';
 import type { Platform } from '../platform/platform';
 import type { RangeMedia } from '../platform/range-media';
 import type { Recorder } from '../platform/recorder';
-import { createDevelopedVelocities } from '../records/retold-velocities';
 import { latestRun } from '../shared/latest-run';
 import type { ServerRequest } from '../shared/server-request';
 import { createSolution } from '../solution/solution';

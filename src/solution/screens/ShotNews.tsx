@@ -1,5 +1,4 @@
 import { useMemo } from 'react';
-import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { doubtOfMiss, learnedMisses } from '../../calibration/shots/learned-miss';

@@ -1,4 +1,3 @@
-import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { isReadLater } from '../../shared/read-later';
