@@ -37,6 +37,7 @@ import { type EarlierShot, recordUsedSolution } from './record-used-solution';
 import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
+import type { ToldClicks } from './told-clicks';
 import { createUnreadableConditions } from './unreadable-conditions';
 
 /** What was opened and typed on the card of one solution. */
@@ -283,7 +284,7 @@ export function createSolution({ documents, session, platform, navigation, subje
     checkVelocity: () => checkVelocity({ documents, platform }, openForm),
 
     announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
-    wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
+    wereSeen: (solution: BallisticSolution, told: ToldClicks) => clicksWereSeen(documents, solution, told),
 
     editConditions: (patch: Partial<Environment>) =>
       changeConditions(({ environment, provenance }) =>
