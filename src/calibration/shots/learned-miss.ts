@@ -32,7 +32,9 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
     // Those clicks stand beside the solution's: only what they leave is still a miss.
     const missing = zero?.state === 'misses' ? toldClicks(solution, zero.result.missingClicks) : HITS;
     const ledger = flightLedger(document);
-    const since = zeroedAt(document, solution);
+    // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
+    const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
+    const since = [zeroedAt(document, solution), hitUntil].sort().at(-1)!;
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       ledger,

@@ -61,7 +61,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
                   openForm({
                     kind: 'load',
                     id: solution.loadId,
-                    ...(typeof doubt.gap === 'object'
+                    ...(doubt.gap && typeof doubt.gap === 'object'
                       ? { entries: { velocity: String(doubt.gap.fps) } }
                       : { doubtful: 'velocity' }),
                   }),

@@ -1119,7 +1119,7 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
-  await press(/^Has the scope moved\? Shoot at 100 m first\. SET DISTANCE/);
+  await press(/^The scope may have been knocked: shoot at 100 m first\. SET DISTANCE/);
   expect(core.subject(createSolution).areConditionsOpen()).toBe(true);
   expect(core.navigation.getState().tab).toBe('solution');
 
