@@ -22,7 +22,7 @@ import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-res
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
 import { isBesideItsWind } from './sideways-miss';
-import { LARGE_MISS_MOA } from './told-miss';
+import { isOfFewShots, LARGE_MISS_MOA } from './told-miss';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
 /** A miss beyond the zero that a wrong velocity explains, or a scope that was knocked. */
@@ -55,8 +55,9 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const { zeroDistanceM } = calculation.inputs;
   const { distanceM } = shot.target;
   if (distanceM < zeroDistanceM || isNearlyAt(distanceM, zeroDistanceM)) return null;
-  const missedMoa = missedInAnyWind(shot, centred.elevation.radians) / RADIANS_PER_MOA;
-  if (Math.abs(missedMoa) < LEAST_MISS_MOA) return null;
+  const missedRad = missedInAnyWind(shot, centred.elevation.radians);
+  const missedMoa = missedRad / RADIANS_PER_MOA;
+  if (Math.abs(missedMoa) < LEAST_MISS_MOA || isOfFewShots({ shot, observation }, missedRad)) return null;
   // It may have been measured since, and be a little another one.
   const now = document.loads.find(({ id }) => id === load.id);
   const muzzleVelocityFps = now?.muzzleVelocityFps;
