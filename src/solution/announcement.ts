@@ -209,7 +209,12 @@ export function buildSolutionAnnouncement(
       .join('');
   const distance = `${Math.round(displayDistance(solution.distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;
   const angle = `, ${Math.abs(shotAngleDeg)} ${words.degrees} ${shotAngleDeg < 0 ? words.DOWN : words.UP}`;
-  const changed = changes.map(({ input, now }) => `${words[input]} ${words.isNow} ${now}`).join('; ');
+  // The clicks themselves are said next.
+  const changed = changes
+    .map(({ input, now }) =>
+      input === 'elevation' || input === 'wind' ? words[input] : `${words[input]} ${words.isNow} ${now}`,
+    )
+    .join('; ');
   const [elevation, wind] = (['elevation', 'wind'] as const).map((turret) =>
     told(largeClicks(turret, solution, corrections)),
   );

@@ -13,6 +13,7 @@ import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
+import { toldClicks } from './told-clicks';
 import { openInUse } from './velocity-in-use';
 
 export interface ReadOutPorts {
@@ -29,15 +30,16 @@ export async function readOut(
 ): Promise<void> {
   const document = documents.latest();
   const { settings, seenClicks } = document;
+  const told = toldClicks(document, solution);
   const text = buildSolutionAnnouncement(solution, settings, {
     shotAngleDeg: solution.inputs.environment.shotAngleDeg,
-    changes: changesSinceSeen(seenClicks, clicksOf(document, solution), settings),
+    changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
     doubts: doubtsOf(document, solution, developedOf(document.activeLoadId)),
     corrections: correctionsOf(document, solution),
     misses: learnedMisses(document, solution),
   });
   const { status } = await speakText(text);
-  if (status === 'completed') clicksWereSeen(documents, solution);
+  if (status === 'completed') clicksWereSeen(documents, solution, told);
 }
 
 /** All that the screen warns of beside the clicks. */

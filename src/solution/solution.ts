@@ -38,6 +38,7 @@ import { type EarlierShot, recordUsedSolution } from './record-used-solution';
 import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
+import type { ToldClicks } from './told-clicks';
 import { createUnreadableConditions } from './unreadable-conditions';
 import { openInUse } from './velocity-in-use';
 
@@ -315,7 +316,7 @@ export function createSolution(core: Core) {
 
     announce: (solution: BallisticSolution) => readOut({ documents, ...spoken }, solution),
     spoken,
-    wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
+    wereSeen: (solution: BallisticSolution, told: ToldClicks) => clicksWereSeen(documents, solution, told),
 
     editConditions,
 

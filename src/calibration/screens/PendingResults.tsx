@@ -20,6 +20,7 @@ import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/dialled-entries';
+import { missedAround } from '../shots/missed-around';
 import { canBeMistake } from '../shots/mistake';
 import {
   deadCentreQuestion,
@@ -126,12 +127,14 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     const zero = shot && zeroOfLoad(document, shot.snapshot.calculation);
     return !!zero && zero.state !== 'hits';
   });
+  const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
   const seen: SeenResult = {
     ...entries,
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
     mayMissZero,
+    missedAround: around,
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,
     about: shot && { load: shot.snapshot.load, title: '' },

@@ -74,10 +74,11 @@ test.each([
   ['-20', '1', true],
   // 0.55 MOA, which a single shot may be off by itself.
   ['-8', '3', false],
-  ['-8', '1', null],
+  ['-8', '1', 'of few'],
   ['-5', '3', null],
-])('%s cm with %s shots at 500 m is told as large: %s', (impactVertical, shotCount, isLarge) => {
-  expect(afterResult({ impactVertical, shotCount }).missAt(500)?.isLarge ?? null).toBe(isLarge);
+])('%s cm with %s shots at 500 m is told as large: %s', (impactVertical, shotCount, told) => {
+  const miss = afterResult({ impactVertical, shotCount }).missAt(500);
+  expect(miss && (miss.isOfFew ? 'of few' : miss.isLarge)).toBe(told);
 });
 
 test('a miss is told no longer once a later group hit, or the scope was zeroed anew', () => {

@@ -20,7 +20,7 @@ import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-ty
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
-import { farHitDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
+import { farHitDoubt, isOffAsBefore, offPaperDoubt, type SeenShot } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
 export interface ResultEntries extends DialledEntries {
@@ -103,12 +103,15 @@ function impactFields(unit: ResultEntries['impactUnit']) {
     // Earlier releases kept the unit with what was typed.
     return { ...size, read: (typed: string) => size.read(inUnit(typed, unit)) };
   };
-  const doubtAlong = (side: 'heightMm' | 'widthMm') => (size: number, seen: SeenResult) =>
-    doubtOf(measure, size) ??
-    (unit === 'cm' ? offPaperDoubt(size, seen, side) : undefined) ??
-    (unit === 'cm'
-      ? farHitDoubt(size, seen, side === 'heightMm' ? 'elevationClicks' : 'windClicks')
-      : undefined);
+  const doubtAlong = (side: 'heightMm' | 'widthMm') => (size: number, seen: SeenResult) => {
+    if (unit === 'mm') return doubtOf(measure, size);
+    const turret = side === 'heightMm' ? 'elevationClicks' : 'windClicks';
+    return (
+      (isOffAsBefore(size, seen, turret) ? undefined : doubtOf(measure, size)) ??
+      offPaperDoubt(size, seen, side) ??
+      farHitDoubt(size, seen, turret)
+    );
+  };
   const vertical = { ...field('impactVertical', 'Impact vertical'), doubt: doubtAlong('heightMm') };
   const horizontal = { ...field('impactHorizontal', 'Impact horizontal'), doubt: doubtAlong('widthMm') };
   return [

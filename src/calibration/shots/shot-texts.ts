@@ -23,7 +23,7 @@ import type {
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
-import type { RepeatedMiss } from './told-miss';
+import { type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
 import type { Zeroing } from './zeroing';
 
 /** A card of a list, as it is read. */
@@ -272,6 +272,12 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   ]
     .filter(Boolean)
     .join(' ');
+}
+
+/** "2 shots say nothing of your next clicks yet: a group of 3 does." */
+export function fewShotsText({ observation }: ShotResult): string {
+  const shotCount = observation.group.shotCount ?? 1;
+  return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'says' : 'say'} nothing of your next clicks yet: a group of ${SHOTS_OF_GROUP} does.`;
 }
 
 /** "121 to 123 UP", which would have centred that group; empty where nobody knows. */

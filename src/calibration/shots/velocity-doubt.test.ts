@@ -32,6 +32,7 @@ test.each<
   [300, '-6', measured({ meanFps: muzzleVelocityFps - 30 }), 'low'],
   [300, '-2', {}, undefined], // as likely the shooter's
   [100, '-6', {}, undefined], // tells of the zero
+  [300, '-25', measured({ meanFps: muzzleVelocityFps }), 'low'], // no velocity did that
   [300, '-12', {}, undefined, '-4'], // so does this one
 ])('at %d m, %s cm off asks for the velocity: %j, %s', (distanceM, impactVertical, changes, side, zeroCm) => {
   const shooter = createShooter();
@@ -133,7 +134,7 @@ test.each<
     0,
     '+12',
     CALM,
-    /^Has the scope moved\? Shoot at 100 m first\. .* no velocity does that\. .* velocity next: /,
+    /^The scope may have been knocked: shoot at 100 m first\. .* no velocity does that\. .* velocity next: /,
   ],
   [
     'both ways, the wind being misjudged',
@@ -151,7 +152,13 @@ test.each<
     600,
   ],
   ['low on that day', 0, '0', CALM, /^A slower .* velocity first: /],
-  ['low on another day', 3, '0', CALM, /^Has the scope moved\? Shoot at 100 m first\. .* velocity next: /],
+  [
+    'low on another day',
+    3,
+    '0',
+    CALM,
+    /^The scope may have been knocked: shoot at 100 m first\. .* velocity next: /,
+  ],
 ])(
   'a zero that was confirmed, then a group %s',
   (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300) => {

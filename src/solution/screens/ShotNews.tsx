@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
-import { doubtOfMiss, learnedMisses } from '../../calibration/shots/learned-miss';
+import { doubtOfMiss, learnedMisses, missOfFewShots } from '../../calibration/shots/learned-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { learnedText } from '../../calibration/shots/shot-texts';
+import { fewShotsText, learnedText, missText } from '../../calibration/shots/shot-texts';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
@@ -26,6 +26,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const misses = useDocument((document) => learnedMisses(document, solution));
+  const ofFew = useDocument((document) => missOfFewShots(document, solution));
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
   const open = useDocument((document) =>
     isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
@@ -52,6 +53,15 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={withChosenUnits(learnedText(miss!, ...others), settings)}
         />
       ))}
+      {ofFew && (
+        <CautionLine
+          action="SHOW"
+          isQuiet
+          onPress={() => showResult(ofFew.shot.id)}
+          onStrong
+          text={withChosenUnits(`${missText(ofFew, true)} ${fewShotsText(ofFew)}`, settings)}
+        />
+      )}
       {doubt && (hasMoved(doubt.openZero) || !isAskedAbove) && (
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
@@ -65,7 +75,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
                   openForm({
                     kind: 'load',
                     id: solution.loadId,
-                    ...(typeof doubt.gap === 'object'
+                    ...(doubt.gap && typeof doubt.gap === 'object'
                       ? { entries: { velocity: String(doubt.gap.fps) } }
                       : { doubtful: 'velocity' }),
                   }),
