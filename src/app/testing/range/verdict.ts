@@ -1,0 +1,39 @@
+import type { Page } from './page';
+import { type Angles, TURRETS } from './physics';
+
+/** What no group of three tells from a hit, and half a click twice. */
+const TOLERATED_MOA = 1.1;
+/** What is only reckoned from another distance may be off by more. */
+const RECKONED_MOA = 1.3;
+
+/** What is true of a load at a distance, and what the phone can know of it. */
+interface Known {
+  neededRad: Angles;
+  distanceM: number;
+  /** Where the load was seen since anything changed. */
+  seenM: readonly number[];
+  /** Each turn of the scope was told. What was shot beside another one misleads anybody. */
+  isZeroKnown: boolean;
+}
+
+/** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
+export function untruthOf(
+  page: Page,
+  { neededRad, distanceM, seenM, isZeroKnown }: Known,
+): string | undefined {
+  const isSeen = seenM.includes(distanceM);
+  const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
+  for (const turret of TURRETS) {
+    const offMoa = page.offMoa(turret, neededRad[turret]);
+    const misses = page.missesOf(turret);
+    const isVague = page.isVague(turret);
+    const isSilent = !isVague && misses.length === 0 && (!page.zero || page.zero.state === 'hits');
+    const isReckoned = misses.some(({ neededClicks }) => neededClicks);
+    const untruth =
+      (isSeen && !isVague && offMoa > TOLERATED_MOA && 'What was seen there is forgotten') ||
+      (isBetween && isSilent && offMoa > RECKONED_MOA && 'Nothing is said') ||
+      (isReckoned && isZeroKnown && offMoa > RECKONED_MOA && 'What is reckoned misses');
+    if (untruth) return `${untruth} of ${turret}`;
+  }
+  return undefined;
+}
