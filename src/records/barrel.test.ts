@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { normalizePersonalItemData } from '../document/normalize';
 import { nowIso } from '../shared/times';
 import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
@@ -137,6 +138,19 @@ test('a barrel whose name is taken away is still on, and the next one that is na
     });
     expect(rechambered.remountedAt).toBe('2026-05-10T12:00:00.000Z');
   }
+});
+
+test('whoever writes a note beside a rifle that had another barrel leaves its scope where it is', () => {
+  const second = withBarrel(
+    withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z'),
+    'second',
+    '2026-05-10T12:00:00.000Z',
+  );
+  const before = normalizePersonalItemData({ rifles: [second] });
+  const [now] = before.rifles as [RifleProfile];
+  const noted = { ...now, notes: 'Cleaned.', updatedAt: '2026-05-11T12:00:00.000Z' };
+  const after = normalizePersonalItemData({ ...before, rifles: [noted] }, { before });
+  expect(after.rifles).toMatchObject([{ notes: 'Cleaned.', remountedAt: '2026-05-10T12:00:00.000Z' }]);
 });
 
 test.each([
