@@ -140,6 +140,18 @@ test('a barrel whose name is taken away is still on, and the next one that is na
   }
 });
 
+test.each([
+  [8, false],
+  [10, true],
+])('a barrel as long as the first one is that one with a twist of 8: %j', (twistInches, isOther) => {
+  const load = { id: 'l', muzzleVelocityFps: 2700, createdAt: '2026-05-01' } as LoadProfile;
+  const save = (before: RifleProfile, change: Partial<RifleProfile>) =>
+    rifles.edited!([before], [{ ...before, ...change }])[0]!;
+  const shorter = save(rifle, { barrelLengthMm: 510, updatedAt: '2026-05-02T12:00:00.000Z' });
+  const long = save(shorter, { barrelLengthMm: 610, twistInches, updatedAt: '2026-05-10T12:00:00.000Z' });
+  expect(isOfFormerBarrel(load, long, [])).toBe(isOther);
+});
+
 test('whoever writes a note beside a rifle that had another barrel leaves its scope where it is', () => {
   const second = withBarrel(
     withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z'),

@@ -4,11 +4,13 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { createDefaultData } from '../../document/defaults';
 import type { RifleProfile } from '../../records/record-types';
+import { barrelParts, createBarrels } from './range/barrels';
 import { calibrate } from './range/calibrate';
+import { createMemory } from './range/memory';
 import { createPhones } from './range/phones';
 import { anglesOf, createPhysics } from './range/physics';
 import { createShooter } from './range/shooter';
-import { untruthOf } from './range/verdict';
+import { untruthOf, untruthOfVelocity } from './range/verdict';
 
 const STEPS = 14;
 const DISTANCES = [100, 200, 300, 400, 500, 600, 700, 800];
@@ -28,7 +30,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const world = createWorld(seed);
   const { pick, between, chance } = world;
   const clock = Date.now;
-  Date.now = world.nowMs;
+  let looks = 0;
+  // Every look at the clock takes a moment.
+  Date.now = () => world.nowMs() + ++looks;
   const ownRifle: RifleProfile = chance(0.5)
     ? exampleRifle
     : { ...exampleRifle, clickUnit: 'mil', manualClickUnit: 'mil', clickValue: 0.1, manualClickValue: 0.1 };
@@ -47,40 +51,47 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     ...createDefaultData(),
     rifles: [ownRifle],
     loads,
+    components: barrelParts,
     activeRifleId: ownRifle.id,
     activeLoadId: loads[0]!.id,
   });
+  const memory = createMemory(phones.known);
   const story = [...physics.truths].map(([id, truth]) => `${id} is ${JSON.stringify(truth)}`);
   const hasSecondPhone = chance(0.4);
   const isSteady = chance(0.5);
+  const isRebarrelled = chance(0.8);
   const tell = (what: string) => void story.push(`${hasSecondPhone ? `${phones.name()}: ` : ''}${what}`);
-  const shooter = createShooter(world, physics, phones, tell);
+  const shooter = createShooter(world, physics, phones, memory, tell);
+  const barrels = createBarrels(world, physics, phones, memory, ownRifle, tell);
   const anyLoad = () => pick(loads)!.id;
 
   function check(): void {
     // What was mistyped misleads anybody until it is corrected.
-    if (phones.mistyped()) return;
+    if (memory.mistyped()) return;
     for (const { id } of loads) {
-      for (const distanceM of DISTANCES) {
-        const page = shooter.open(id, distanceM);
-        const neededRad = physics.neededRad(id, distanceM);
-        const known = { neededRad, distanceM, seenM: phones.seen(id), isZeroKnown: phones.knowsZero() };
-        const untruth = untruthOf(page, known);
-        if (!untruth) continue;
-        const [up, right] = [neededRad.elevation, neededRad.wind].map((rad) =>
-          (rad / page.clickRad).toFixed(1),
-        );
-        throw new Error(
-          `${untruth}: ${id} at ${distanceM} m needs ${up} clicks up and ${right} right. The page says: ${page.text()}`,
-        );
-      }
+      const isVelocityOfBarrel = memory.isVelocityOfBarrel(id);
+      const ofVelocity =
+        isVelocityOfBarrel !== null && untruthOfVelocity(shooter.open(id, 500), isVelocityOfBarrel);
+      if (ofVelocity) throw new Error(`${id}: ${ofVelocity}`);
+      for (const distanceM of DISTANCES) checkClicks(id, distanceM);
     }
+  }
+
+  function checkClicks(id: string, distanceM: number): void {
+    const page = shooter.open(id, distanceM);
+    const neededRad = physics.neededRad(id, distanceM);
+    const known = { neededRad, distanceM, seenM: memory.seen(id), isZeroKnown: memory.knowsZero() };
+    const untruth = untruthOf(page, known);
+    if (!untruth) return;
+    const { elevation, wind } = anglesOf((turret) => neededRad[turret] / page.clickRad);
+    const needed = `${elevation.toFixed(1)} clicks up and ${wind.toFixed(1)} right`;
+    throw new Error(`${untruth}: ${id} at ${distanceM} m needs ${needed}. The page says: ${page.text()}`);
   }
 
   function knock(): void {
     const byMoa = { elevation: between(-4, 4), wind: chance(0.5) ? between(-4, 4) : 0 };
     physics.turnScales(anglesOf((turret) => byMoa[turret] * RADIANS_PER_MOA));
-    phones.happens({ what: 'turned' });
+    memory.happens({ what: 'turned' });
     tell(`knocks the scope: ${byMoa.elevation} MOA up, ${byMoa.wind} right`);
   }
 
@@ -102,14 +113,14 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       };
     });
     // Whether it was so on the day of a shot, too, nobody knows.
-    phones.hears({ what: 'measured', loadId: id });
+    memory.hears({ what: 'measured', loadId: id, barrel: barrels.on(), barrelSaid: memory.barrel() });
     tell(`measures ${id}: ${muzzleVelocityFps} fps`);
   }
 
   function correct(): void {
-    const mistyped = phones.mistyped();
+    const mistyped = memory.mistyped();
     if (!mistyped) return;
-    phones.correct(mistyped);
+    memory.correct(mistyped);
     tell(`corrects what ${mistyped.seen.loadId} did at ${mistyped.seen.distanceM} m`);
   }
 
@@ -132,6 +143,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [1, () => calibrate(anyLoad(), pick(RANGE_DAYS)!, shooter, phones, tell)],
     [isSteady ? 0 : 1, knock],
     [1, () => shooter.zeroAt(anyLoad(), pick(ZEROS)!)],
+    [isRebarrelled ? 2 : 0, barrels.change],
+    [isRebarrelled ? 1 : 0, barrels.tellOfIt],
+    [isRebarrelled ? 1 : 0, barrels.correct],
     [hasSecondPhone ? 3 : 0, takeOtherPhone],
     [hasSecondPhone ? 3 : 0, haveReception],
   ];

@@ -22,11 +22,18 @@ interface Truth {
   besideMoa: Angles;
 }
 
+/** What a barrel makes of each load that is fired in it. */
+export interface Barrel {
+  fasterFps: number;
+  besideMoa: Angles;
+}
+
 /** What is true, whether anybody knows it or not. No wind blows. */
 export function createPhysics({ between, chance, random }: World, loadIds: readonly string[]) {
   let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
   /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
   let scalesRad: Angles = { elevation: 0, wind: 0 };
+  let barrel: Barrel = { fasterFps: 0, besideMoa: { elevation: 0, wind: 0 } };
   const truths = new Map(
     loadIds.map((id, index): [string, Truth] => [
       id,
@@ -38,27 +45,37 @@ export function createPhysics({ between, chance, random }: World, loadIds: reado
     ]),
   );
 
+  const velocityOf = (loadId: string): number => truths.get(loadId)!.muzzleVelocityFps + barrel.fasterFps;
+
   return {
     truths,
     air: () => air,
     changeAir() {
       air = { ...air, temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) };
     },
-    velocityOf: (loadId: string) => truths.get(loadId)!.muzzleVelocityFps,
+    mount(next: Barrel) {
+      barrel = next;
+    },
+    velocityOf,
     /** Whoever turns the scales back to 0 afterwards, or knocks the scope, does that. */
     turnScales(by: Angles) {
       scalesRad = anglesOf((turret) => scalesRad[turret] + by[turret]);
     },
     /** What the turrets must show to hit. */
     neededRad(loadId: string, distanceM: number): Angles {
-      const { besideMoa, ...flight } = truths.get(loadId)!;
-      const load = { ...exampleLoad, ...flight };
+      const { besideMoa, bcG7 } = truths.get(loadId)!;
+      const load = { ...exampleLoad, bcG7, muzzleVelocityFps: velocityOf(loadId) };
       const solution = calculateBallistics(exampleRifle, load, { ...air, targetDistanceM: distanceM });
       const flown = {
         elevation: solution.elevationRadSigned,
         wind: againstSpinDriftRad(solution, exampleRifle.twistDirection),
       };
-      return anglesOf((turret) => flown[turret] - besideMoa[turret] * RADIANS_PER_MOA - scalesRad[turret]);
+      return anglesOf(
+        (turret) =>
+          flown[turret] -
+          (besideMoa[turret] + barrel.besideMoa[turret]) * RADIANS_PER_MOA -
+          scalesRad[turret],
+      );
     },
   };
 }

@@ -10,6 +10,7 @@ import { MEASURED } from '../../../calibration/testing/measured-entries';
 import { taken } from '../../../calibration/testing/outing';
 import type { RifleProfile } from '../../../records/record-types';
 import { sidedTextOf } from '../../../ui/form/sides';
+import type { Memory } from './memory';
 import { openPage } from './page';
 import type { Phones } from './phones';
 import { type Angles, anglesOf, type Physics, type Turret } from './physics';
@@ -20,9 +21,14 @@ const MOST_LUCK_MOA = 0.3;
 const HIT_MOA = 0.3;
 
 /** Somebody who dials what the page offers, and enters and says what is true. */
-export function createShooter(world: World, physics: Physics, phones: Phones, tell: (what: string) => void) {
+export function createShooter(
+  world: World,
+  physics: Physics,
+  { document, change }: Phones,
+  memory: Memory,
+  tell: (what: string) => void,
+) {
   const { pick, chance, random } = world;
-  const { document, change } = phones;
   const open = (loadId: string, distanceM: number) =>
     openPage(document(), loadId, { ...physics.air(), targetDistanceM: distanceM });
 
@@ -50,20 +56,20 @@ export function createShooter(world: World, physics: Physics, phones: Phones, te
       return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
-    const seen = { what: 'seen', loadId, distanceM } as const;
+    const seen = { what: 'seen', loadId, distanceM, barrel: memory.barrel() } as const;
     if (chance(0.15)) {
       // Typed to the wrong side.
       enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }));
       const wrongId = document().calibration.dopeObservations.at(-1)!.id;
       const correct = () => enterResult(shotId, entriesOf(besideCm), wrongId);
       const mistyped = { what: 'mistyped', seen, correct } as const;
-      phones.happens(seen);
-      phones.hears(mistyped);
-      if (isCorrectedAtOnce || chance(0.5)) phones.correct(mistyped);
+      memory.happens(seen);
+      memory.hears(mistyped);
+      if (isCorrectedAtOnce || chance(0.5)) memory.correct(mistyped);
       else tell('types the next result to the wrong side');
     } else {
       enterResult(shotId, entriesOf(besideCm));
-      phones.hears(seen);
+      memory.hears(seen);
     }
     const [high, right] = [besideCm.elevation, besideCm.wind].map((cm) => cm.toFixed(1));
     tell(
@@ -82,7 +88,7 @@ export function createShooter(world: World, physics: Physics, phones: Phones, te
 
   const turnScales = (by: Angles) => {
     physics.turnScales(by);
-    phones.hears({ what: 'turned' });
+    memory.hears({ what: 'turned' });
   };
 
   const isHitAt = (loadId: string, distanceM: number): boolean => {

@@ -1,3 +1,4 @@
+import { openVelocity } from '../../../solution/check-velocity';
 import type { Page } from './page';
 import { type Angles, TURRETS } from './physics';
 
@@ -36,4 +37,12 @@ export function untruthOf(
     if (untruth) return `${untruth} of ${turret}`;
   }
   return undefined;
+}
+
+/** The same of the velocity that it was worked out with. */
+export function untruthOfVelocity({ document }: Page, isOfBarrel: boolean): string | undefined {
+  const open = openVelocity(document);
+  if (open?.aloud.doubt === 'former barrel' && isOfBarrel)
+    return `It was measured with this barrel: ${open.text}`;
+  return !open && !isOfBarrel ? 'Nothing is said of a velocity that another barrel gave' : undefined;
 }

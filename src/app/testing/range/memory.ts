@@ -1,0 +1,97 @@
+/** What the shooter has done or seen. */
+export type Happening =
+  | Seen
+  /** What was seen before says nothing of the zero any more. */
+  | { what: 'turned' }
+  /** The rifle's record says from now on that it has this barrel. */
+  | { what: 'barrel'; barrel: number }
+  | Measured
+  | Mistyped
+  | { what: 'corrected'; mistyped: Mistyped };
+
+/** A result that tells the truth of then. */
+export interface Seen {
+  what: 'seen';
+  loadId: string;
+  distanceM: number;
+  /** The one that the record said. */
+  barrel: number;
+}
+
+/** A velocity was entered. What was seen of the load before counted for another one. */
+interface Measured {
+  what: 'measured';
+  loadId: string;
+  barrel: number;
+  /** The one that the record said. */
+  barrelSaid: number;
+}
+
+/** A result that tells something else than was seen. */
+export interface Mistyped {
+  what: 'mistyped';
+  seen: Seen;
+  /** Enters what is true. */
+  correct(): void;
+}
+
+/** All that has happened, and what the phone in hand can know of it. */
+export function createMemory(known: () => Set<Happening>) {
+  const history: Happening[] = [];
+  const isKnown = (happening: Happening): boolean => known().has(happening);
+  const findLast = <What extends Happening['what']>(
+    what: What,
+    isMeant: (each: Extract<Happening, { what: What }>) => boolean = () => true,
+  ) =>
+    history.findLast(
+      (each): each is Extract<Happening, { what: What }> =>
+        each.what === what && isKnown(each) && isMeant(each as Extract<Happening, { what: What }>),
+    );
+
+  const memory = {
+    /** Nobody tells a phone of it yet. */
+    happens(happening: Happening) {
+      history.push(happening);
+    },
+    learns: (happening: Happening) => void known().add(happening),
+    hears(happening: Happening) {
+      memory.happens(happening);
+      memory.learns(happening);
+    },
+    /** What was entered wrongly is told as it was seen. */
+    correct(mistyped: Mistyped) {
+      mistyped.correct();
+      memory.hears({ what: 'corrected', mistyped });
+      memory.learns(mistyped.seen);
+    },
+    /** A wrong result that nobody has corrected, as far as the phone has heard. */
+    mistyped: () =>
+      findLast('mistyped', (each) => !findLast('corrected', ({ mistyped }) => mistyped === each)),
+    /** Whether it has heard of each time that the scope was turned. */
+    knowsZero: () => history.every((happening) => happening.what !== 'turned' || isKnown(happening)),
+    /** The one that the rifle has by its record. */
+    barrel: () => findLast('barrel')?.barrel ?? 0,
+    /** Where this load was seen to hit or miss as it would now. */
+    seen(loadId: string): number[] {
+      const last = history.findLastIndex(
+        (happening) =>
+          happening.what === 'turned' || (happening.what === 'measured' && happening.loadId === loadId),
+      );
+      return history
+        .slice(last + 1)
+        .flatMap((each) =>
+          each.what === 'seen' && isKnown(each) && each.loadId === loadId && each.barrel === memory.barrel()
+            ? each.distanceM
+            : [],
+        );
+    },
+    /** Whether the load's velocity is that of the barrel that the record tells; null where the record can't know. */
+    isVelocityOfBarrel(loadId: string): boolean | null {
+      const { barrel = 0, barrelSaid = 0 } = findLast('measured', (each) => each.loadId === loadId) ?? {};
+      return barrel === barrelSaid ? barrel === memory.barrel() : null;
+    },
+  };
+  return memory;
+}
+
+export type Memory = ReturnType<typeof createMemory>;
