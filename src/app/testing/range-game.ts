@@ -3,7 +3,9 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { createDefaultData } from '../../document/defaults';
+import { withConfirmed } from '../../records/called-right';
 import type { RifleProfile } from '../../records/record-types';
+import { openVelocity } from '../../solution/check-velocity';
 import { barrelParts, createBarrels } from './range/barrels';
 import { calibrate } from './range/calibrate';
 import { createMemory } from './range/memory';
@@ -112,6 +114,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
         loads: now.loads.map((load) => (load.id === id ? { ...load, muzzleVelocityFps, updatedAt } : load)),
       };
     });
+    // The same number as before says nothing new: then they are asked.
+    const open = openVelocity(shooter.open(id, 100).document);
+    if (open) phones.change(withConfirmed(open.answers));
     // Whether it was so on the day of a shot, too, nobody knows.
     memory.hears({ what: 'measured', loadId: id, barrel: barrels.on(), barrelSaid: memory.barrel() });
     tell(`measures ${id}: ${muzzleVelocityFps} fps`);

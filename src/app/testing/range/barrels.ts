@@ -92,7 +92,7 @@ export function createBarrels(
   }
 
   function tellOfIt(): void {
-    if (!untold) return;
+    if (!untold || !memory.knowsBarrels()) return;
     memory.learns(untold);
     untold = undefined;
     const { told } = barrels[on]!;
@@ -119,10 +119,11 @@ export function createBarrels(
     },
     /** Measures the barrel that was always on. */
     correct(): void {
-      if (untold || memory.barrel() !== on) return;
+      if (untold || !memory.knowsBarrels()) return;
       const barrel = barrels[on]!;
       barrel.told = { ...barrel.told, barrelLengthMm: barrel.told.barrelLengthMm + pick([-12, 15])! };
       save(barrel.told, IS_THE_SAME);
+      memory.hears({ what: 'barrel', barrel: on });
       tell(`corrects the length of the barrel: ${barrel.told.barrelLengthMm} mm`);
     },
   };

@@ -69,6 +69,8 @@ export function createMemory(known: () => Set<Happening>) {
       findLast('mistyped', (each) => !findLast('corrected', ({ mistyped }) => mistyped === each)),
     /** Whether it has heard of each time that the scope was turned. */
     knowsZero: () => history.every((happening) => happening.what !== 'turned' || isKnown(happening)),
+    /** Whether the rifle's record says there all that was told of its barrels. */
+    knowsBarrels: () => history.every((happening) => happening.what !== 'barrel' || isKnown(happening)),
     /** The one that the rifle has by its record. */
     barrel: () => findLast('barrel')?.barrel ?? 0,
     /** Where this load was seen to hit or miss as it would now. */
