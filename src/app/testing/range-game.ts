@@ -1,16 +1,15 @@
 import { createWorld } from '../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
-import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
-import { createDefaultData } from '../../document/defaults';
 import { withConfirmed } from '../../records/called-right';
-import type { RifleProfile } from '../../records/record-types';
 import { openVelocity } from '../../solution/check-velocity';
-import { barrelParts, createBarrels } from './range/barrels';
+import { createBarrels } from './range/barrels';
 import { calibrate } from './range/calibrate';
+import { firstRecord } from './range/first-record';
 import { createMemory } from './range/memory';
 import { createPhones } from './range/phones';
 import { anglesOf, createPhysics } from './range/physics';
+import { createScope } from './range/scopes';
 import { createShooter } from './range/shooter';
 import { untruthOf, untruthOfVelocity } from './range/verdict';
 
@@ -22,6 +21,8 @@ const RANGE_DAYS = [
   [300, 500, 700],
   [500, 700, 800],
 ] as const;
+/** What else happens in some games: rare things meet more often when there is little else. */
+const WAYS = ['nothing else', 'nothing else', 'new barrels', 'one scope for two rifles'] as const;
 const HOUR_MS = 3_600_000;
 
 /**
@@ -35,42 +36,29 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   let looks = 0;
   // Every look at the clock takes a moment.
   Date.now = () => world.nowMs() + ++looks;
-  const ownRifle: RifleProfile = chance(0.5)
-    ? exampleRifle
-    : { ...exampleRifle, clickUnit: 'mil', manualClickUnit: 'mil', clickValue: 0.1, manualClickValue: 0.1 };
-  const loads = ['load-1', 'load-2'].slice(0, between(1, 2)).map((id, index) => ({
-    ...exampleLoad,
-    id,
-    name: `Load ${index + 1}`,
-    bullet: `${140 + index} gr match`,
-    verified: false,
-  }));
+  const way = pick(WAYS)!;
+  const record = firstRecord(world, way === 'one scope for two rifles');
+  const { rifles, loads } = record;
   const physics = createPhysics(
     world,
     loads.map(({ id }) => id),
   );
-  const phones = createPhones(world, {
-    ...createDefaultData(),
-    rifles: [ownRifle],
-    loads,
-    components: barrelParts,
-    activeRifleId: ownRifle.id,
-    activeLoadId: loads[0]!.id,
-  });
+  const phones = createPhones(world, record);
   const memory = createMemory(phones.known);
   const story = [...physics.truths].map(([id, truth]) => `${id} is ${JSON.stringify(truth)}`);
   const hasSecondPhone = chance(0.4);
   const isSteady = chance(0.5);
-  const isRebarrelled = chance(0.8);
   const tell = (what: string) => void story.push(`${hasSecondPhone ? `${phones.name()}: ` : ''}${what}`);
   const shooter = createShooter(world, physics, phones, memory, tell);
-  const barrels = createBarrels(world, physics, phones, memory, ownRifle, tell);
-  const anyLoad = () => pick(loads)!.id;
+  const barrels = createBarrels(world, physics, phones, memory, rifles[0]!, tell);
+  const scope = createScope(world, physics, phones, memory, tell);
+  const loadsToFire = () => loads.filter(scope.isOnRifleOf);
+  const anyLoad = () => pick(loadsToFire())!.id;
 
   function check(): void {
     // What was mistyped misleads anybody until it is corrected.
     if (memory.mistyped()) return;
-    for (const { id } of loads) {
+    for (const { id } of loadsToFire()) {
       const isVelocityOfBarrel = memory.isVelocityOfBarrel(id);
       const ofVelocity =
         isVelocityOfBarrel !== null && untruthOfVelocity(shooter.open(id, 500), isVelocityOfBarrel);
@@ -82,8 +70,13 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   function checkClicks(id: string, distanceM: number): void {
     const page = shooter.open(id, distanceM);
     const neededRad = physics.neededRad(id, distanceM);
-    const known = { neededRad, distanceM, seenM: memory.seen(id), isZeroKnown: memory.knowsZero() };
-    const untruth = untruthOf(page, known);
+    const untruth = untruthOf(page, {
+      neededRad,
+      distanceM,
+      seenM: memory.seen(id),
+      isJustRemounted: memory.isJustRemounted(),
+      isZeroKnown: memory.knowsZero(),
+    });
     if (!untruth) return;
     const { elevation, wind } = anglesOf((turret) => neededRad[turret] / page.clickRad);
     const needed = `${elevation.toFixed(1)} clicks up and ${wind.toFixed(1)} right`;
@@ -148,9 +141,10 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [1, () => calibrate(anyLoad(), pick(RANGE_DAYS)!, shooter, phones, tell)],
     [isSteady ? 0 : 1, knock],
     [1, () => shooter.zeroAt(anyLoad(), pick(ZEROS)!)],
-    [isRebarrelled ? 2 : 0, barrels.change],
-    [isRebarrelled ? 1 : 0, barrels.tellOfIt],
-    [isRebarrelled ? 1 : 0, barrels.correct],
+    [way === 'new barrels' ? 2 : 0, barrels.change],
+    [way === 'new barrels' ? 1 : 0, barrels.tellOfIt],
+    [way === 'new barrels' ? 1 : 0, barrels.correct],
+    [way === 'one scope for two rifles' ? 3 : 0, scope.move],
     [hasSecondPhone ? 3 : 0, takeOtherPhone],
     [hasSecondPhone ? 3 : 0, haveReception],
   ];

@@ -2,9 +2,10 @@ import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { LocalData } from '../../../document/local-data';
 import type { DialogRequest } from '../../../platform/dialogs';
-import type { ComponentRecord, RifleProfile } from '../../../records/record-types';
+import type { RifleProfile } from '../../../records/record-types';
 import { settleRifle } from '../../../records/settle-rifle';
 import { nowIso } from '../../../shared/times';
+import { BARRELS } from './first-record';
 import type { Happening, Memory } from './memory';
 import type { Phones } from './phones';
 import { anglesOf, type Physics } from './physics';
@@ -20,22 +21,6 @@ interface OwnBarrel {
   told: Told;
   physics: Parameters<Physics['mount']>[0];
 }
-
-const PARTS = ['barrel-1', 'barrel-2', 'barrel-3', 'barrel-4'];
-
-export const barrelParts: ComponentRecord[] = PARTS.map((id) => ({
-  id,
-  categoryCode: 'barrel',
-  name: `Karoo ${id}`,
-  manufacturer: '',
-  model: '',
-  partNumber: '',
-  notes: '',
-  values: [],
-  archivedAt: null,
-  createdAt: '2026-01-01T08:00:00.000Z',
-  updatedAt: '2026-01-01T08:00:00.000Z',
-}));
 
 const IS_ANOTHER = ['IT WAS CHANGED', 'IT IS A NEW ONE', 'THE FORMER ONE'];
 const IS_THE_SAME = ['ONLY THE RECORD WAS WRONG', 'IT WAS ALWAYS ON', 'STILL THE SAME'];
@@ -67,7 +52,7 @@ export function createBarrels(
     const waysToTell: readonly Told[] = [
       { ...told, barrelLengthMm: told.barrelLengthMm - 60 * barrels.length },
       { ...told, twistInches: told.twistInches - 0.5 * barrels.length },
-      { ...told, part: PARTS[barrels.length - 1] },
+      { ...told, part: BARRELS[barrels.length - 1] },
     ];
     const fasterFps = between(25, 70) * pick([-1, 1])!;
     const besideMoa = anglesOf(() => between(-1, 1));
@@ -91,23 +76,25 @@ export function createBarrels(
     );
   }
 
-  function tellOfIt(): void {
+  function tellOfIt(isAtOnce = false): void {
     if (!untold || !memory.knowsBarrels()) return;
-    memory.learns(untold);
+    // What was shot meanwhile is kept with the former barrel, and misleads whoever has that again.
+    if (isAtOnce) memory.learns(untold);
     untold = undefined;
     const { told } = barrels[on]!;
     save(told, IS_ANOTHER);
     memory.hears({ what: 'barrel', barrel: on });
+    memory.hears({ what: 'remounted' });
     tell(`tells of the barrel: ${JSON.stringify(told)}`);
   }
 
   return {
     on: () => on,
-    tellOfIt,
+    tellOfIt: () => tellOfIt(),
     /** A new barrel, or a former one. */
     change(): void {
       if (untold) return;
-      if (barrels.length === 1 || (barrels.length <= PARTS.length && chance(0.6))) buy();
+      if (barrels.length === 1 || (barrels.length <= BARRELS.length && chance(0.6))) buy();
       const next = pick([...barrels.keys()].filter((each) => each !== on))!;
       on = next;
       physics.mount(barrels[on]!.physics);
@@ -115,7 +102,7 @@ export function createBarrels(
       untold = { what: 'turned' };
       memory.happens(untold);
       tell(`gets barrel ${on}: ${JSON.stringify(barrels[on]!.physics)}`);
-      if (chance(0.6)) tellOfIt();
+      if (chance(0.6)) tellOfIt(true);
     },
     /** Measures the barrel that was always on. */
     correct(): void {

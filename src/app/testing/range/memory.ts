@@ -3,6 +3,10 @@ export type Happening =
   | Seen
   /** What was seen before says nothing of the zero any more. */
   | { what: 'turned' }
+  /** The records say that scope or barrel are others, and so that nobody knows the zero. */
+  | { what: 'remounted' }
+  /** Somebody says where the rifle is zeroed, or that a load hits there. */
+  | { what: 'zero said' }
   /** The rifle's record says from now on that it has this barrel. */
   | { what: 'barrel'; barrel: number }
   | Measured
@@ -69,6 +73,11 @@ export function createMemory(known: () => Set<Happening>) {
       findLast('mistyped', (each) => !findLast('corrected', ({ mistyped }) => mistyped === each)),
     /** Whether it has heard of each time that the scope was turned. */
     knowsZero: () => history.every((happening) => happening.what !== 'turned' || isKnown(happening)),
+    /** Nobody has said or shot anything since the rifle was put together anew. */
+    isJustRemounted: () =>
+      history.findLast(
+        (each) => isKnown(each) && ['remounted', 'zero said', 'seen', 'mistyped'].includes(each.what),
+      )?.what === 'remounted',
     /** Whether the rifle's record says there all that was told of its barrels. */
     knowsBarrels: () => history.every((happening) => happening.what !== 'barrel' || isKnown(happening)),
     /** The one that the rifle has by its record. */

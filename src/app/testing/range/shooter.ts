@@ -1,5 +1,6 @@
 import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { clicksToCentre } from '../../../ballistics/missing-at-zero';
 import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../../calibration/shots/fire';
@@ -91,6 +92,11 @@ export function createShooter(
     memory.hears({ what: 'turned' });
   };
 
+  function say(solution: BallisticSolution, isNew: boolean): void {
+    change((now) => withWordOnZero(now, solution, isNew));
+    memory.hears({ what: 'zero said' });
+  }
+
   const isHitAt = (loadId: string, distanceM: number): boolean => {
     const { elevation, wind } = physics.neededRad(loadId, distanceM);
     return Math.hypot(elevation, wind) < HIT_MOA * RADIANS_PER_MOA;
@@ -109,10 +115,10 @@ export function createShooter(
       }
       const clicks = clicksToCentre(zero.result.missingClicks);
       turnScales(anglesOf((turret) => clicks[turret] * clickRad));
-      change((now) => withWordOnZero(now, solution, true));
+      say(solution, true);
       tell(`zeroes the scope as ${loadId} needs it`);
     } else if (isHitAt(loadId, zeroDistanceM)) {
-      change((now) => withWordOnZero(now, solution, false));
+      say(solution, false);
       tell(`says that ${loadId} hits at the zero`);
     } else zeroAt(loadId, zeroDistanceM);
   }
@@ -124,7 +130,7 @@ export function createShooter(
     turnScales(anglesOf((turret) => Math.round(neededRad[turret] / clickRad) * clickRad));
     if (rifle.zeroDistanceM !== zeroDistanceM) editRifle(rifle.id, { zeroDistanceM });
     const { solution } = open(loadId, zeroDistanceM);
-    change((now) => withWordOnZero(now, solution, true));
+    say(solution, true);
     tell(`zeroes the scope at ${zeroDistanceM} m with ${loadId}`);
   }
 

@@ -13,6 +13,8 @@ interface Known {
   distanceM: number;
   /** Where the load was seen since anything changed. */
   seenM: readonly number[];
+  /** Nobody can know the zero. */
+  isJustRemounted: boolean;
   /** Each turn of the scope was told. What was shot beside another one misleads anybody. */
   isZeroKnown: boolean;
 }
@@ -20,8 +22,9 @@ interface Known {
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(
   page: Page,
-  { neededRad, distanceM, seenM, isZeroKnown }: Known,
+  { neededRad, distanceM, seenM, isJustRemounted, isZeroKnown }: Known,
 ): string | undefined {
+  if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
   const isSeen = seenM.includes(distanceM);
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
   for (const turret of TURRETS) {
