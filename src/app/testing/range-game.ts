@@ -1,10 +1,8 @@
 import { createWorld } from '../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
-import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
-import { withConfirmed } from '../../records/called-right';
-import { openVelocity } from '../../solution/check-velocity';
 import { createBarrels } from './range/barrels';
 import { calibrate } from './range/calibrate';
+import { createChronograph } from './range/chronograph';
 import { firstRecord } from './range/first-record';
 import { createMemory } from './range/memory';
 import { createPhones } from './range/phones';
@@ -22,7 +20,7 @@ const RANGE_DAYS = [
   [500, 700, 800],
 ] as const;
 /** What else happens in some games: rare things meet more often when there is little else. */
-const WAYS = ['nothing else', 'nothing else', 'new barrels', 'one scope for two rifles'] as const;
+const WAYS = ['nothing else', 'new barrels', 'one scope for two rifles', 'powder'] as const;
 const HOUR_MS = 3_600_000;
 
 /**
@@ -42,6 +40,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const physics = createPhysics(
     world,
     loads.map(({ id }) => id),
+    way === 'powder' ? between(2, 8) / 10 : 0,
   );
   const phones = createPhones(world, record);
   const memory = createMemory(phones.known);
@@ -51,6 +50,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const tell = (what: string) => void story.push(`${hasSecondPhone ? `${phones.name()}: ` : ''}${what}`);
   const shooter = createShooter(world, physics, phones, memory, tell);
   const barrels = createBarrels(world, physics, phones, memory, rifles[0]!, tell);
+  const chronograph = createChronograph(world, physics, phones, memory, shooter, tell);
   const scope = createScope(world, physics, phones, memory, tell);
   const loadsToFire = () => loads.filter(scope.isOnRifleOf);
   const anyLoad = () => pick(loadsToFire())!.id;
@@ -59,9 +59,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     // What was mistyped misleads anybody until it is corrected.
     if (memory.mistyped()) return;
     for (const { id } of loadsToFire()) {
-      const isVelocityOfBarrel = memory.isVelocityOfBarrel(id);
-      const ofVelocity =
-        isVelocityOfBarrel !== null && untruthOfVelocity(shooter.open(id, 500), isVelocityOfBarrel);
+      const ofVelocity = untruthOfVelocity(shooter.open(id, 500), memory.velocityOf(id));
       if (ofVelocity) throw new Error(`${id}: ${ofVelocity}`);
       for (const distanceM of DISTANCES) checkClicks(id, distanceM);
     }
@@ -96,25 +94,6 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     tell(`shoots on at ${temperatureC} °C and ${pressureHpa} hPa`);
   }
 
-  /** Measures the velocity, and enters it. */
-  function measure(): void {
-    const id = anyLoad();
-    const muzzleVelocityFps = physics.velocityOf(id);
-    phones.change((now) => {
-      const updatedAt = timeOfNextEntry(now);
-      return {
-        ...now,
-        loads: now.loads.map((load) => (load.id === id ? { ...load, muzzleVelocityFps, updatedAt } : load)),
-      };
-    });
-    // The same number as before says nothing new: then they are asked.
-    const open = openVelocity(shooter.open(id, 100).document);
-    if (open) phones.change(withConfirmed(open.answers));
-    // Whether it was so on the day of a shot, too, nobody knows.
-    memory.hears({ what: 'measured', loadId: id, barrel: barrels.on(), barrelSaid: memory.barrel() });
-    tell(`measures ${id}: ${muzzleVelocityFps} fps`);
-  }
-
   function correct(): void {
     const mistyped = memory.mistyped();
     if (!mistyped) return;
@@ -136,8 +115,8 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [6, () => shooter.shoot(anyLoad(), pick(DISTANCES)!, false)],
     [2, () => shooter.answer(anyLoad(), pick(DISTANCES)!)],
     [2, correct],
-    [1, waitForOtherAir],
-    [1, measure],
+    [way === 'powder' ? 4 : 1, waitForOtherAir],
+    [way === 'powder' ? 4 : 1, () => chronograph.measure(anyLoad(), barrels.on())],
     [1, () => calibrate(anyLoad(), pick(RANGE_DAYS)!, shooter, phones, tell)],
     [isSteady ? 0 : 1, knock],
     [1, () => shooter.zeroAt(anyLoad(), pick(ZEROS)!)],

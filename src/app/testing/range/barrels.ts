@@ -77,7 +77,7 @@ export function createBarrels(
   }
 
   function tellOfIt(isAtOnce = false): void {
-    if (!untold || !memory.knowsBarrels()) return;
+    if (!untold || !memory.knowsRifles()) return;
     // What was shot meanwhile is kept with the former barrel, and misleads whoever has that again.
     if (isAtOnce) memory.learns(untold);
     untold = undefined;
@@ -106,7 +106,7 @@ export function createBarrels(
     },
     /** Measures the barrel that was always on. */
     correct(): void {
-      if (untold || !memory.knowsBarrels()) return;
+      if (untold || !memory.knowsRifles()) return;
       const barrel = barrels[on]!;
       barrel.told = { ...barrel.told, barrelLengthMm: barrel.told.barrelLengthMm + pick([-12, 15])! };
       save(barrel.told, IS_THE_SAME);

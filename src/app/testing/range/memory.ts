@@ -10,6 +10,7 @@ export type Happening =
   /** The rifle's record says from now on that it has this barrel. */
   | { what: 'barrel'; barrel: number }
   | Measured
+  | Recorded
   | Mistyped
   | { what: 'corrected'; mistyped: Mistyped };
 
@@ -22,13 +23,33 @@ export interface Seen {
   barrel: number;
 }
 
-/** A velocity was entered. What was seen of the load before counted for another one. */
-interface Measured {
-  what: 'measured';
+interface Velocity {
   loadId: string;
+  fps: number;
   barrel: number;
   /** The one that the record said. */
   barrelSaid: number;
+}
+
+/** A velocity was entered. What was seen of the load before counted for another one. */
+interface Measured extends Velocity {
+  what: 'measured';
+  temperatureC: number;
+}
+
+/** A session was saved, whatever became of it. */
+interface Recorded extends Velocity {
+  what: 'recorded';
+}
+
+/** What is true of the velocity that a load has in its record. */
+export interface KnownVelocity {
+  /** It is that of the barrel that the record tells; null where the record can't know. */
+  isOfBarrel: boolean | null;
+  /** How warm it was when it was measured, where somebody has said so. */
+  temperatureC?: number;
+  /** What was measured since, for the record only. */
+  measuredSinceFps?: number;
 }
 
 /** A result that tells something else than was seen. */
@@ -78,8 +99,9 @@ export function createMemory(known: () => Set<Happening>) {
       history.findLast(
         (each) => isKnown(each) && ['remounted', 'zero said', 'seen', 'mistyped'].includes(each.what),
       )?.what === 'remounted',
-    /** Whether the rifle's record says there all that was told of its barrels. */
-    knowsBarrels: () => history.every((happening) => happening.what !== 'barrel' || isKnown(happening)),
+    /** Whether the records there say all that was told of the rifles: nobody tells the next change of one that isn't known. */
+    knowsRifles: () =>
+      history.every((each) => (each.what !== 'barrel' && each.what !== 'remounted') || isKnown(each)),
     /** The one that the rifle has by its record. */
     barrel: () => findLast('barrel')?.barrel ?? 0,
     /** Where this load was seen to hit or miss as it would now. */
@@ -96,10 +118,17 @@ export function createMemory(known: () => Set<Happening>) {
             : [],
         );
     },
-    /** Whether the load's velocity is that of the barrel that the record tells; null where the record can't know. */
-    isVelocityOfBarrel(loadId: string): boolean | null {
-      const { barrel = 0, barrelSaid = 0 } = findLast('measured', (each) => each.loadId === loadId) ?? {};
-      return barrel === barrelSaid ? barrel === memory.barrel() : null;
+    velocityOf(loadId: string): KnownVelocity {
+      const isOfLoad = (each: Velocity) => each.loadId === loadId;
+      const entered = findLast('measured', isOfLoad);
+      const recorded = findLast('recorded', isOfLoad);
+      const { barrel = 0, barrelSaid = 0, temperatureC } = entered ?? {};
+      const isLater = recorded && (!entered || history.indexOf(recorded) > history.indexOf(entered));
+      return {
+        isOfBarrel: barrel === barrelSaid ? barrel === memory.barrel() : null,
+        temperatureC,
+        measuredSinceFps: isLater ? recorded.fps : undefined,
+      };
     },
   };
   return memory;

@@ -22,6 +22,9 @@ interface Truth {
   besideMoa: Angles;
 }
 
+/** How warm the powder is that these velocities are of. */
+const MEASURED_AT_C = 15;
+
 /** What a barrel makes of each load that is fired in it. */
 export interface Barrel {
   fasterFps: number;
@@ -29,7 +32,11 @@ export interface Barrel {
 }
 
 /** What is true, whether anybody knows it or not. No wind blows. */
-export function createPhysics({ between, chance, random }: World, loadIds: readonly string[]) {
+export function createPhysics(
+  { between, chance, random }: World,
+  loadIds: readonly string[],
+  fasterPerDegreeFps: number,
+) {
   let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
   /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
   let scalesRad: Angles = { elevation: 0, wind: 0 };
@@ -45,7 +52,10 @@ export function createPhysics({ between, chance, random }: World, loadIds: reado
     ]),
   );
 
-  const velocityOf = (loadId: string): number => truths.get(loadId)!.muzzleVelocityFps + barrel.fasterFps;
+  const velocityOf = (loadId: string): number =>
+    truths.get(loadId)!.muzzleVelocityFps +
+    barrel.fasterFps +
+    fasterPerDegreeFps * (air.temperatureC - MEASURED_AT_C);
 
   return {
     truths,

@@ -20,6 +20,7 @@ export function createScope(
   return {
     isOnRifleOf: (load: LoadProfile) => load.rifleId === rifleId,
     move(): void {
+      if (!memory.knowsRifles()) return;
       const formerId = rifleId;
       rifleId = rifleId === 'rifle-1' ? 'rifle-2' : 'rifle-1';
       physics.turnScales(anglesOf(() => between(-5, 5) * RADIANS_PER_MOA));

@@ -1,4 +1,8 @@
+import { temperatureText } from '../../../shared/units';
 import { openVelocity } from '../../../solution/check-velocity';
+import { firingContext } from '../../../solution/firing-context';
+import { flightNotices } from '../../../solution/flight-notices';
+import type { KnownVelocity } from './memory';
 import type { Page } from './page';
 import { type Angles, TURRETS } from './physics';
 
@@ -42,10 +46,31 @@ export function untruthOf(
   return undefined;
 }
 
+/** So much warmer or colder powder moves a hit. */
+const OTHER_TEMPERATURE_C = 15;
+/** Two series of one load differ by less. */
+const OTHER_VELOCITY_FPS = 10;
+
 /** The same of the velocity that it was worked out with. */
-export function untruthOfVelocity({ document }: Page, isOfBarrel: boolean): string | undefined {
-  const open = openVelocity(document);
-  if (open?.aloud.doubt === 'former barrel' && isOfBarrel)
-    return `It was measured with this barrel: ${open.text}`;
-  return !open && !isOfBarrel ? 'Nothing is said of a velocity that another barrel gave' : undefined;
+export function untruthOfVelocity(
+  { document, solution, load }: Page,
+  { isOfBarrel, temperatureC, measuredSinceFps }: KnownVelocity,
+): string | undefined {
+  const { text = '', aloud } = openVelocity(document) ?? {};
+  const isOther =
+    measuredSinceFps !== undefined &&
+    Math.abs(measuredSinceFps - load.muzzleVelocityFps) >= OTHER_VELOCITY_FPS;
+  if (aloud?.doubt === 'former barrel' && isOfBarrel) return `It was measured with this barrel: ${text}`;
+  if (aloud?.doubt === 'other velocity' && !isOther) return `Nothing else was measured since: ${text}`;
+  if (!text && isOfBarrel === false) return 'Nothing is said of a velocity that another barrel gave';
+  if (!text && isOther && isOfBarrel) return `Nothing is said of ${measuredSinceFps} fps that were measured`;
+
+  const told = flightNotices(solution, firingContext(document), document.settings)
+    .map((notice) => notice.text)
+    .find((each) => each.startsWith('The muzzle velocity was measured at '));
+  const nowC = solution.inputs.environment.temperatureC;
+  const isOtherAir = temperatureC !== undefined && Math.abs(temperatureC - nowC) >= OTHER_TEMPERATURE_C;
+  if (isOtherAir && !told?.includes(`at ${temperatureText(temperatureC, document.settings)}`))
+    return `It was measured at ${temperatureC} °C, and it is ${nowC} °C: ${told ?? 'nothing is said'}`;
+  return told && !isOtherAir ? `It is as warm as it was: ${told}` : undefined;
 }
