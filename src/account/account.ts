@@ -70,7 +70,7 @@ export function createAccount(core: Core) {
   const sync = createRecordSync({
     documents,
     session,
-    notes: { read: storage.readRawLocalValue, write: storage.writeNote },
+    notes: { read: storage.readNote, write: storage.writeNote },
     request,
     textBody,
     timers,

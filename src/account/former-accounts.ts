@@ -21,7 +21,7 @@ import { countOf, lacksNothing, withFormer } from './former-document';
 export interface FormerAccountsPorts {
   storage: Pick<
     DocumentStorage,
-    'isUnsent' | 'otherAccounts' | 'ownerOf' | 'readBesideOpen' | 'readRawLocalValue' | 'writeNote'
+    'isUnsent' | 'otherAccounts' | 'ownerOf' | 'readBesideOpen' | 'readNote' | 'writeNote'
   >;
   documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'commit' | 'subscribe'>;
   dialogs: Dialogs;
@@ -65,7 +65,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
 
   function answers(key = noteKey()): Record<string, unknown> {
     try {
-      return membersOf(JSON.parse(storage.readRawLocalValue(key) ?? '{}'));
+      return membersOf(JSON.parse(storage.readNote(key) ?? '{}'));
     } catch {
       return {};
     }

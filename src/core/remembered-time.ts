@@ -8,7 +8,7 @@ export const createRememberedTime = ({ storage, platform }: Core) => ({
     const { appState, clock, databases, log } = platform;
     databases
       .ready()
-      .then(() => clock.recall(JSON.parse(storage.readRawLocalValue(KEY) ?? '{}')))
+      .then(() => clock.recall(JSON.parse(storage.readNote(KEY) ?? '{}')))
       .catch((error) => log.warn('The time was not recalled', error));
     return appState.add((state) => {
       // Clocks are set in other apps: looked at before and after, this one tells by how much.

@@ -40,7 +40,7 @@ export function createUnsavedForms({ storage, session, platform }: Core): Unsave
 
   function stored(): Readonly<Record<string, unknown>> {
     try {
-      const parsed: unknown = JSON.parse(storage.readRawLocalValue(key()) ?? '{}');
+      const parsed: unknown = JSON.parse(storage.readNote(key()) ?? '{}');
       return membersOf(parsed);
     } catch (error) {
       log.warn('Unsaved forms not read', error);

@@ -219,7 +219,19 @@ test('a failed save in the background is told until a later one succeeds', () =>
   expect(store.getState().saveProblem).toBeNull();
 });
 
-test('a save that meets a busy storage is made a moment later', () => {
+test('a save that meets a busy storage counts, and is made again in its place a moment later', () => {
+  const writeEarly = vi.fn();
+  const { store, clock, write } = openStore({ writeEarly });
+  write.mockImplementationOnce(() => {
+    throw Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });
+  });
+  expect(store.commit((current) => ({ ...current, activeRifleId: '1' }))).toBe(true);
+  expect(writeEarly).toHaveBeenCalledExactlyOnceWith(store.latest(), 'first');
+  clock.pass(700);
+  expect(write.mock.calls.map(([document]) => document)).toEqual([store.latest(), store.latest()]);
+});
+
+test('a save that nobody waits for is made again when it meets a busy storage', () => {
   const { clock, write, type } = openStore();
   write.mockImplementationOnce(() => {
     throw Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });

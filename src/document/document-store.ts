@@ -21,7 +21,7 @@ export interface DocumentPorts {
   normalize(value: LocalData, accountId: string | null, before: LocalData): LocalData;
   /** Fails with a sentence when there is no open record or it is protected. */
   write(document: LocalData, recordKey: string | null): void;
-  /** The same before the opened document is proven. */
+  /** The same beside the record: before the opened one is proven, and while another part of the app is just writing. */
   writeEarly?: DocumentPorts['write'];
   /** Does beforehand, a little at a time, what would take `write` long. */
   writeAhead?(document: LocalData, recordKey: string): Steps<void>;
@@ -41,6 +41,9 @@ export interface DocumentState {
   /** Why the phone doesn't hold the newest changes; null once it does. */
   saveProblem: string | null;
 }
+
+/** Another part of the app is just writing. */
+const isBusy = (error: unknown) => (error as { code?: unknown } | null)?.code === 'SQLITE_BUSY';
 
 /** Holds the one document of the open account. Every change of it passes here. */
 export function createDocumentStore(ports: DocumentPorts) {
@@ -86,9 +89,17 @@ export function createDocumentStore(ports: DocumentPorts) {
   function write(document: LocalData): void {
     const began = ports.nowMs();
     const { write, writeEarly = write } = ports;
-    (store.getState().ready ? write : writeEarly)(document, recordKey);
+    let isInPlace = true;
+    try {
+      (store.getState().ready ? write : writeEarly)(document, recordKey);
+    } catch (error) {
+      if (!isBusy(error) || writeEarly === write) throw error;
+      writeEarly(document, recordKey);
+      isInPlace = false;
+      cancelSave = ports.timers.after(SAVE_DELAY_MS, saveNow);
+    }
     saveTookMs = ports.nowMs() - began;
-    saved = document;
+    saved = isInPlace ? document : null;
     unsavedSince = null;
   }
 
@@ -111,9 +122,7 @@ export function createDocumentStore(ports: DocumentPorts) {
     } catch (error) {
       ports.saveFailed(error);
       setSaveProblem(`Your last changes are not saved on this device yet. ${errorText(error, '')}`.trim());
-      // Another part of the app is just writing.
-      const busy = (error as { code?: unknown } | null)?.code === 'SQLITE_BUSY';
-      if (busy) cancelSave = ports.timers.after(SAVE_DELAY_MS, saveNow);
+      if (isBusy(error)) cancelSave = ports.timers.after(SAVE_DELAY_MS, saveNow);
       return false;
     }
     setSaveProblem(null);

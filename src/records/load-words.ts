@@ -1,7 +1,12 @@
 import type { DocumentSettings } from '../document/local-data';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { velocityText, weighed } from '../shared/units';
+import { storedText, velocityText, weighed } from '../shared/units';
 import type { LoadProfile } from './record-types';
+
+/** The values of a load in a sentence. One that nobody knows yet is stored as 0. */
+export const toldFps = (fps: number): string => (fps ? storedText(fps, 'fps') : 'no velocity');
+export const toldG7 = (bc: number): string => (bc ? `G7 ${bc.toFixed(4)}` : 'no G7');
+export const toldGrains = (grains: number): string => (grains ? weighed(grains) : 'no charge');
 
 /** The unit stays on the line of its number. */
 const shown = (grains: number): string => weighed(grains).replace(' ', '\u00a0');

@@ -2,10 +2,11 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { Button } from './Button';
+import { readPlainNumber } from './form/typed-number';
 import { NumberField } from './NumberField';
 
 /** A form in yards, or another unit, whose record is kept in metres. */
-function Form({ metresInOne = 0.9144 }) {
+function Form({ metresInOne = 0.9144, read }: { metresInOne?: number; read?: typeof readPlainNumber }) {
   const [metres, setMetres] = useState<number | null>(100);
   return (
     <>
@@ -13,6 +14,7 @@ function Form({ metresInOne = 0.9144 }) {
         display={(value) => Math.round(value / metresInOne)}
         label="Distance"
         onChangeValue={setMetres}
+        read={read}
         store={(shown) => shown * metresInOne}
         suffix="yd"
         value={metres}
@@ -50,6 +52,14 @@ test('a thousand with a comma is told, also with the unit behind it', () => {
   render(<Form />);
   type('1,200 yd');
   screen.getByText('Counts as 1.2. Leave the comma out of thousands.');
+});
+
+test('a thousand that could be read in two ways is entered by one press', () => {
+  render(<Form read={readPlainNumber} />);
+  type('1,200');
+  fireEvent.blur(input());
+  fireEvent.click(screen.getByRole('button', { name: 'Change Distance to 1200' }));
+  expect([input().value, Number(stored())]).toEqual(['1200', 1200 * 0.9144]);
 });
 
 test('shows the stored number again once the field is left', () => {

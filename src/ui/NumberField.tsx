@@ -4,7 +4,7 @@ import { afterPress } from './after-press';
 import { Field, type FieldProps, KEYBOARDS } from './Field';
 import { DoubtAnswers } from './form/DoubtAnswers';
 import type { Doubt } from './form/fields';
-import { notANumber, readingNote, readTypedNumber } from './form/typed-number';
+import { notANumber, readingNote, readTypedNumber, withoutThousandsComma } from './form/typed-number';
 import { inUnit, namingUnit, unitNote } from './form/typed-unit';
 import { useEvent } from './use-event';
 
@@ -78,6 +78,7 @@ export function NumberField({
   const fault = unreadable
     ? (otherMeasure?.(typed) ?? noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
     : undefined;
+  const thousands = fault && withoutThousandsComma(inUnit(typed ?? '', suffix));
   const doubted = focused || value === null ? undefined : doubt?.(value);
   const problem = fault ?? error ?? (focused || value !== null ? doubted?.message : missing);
   function enter(text: string) {
@@ -106,6 +107,18 @@ export function NumberField({
         }}
         value={typed ?? shown}
       />
+      {fault && thousands && (
+        <DoubtAnswers
+          name={field.label}
+          onChange={(meant) => {
+            setTyped(null);
+            enter(meant);
+          }}
+          onConfirm={() => {}}
+          problem={{ key: field.label, message: fault, instead: thousands }}
+          text={typed ?? ''}
+        />
+      )}
       {doubted && problem === doubted.message && (
         <DoubtAnswers
           name={field.label}

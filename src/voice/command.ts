@@ -95,6 +95,8 @@ const PROPOSALS: Partial<Record<VoiceAction, Pick<ProposalRecord, 'kind' | 'titl
 };
 
 export interface CommandRun extends Run {
+  /** The rifle and load that it was spoken of, where others may be in use by now. */
+  pair?: Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
   /** The command is in the document from now on, whatever becomes of its readback; a solution tells its time. */
   used?(calculatedAt?: string): void;
   /** Whether the solution on the screen answers a newer question than this one. */
@@ -130,13 +132,15 @@ export async function handleVoiceTranscript(
     const [issue = 'A clear shooting distance was not heard.'] = draft.blockingIssues;
     return refuse(buildVoiceError([issue], language), { prefix: note });
   }
-  const other = otherPairNamed(transcript, documents.latest());
   const proposal = PROPOSALS[draft.action];
+  // What is recorded belongs to what was shot then; clicks are for what is in use.
+  const spokenOf = proposal && run.pair ? { ...documents.latest(), ...run.pair } : documents.latest();
+  const other = otherPairNamed(transcript, spokenOf);
   if (proposal) {
     if (other && !other.load) {
       return refuse(buildVoiceError([`Say which load of ${other.name} you mean.`], language));
     }
-    if (!propose(documents, proposal, transcript, draft, other)) {
+    if (!propose(documents, proposal, transcript, draft, other ?? pairIn(spokenOf))) {
       return refuse('The proposal could not be added to your record.');
     }
     run.used?.();
@@ -234,16 +238,19 @@ async function interpret(
   }
 }
 
+function pairIn(document: LocalData): Partial<Pick<OtherPair, 'rifle' | 'load'>> {
+  const { activeRifle, activeLoad } = firingContext(document);
+  return { rifle: activeRifle ?? undefined, load: activeLoad ?? undefined };
+}
+
 /** False: the document didn't take it, and has told the user so. */
 function propose(
   documents: CommandPorts['documents'],
   proposal: Pick<ProposalRecord, 'kind' | 'title'>,
   transcript: string,
   draft: VoiceCommandDraft,
-  other: OtherPair | undefined,
+  { rifle, load }: Partial<Pick<OtherPair, 'rifle' | 'load'>>,
 ): boolean {
-  const { activeRifle, activeLoad } = firingContext(documents.latest());
-  const [rifle, load] = other?.load ? [other.rifle, other.load] : [activeRifle, activeLoad];
   const record: ProposalRecord = {
     id: makeId('proposal'),
     ...proposal,

@@ -120,7 +120,7 @@ export type Voice = ReturnType<typeof createVoice>;
 export function createAppVoice(core: Core): Voice {
   const { storage } = core;
   const notes: Notes = {
-    read: storage.readRawLocalValue,
+    read: storage.readNote,
     write(key, text) {
       try {
         storage.writeNote(key, text);

@@ -13,6 +13,17 @@ const LONGEST_WAIT_MS = 60_000;
 /** What holds only for the cartridge that it was found out with. */
 const OF_CARTRIDGE = ['charge', 'velocity', 'brass'];
 
+/** What may only have been true of the stored record, and how the question about it calls that. */
+const TOLD_OF_FORMER: readonly (readonly [key: string, told: string])[] = [
+  ['velocity', 'a muzzle velocity of'],
+  ['zero', 'a zero of'],
+  ['partNumber', 'the part number'],
+  ['makeModel', 'the make and model'],
+  ['notes', 'the notes “'],
+];
+const askedOfNew = (message = ''): string[] =>
+  TOLD_OF_FORMER.flatMap(([key, told]) => (message.includes(told) ? key : []));
+
 /** What a person is at in one form. */
 export interface Work {
   kind: FormKind;
@@ -226,7 +237,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         const isOfCartridge = isForNow || asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
         if (work && !isKept) {
-          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : ['velocity', 'zero', 'partNumber']);
+          const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : askedOfNew(asked.message));
           if (isForNow) work.toEnter = givenUp;
         } else if (work && isForNow) {
           // What stood there before they typed was never in question.

@@ -2,7 +2,12 @@ import { createStore } from 'zustand/vanilla';
 import { createAccount } from '../../account/account';
 import { createCabinetActions } from '../../cabinet/actions';
 import { privateFileDeletion } from '../../cabinet/deletion/private-files';
-import { approvalProblem, chargeQuestion, reviewProposal } from '../../cabinet/proposals/proposal-decision';
+import {
+  approvalProblem,
+  chargeQuestion,
+  proposedLoadId,
+  reviewProposal,
+} from '../../cabinet/proposals/proposal-decision';
 import type { ProposalRecord } from '../../cabinet/proposals/proposal-types';
 import { proposedDistanceM } from '../../cabinet/proposals/proposal-values';
 import { createResultRequests } from '../../calibration/shots/result-requests';
@@ -87,10 +92,11 @@ export function createWorkspace(core: Core) {
       if (shotEventId) core.subject(createResultRequests).enterResult(shotEventId);
     },
 
-    /** Opens the load that a proposal speaks of, wherever that was put; without one, the active load. */
-    openProposedLoad({ payload }: ProposalRecord): void {
-      const id = textOf(payload.loadId) || documents.latest().activeLoadId;
-      core.subject(createFormRequests).open({ kind: 'load', id });
+    /** Opens the load that a proposal speaks of, wherever that was put; without one, a new load of its rifle. */
+    openProposedLoad(proposal: ProposalRecord): void {
+      const id = proposedLoadId(proposal, documents.latest());
+      const rifleId = textOf(proposal.payload.rifleId);
+      core.subject(createFormRequests).open({ kind: 'load', ...(id ? { id } : rifleId && { rifleId }) });
     },
 
     /** Opens the form of the very shot that a spoken result is about. */

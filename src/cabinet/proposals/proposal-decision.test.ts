@@ -145,6 +145,13 @@ test('a profile proposal whose load is gone waits, and says why', () => {
   expect(approvalProblem(proposal, document)).toMatch('isn’t there');
 });
 
+test('a proposal for one rifle changes no load of the one that is in use by now', () => {
+  const { document, proposal } = proposed('profile', { rifleId: 'put away', muzzleVelocityFps: 2750 });
+  expect(withDecision(document, proposal, true)).toBe(document);
+  const own = proposed('profile', { rifleId: document.activeRifleId, muzzleVelocityFps: 2750 });
+  expect(withDecision(own.document, own.proposal, true).loads[0]?.muzzleVelocityFps).toBe(2750);
+});
+
 const SPOKEN = { notes: 'Impact 5 centimetres high', voiceDraft: { targetDistanceM: { value: 600 } } };
 
 test.each<[ProposalKind, object]>([

@@ -26,11 +26,18 @@ const wordsOf = ({ payload, summary }: ProposalRecord) => ({
   notes: firstGiven(payload.notes, summary),
 });
 
-function reloadBatch(proposal: ProposalRecord, { activeLoadId }: LocalData): StoredRecord {
+/** The load that a proposal speaks of. Of another rifle's, the one in use by now says nothing. */
+export function proposedLoadId({ payload }: ProposalRecord, { loads, activeLoadId }: LocalData): string {
+  const rifleId = textOf(payload.rifleId);
+  const isOfRifle = !rifleId || loads.some((load) => load.id === activeLoadId && load.rifleId === rifleId);
+  return firstGiven(payload.loadId, isOfRifle ? activeLoadId : '');
+}
+
+function reloadBatch(proposal: ProposalRecord, document: LocalData): StoredRecord {
   const { payload, imageUri } = proposal;
   const now = nowIso();
   const numbers = numbersIn(payload, PROPOSED_VALUES.reload, () => null);
-  const loadId = firstGiven(payload.loadId, activeLoadId);
+  const loadId = proposedLoadId(proposal, document);
   return {
     id: makeId('reload'),
     loadId,
@@ -47,7 +54,7 @@ function reloadBatch(proposal: ProposalRecord, { activeLoadId }: LocalData): Sto
 
 function dopeRecord(proposal: ProposalRecord, document: LocalData): StoredRecord {
   const { payload, summary, createdAt } = proposal;
-  const { activeRifleId, activeLoadId, environment, environmentProvenance } = document;
+  const { activeRifleId, environment, environmentProvenance } = document;
   const now = nowIso();
   // What stands on the solution tab by now says nothing of a shot of another day, and its weather nothing of one hours ago.
   const isOfToday = localDateOnly(new Date(createdAt)) === localDateOnly();
@@ -58,7 +65,7 @@ function dopeRecord(proposal: ProposalRecord, document: LocalData): StoredRecord
   return {
     id: makeId('dope'),
     rifleId: firstGiven(payload.rifleId, activeRifleId),
-    loadId: firstGiven(payload.loadId, activeLoadId),
+    loadId: proposedLoadId(proposal, document),
     observedAt: firstGiven(payload.observedAt, payload.date, createdAt.slice(0, 10)),
     ...numbersIn(payload, PROPOSED_VALUES.dope, () => 0),
     ...numbersIn(payload, PROPOSED_CONDITIONS, (member) => {
@@ -72,9 +79,10 @@ function dopeRecord(proposal: ProposalRecord, document: LocalData): StoredRecord
   };
 }
 
-/** The load that the proposal names, else the active one. */
-const proposedLoad = ({ payload }: ProposalRecord, { loads, activeLoadId }: LocalData) =>
-  loads.find(({ id }) => id === firstGiven(payload.loadId, activeLoadId));
+const proposedLoad = (proposal: ProposalRecord, document: LocalData) => {
+  const loadId = proposedLoadId(proposal, document);
+  return document.loads.find(({ id }) => id === loadId);
+};
 
 /** "Range rifle / Match load": whose record the proposal is about. */
 export function proposedPair(proposal: ProposalRecord, document: LocalData): string | undefined {

@@ -10,8 +10,9 @@ import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
 import { createSeenTexts } from '../../ui/form/chosen-units';
-import { readingNote, readPlainNumber } from '../../ui/form/typed-number';
-import { unitNote } from '../../ui/form/typed-unit';
+import { DoubtAnswers } from '../../ui/form/DoubtAnswers';
+import { readingNote, readPlainNumber, withoutThousandsComma } from '../../ui/form/typed-number';
+import { inUnit, unitNote } from '../../ui/form/typed-unit';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { PlanOutlook } from '../proposals/plan-outlook';
@@ -130,6 +131,9 @@ function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove 
   const unit = chosenUnit('m', settings);
   const seen = { unit, unitName: unit?.name ?? 'm' };
   const shown = texts.shown(seen, row.id, row.distanceText);
+  const enter = (text: string) => onChange({ distanceText: texts.entered(seen, row.id, text) });
+  const note = unitNote(shown, seen.unitName) ?? readingNote(shown, readPlainNumber);
+  const thousands = withoutThousandsComma(inUnit(shown, seen.unitName));
   return (
     <View style={cardStyles.recordCard} testID={`range-day-draft-${position}`}>
       <View style={own.rowHeading}>
@@ -166,11 +170,20 @@ function DraftRow({ row, settings, position, isLast, onChange, onMove, onRemove 
         accessibilityLabel={`Row ${position} distance in ${unit ? 'yards' : 'metres'}`}
         keyboardType="numeric"
         label="DISTANCE"
-        note={unitNote(shown, seen.unitName) ?? readingNote(shown, readPlainNumber)}
-        onChangeText={(text) => onChange({ distanceText: texts.entered(seen, row.id, text) })}
+        note={note}
+        onChangeText={enter}
         suffix={seen.unitName}
         value={shown}
       />
+      {thousands && (
+        <DoubtAnswers
+          name={`row ${position} distance`}
+          onChange={enter}
+          onConfirm={() => {}}
+          problem={{ key: row.id, message: note ?? '', instead: thousands }}
+          text={shown}
+        />
+      )}
       <ChoiceGroup
         label="ROLE"
         onChange={(evidenceRole) =>

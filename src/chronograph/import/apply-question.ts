@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { toldFps, toldG7 } from '../../records/load-words';
 import { storedText } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { type Measured, withTies } from '../session/apply-doubts';
@@ -24,7 +25,7 @@ export function applyQuestion(
   if (mode === 'apply_mean_velocity') {
     const question = {
       title: 'Apply reviewed mean V0?',
-      message: `Change only ${name} from ${storedText(muzzleVelocityFps, 'fps')} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
+      message: `Change only ${name} from ${toldFps(muzzleVelocityFps)} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
     const { facts, saved } = measuredIn(draft);
@@ -35,7 +36,7 @@ export function applyQuestion(
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;
   const question = {
     title: 'Apply private apparent G7?',
-    message: `Change only ${name} from G7 ${bcG7.toFixed(4)} to ${apparentG7Fit?.fittedBcG7?.toFixed(4)}? The fit evidence and previous value will be saved. Any existing solution stays visible and is marked as previous until recalculated.`,
+    message: `Change only ${name} from ${toldG7(bcG7)} to ${apparentG7Fit?.fittedBcG7?.toFixed(4)}? The fit evidence and previous value will be saved. Any existing solution stays visible and is marked as previous until recalculated.`,
     confirm: 'APPLY',
   };
   return withTies(question, { ...measuredIn(draft), savedBefore }, load, document);

@@ -2,6 +2,7 @@ import type { Actor } from '../../calibration/ledger/step';
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import { toldFps } from '../../records/load-words';
 import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
@@ -92,7 +93,7 @@ function savedNotice(
   if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
     return {
       title: 'Session saved',
-      message: `These have a mean of ${storedText(analysis.meanFps, 'fps')}, and ${name} says ${storedText(muzzleVelocityFps, 'fps')}. If the mean is right for it, enter that in the load.`,
+      message: `These have a mean of ${storedText(analysis.meanFps, 'fps')}, and ${name} has ${toldFps(muzzleVelocityFps)}. If the mean is right for it, enter that in the load.`,
     };
   }
   switch (mode) {

@@ -5,6 +5,7 @@ import { isOfThisBarrel } from '../../records/barrel';
 import { HOT, isAbove } from '../../records/charges/charge-words';
 import { knownCharge } from '../../records/charges/known-charge';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
+import { toldGrains } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { risesSteadily } from '../../records/rising-velocities';
 import { numberOrNull } from '../../shared/stored-values';
@@ -171,7 +172,7 @@ function writtenChargeDoubt(
   const compared =
     aboveMost.length > 0
       ? `${weighed(most!)} is the most that is published for ${load.name}`
-      : `${load.name} has ${weighed(load.powderChargeGrains)}`;
+      : `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
   return {
     title: 'Is this the charge of this load?',
     message: `“${told.map(weighed).join(', ')}” is written in the file, and ${compared}.`,

@@ -3,7 +3,6 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
-import { roundTo } from '../../shared/numbers';
 import { storedText } from '../../shared/units';
 import { isAirOf } from '../labradar/g7-evidence';
 import { misreadings } from '../left-out';
@@ -32,10 +31,8 @@ export function revertAction(
   applied: ChronographCalibrationEvent,
 ): SessionAction {
   const before = valueBefore(applied, chronographSessions as EvidenceSession[]);
-  const { unit, versionId } = before;
-  const [goes, comes] = [applied.to, before].map((side) =>
-    unit === 'fps' ? storedText(side.value, unit) : `${roundTo(side.value, 4)} ${unit}`,
-  );
+  const { versionId } = before;
+  const [goes, comes] = [applied.to, before].map(({ metric, value }) => METRICS[metric].told(value));
   return {
     question: {
       title: 'Revert this chronograph calibration?',

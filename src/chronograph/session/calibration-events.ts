@@ -1,4 +1,5 @@
 import { loggedAt } from '../../document/items/lifecycle';
+import { toldFps, toldG7 } from '../../records/load-words';
 import type { LoadProfile } from '../../records/record-types';
 import { velocitySince } from '../../records/velocity-time';
 import { roundCalculated } from '../../shared/numbers';
@@ -21,6 +22,8 @@ import type {
 
 interface Metric {
   name: string;
+  /** A value of it in a sentence. */
+  told(value: number): string;
   acknowledgement: string;
   unit: string;
   /** The only value of the load that it changes. */
@@ -31,6 +34,7 @@ interface Metric {
 export const METRICS: Readonly<Record<CalibrationMetric, Metric>> = {
   mean_v0: {
     name: 'mean V0',
+    told: toldFps,
     acknowledgement: 'APPLY MEAN V0',
     unit: 'fps',
     loadMember: 'muzzleVelocityFps',
@@ -39,6 +43,7 @@ export const METRICS: Readonly<Record<CalibrationMetric, Metric>> = {
   },
   apparent_g7: {
     name: 'apparent G7',
+    told: toldG7,
     acknowledgement: 'APPLY APPARENT G7',
     unit: 'G7',
     loadMember: 'bcG7',

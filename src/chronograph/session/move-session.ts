@@ -3,7 +3,6 @@ import { isPersonalItemVisible, putAway } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
-import { roundTo } from '../../shared/numbers';
 import { storedText } from '../../shared/units';
 import { bcDifferencePct } from '../import/save-import';
 import {
@@ -83,9 +82,9 @@ const sessionsOf = ({ chronographSessions }: LocalData) => chronographSessions a
 function valuesLeft(session: EvidenceSession, load: LoadProfile, document: LocalData): string[] {
   const told = calibrationsIn(load, session).map((applied) => {
     const { metric, value } = valueBefore(applied, sessionsOf(document));
-    return metric === 'mean_v0' ? storedText(value, 'fps') : `G7 ${roundTo(value, 4)}`;
+    return `${value ? 'gets back its' : 'is left with'} ${METRICS[metric].told(value)}`;
   });
-  if (told.length > 0) return [`“${load.name}” gets back its ${told.join(' and ')}.`];
+  if (told.length > 0) return [`“${load.name}” ${told.join(' and ')}.`];
   // As somebody typed it, or an older release applied it.
   return load.muzzleVelocityFps === METRICS.mean_v0.measured(session)
     ? [`“${load.name}” keeps their ${storedText(load.muzzleVelocityFps, 'fps')}: correct that, too.`]

@@ -14,7 +14,7 @@ import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
 import { muted, quiet, type StatusLine, success, warning } from '../status-line';
 import { roundsDoubts } from './apply-doubts';
-import { activeChronographCalibrationEvents, calibrationsIn } from './calibration-events';
+import { activeChronographCalibrationEvents, calibrationsIn, METRICS } from './calibration-events';
 import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
 import type {
   CalibrationMetric,
@@ -163,11 +163,8 @@ const valuesInUse = (load: LoadProfile, document: LocalData): Record<Calibration
 
 const appliedText = ({ metric, before, now, evidenceId }: AppliedValue): string =>
   metric === 'mean_v0'
-    ? `V0 APPLIED: ${roundTo(before, 1)} → ${storedText(now, 'fps')}`
-    : `G7 APPLIED: ${before.toFixed(4)} → ${now.toFixed(4)} · evidence ${evidenceId}`;
-
-const valueText = (metric: CalibrationMetric, value: number): string =>
-  metric === 'mean_v0' ? storedText(value, 'fps') : `G7 ${value.toFixed(4)}`;
+    ? `V0 APPLIED: ${before ? roundTo(before, 1) : 'NONE'} → ${storedText(now, 'fps')}`
+    : `G7 APPLIED: ${before ? before.toFixed(4) : 'NONE'} → ${now.toFixed(4)} · evidence ${evidenceId}`;
 
 /** Only what solutions use is called applied: a copy of the session may not have heard that its value was reverted. */
 function appliedLines(
@@ -182,7 +179,7 @@ function appliedLines(
     return !inUse || isSameNumber(now, inUse[metric])
       ? success(appliedText(value))
       : muted(
-          `${valueText(metric, now)} was applied once. Solutions use ${valueText(metric, inUse[metric])} now.`,
+          `${METRICS[metric].told(now)} was applied once. Solutions use ${METRICS[metric].told(inUse[metric])} now.`,
         );
   });
   if (applied.length === 0) lines.push(muted('RECORD ONLY — calculator inputs unchanged'));

@@ -103,6 +103,24 @@ test('a database that another app holds protects the record until it can be read
   expect(() => records.writeLocalData(createDefaultData(), key)).not.toThrow();
 });
 
+test('what is saved while load development writes outlasts the app, and so does a note', async () => {
+  phone.store({ [key]: JSON.stringify(createDefaultData()) });
+  const records = phone.start();
+  const opened = records.readStoredLocalData(key)!;
+  records.writeLocalData(opened, key);
+  const entered = { ...opened, chatMessages: ['just saved'], updatedAt: '2026-05-01T06:07:09.000Z' };
+  await records.database().later.exclusive(async ({ run }) => {
+    await run("INSERT INTO kv_store VALUES ('another', 'record', '')");
+    expect(() => records.writeLocalData(entered, key)).toThrow('locked');
+    records.writeEarly(entered, key);
+    records.writeNote('quenlark.range-captures.1', 'a shot');
+  });
+  phone.stop();
+  const next = phone.start();
+  expect(next.readStoredLocalData(key)?.chatMessages).toEqual(['just saved']);
+  expect(next.readNote('quenlark.range-captures.1')).toBe('a shot');
+});
+
 test('a database that fails to open is tried again at the next use', () => {
   let failures = 1;
   const records = phone.start({

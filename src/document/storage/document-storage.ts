@@ -16,6 +16,7 @@ import { ownerNames } from '../owner-addresses';
 import { refuseNewerDocument } from '../schema';
 import { earlyEntries, withEarlyEntries } from './early-entries';
 import { type EntryRow, longListsOf, mainText, readLists } from './long-lists';
+import { createNotes } from './notes';
 
 /** Load development keeps its own tables in the same file. */
 export const LOCAL_DATABASE_NAME = 'quenlark.db';
@@ -27,7 +28,7 @@ export const ACCOUNT_LOCAL_DATA_PREFIX = 'quenlark.record.v2.';
 /** Here lie the entries of a long document's lists. */
 const ENTRIES_PREFIX = 'quenlark.record-entries.v1.';
 
-/** Here lies what was entered before an account's document was proven. */
+/** Here lies what was entered while an account's document couldn't be written. */
 const EARLY_PREFIX = 'quenlark.early-entries.v1.';
 
 /** Whatever else lies in the table belongs to the records and their recovery copies. */
@@ -114,8 +115,10 @@ function entriesRange(key: string): [first: string, last: string] {
 interface Known {
   key: string;
   rows: readonly EntryRow[];
-  /** Whether this very document is what lies there: writing years again takes a phone long. */
-  holds(document: LocalData): boolean;
+  /** What a later save is told apart from. */
+  document: LocalData | null;
+  /** Whether that document lies there to the letter: writing years again takes a phone long. */
+  isWhole(): boolean;
 }
 
 export type ProtectedLocalState<Data> =
@@ -164,6 +167,7 @@ export function assertProtectedLocalStateWritable(key: string, register: Readonl
 export function createDocumentStorage({ databases, now, trace }: DocumentStoragePorts) {
   /** Why a key's stored record needs recovery. While it stands here, nothing is written to that key. */
   const protectedLocalRecords = new Map<string, string>();
+  const notes = createNotes(databases, now);
   let connection: DatabaseConnection | null = null;
   let known: Known | null = null;
   /** The documents that were opened, until their history is proven. */
@@ -205,6 +209,9 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
 
   const holdsRow = (key: string): boolean => database().first(HOLDS, [key]) !== null;
 
+  /** Older releases kept the notes beside the records. */
+  const readNote = (key: string): string | null => notes.read(key) ?? readRawLocalValue(key);
+
   /** The documents of the other accounts on this phone, the one written last first. */
   function otherAccounts(ownKey: string | null): OtherAccount[] {
     const end = `${ACCOUNT_LOCAL_DATA_PREFIX}\uffff`;
@@ -230,7 +237,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
   /** Whether its server may lack something of the document; not for a damaged one, of which nobody knows. */
   function isUnsent(key: string): boolean {
     try {
-      return holdsRow(earlyKey(key)) || database().first(IS_UNSENT, [key])?.unsent === 1;
+      return readNote(earlyKey(key)) !== null || database().first(IS_UNSENT, [key])?.unsent === 1;
     } catch {
       return false;
     }
@@ -262,8 +269,8 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     if (!provenLater || !isOpened) yield* readRest(parsed);
     yield* introduceRecords(parsed, createDefaultData());
     const document = decodeLocalData(provenLater)(parsed);
-    const holds = (asked: LocalData) => asked === document && isSameLongJson(parsed, document);
-    return { document, stored: { key, rows, holds } };
+    const isWhole = () => isSameLongJson(parsed, document);
+    return { document, stored: { key, rows, document, isWhole } };
   }
 
   /** Protects the key of a document that can't be read. One that is opened is read to the end by `proveOpened`. */
@@ -295,7 +302,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
   }
 
   function* withEarly(key: string, document: LocalData): Steps<LocalData> {
-    const early = readRawLocalValue(earlyKey(key));
+    const early = readNote(earlyKey(key));
     return early === null ? document : yield* withEarlyEntries(document, early);
   }
 
@@ -330,7 +337,10 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     return { ...row, key: rowKey };
   }
 
-  const isStored = (document: LocalData, key: string): boolean => known?.key === key && known.holds(document);
+  const storedUnder = (key: string) => (known?.key === key ? known.document : null);
+
+  const isStored = (document: LocalData, key: string): boolean =>
+    storedUnder(key) === document && known!.isWhole();
 
   const rowsKnownOf = (key: string) => (known?.key === key ? known.rows : []);
 
@@ -367,7 +377,7 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       for (const row of missing) {
         const rows = [...rowsKnownOf(key), storedRow(key, row)];
         // The document's own row doesn't name them yet.
-        known = { key, rows, holds: () => false };
+        known = { key, rows, document: storedUnder(key), isWhole: () => false };
         const ours = known;
         yield;
         // A save has written them all.
@@ -403,21 +413,29 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
       database().run(FORGET, [earlyKey(key)]);
       return named;
     });
-    known = { key, rows, holds: (asked) => asked === document };
+    known = { key, rows, document, isWhole: () => true };
+    forgetEarly(key);
+  }
+
+  /** What is older than the stored document counts for nothing, so this may fail. */
+  function forgetEarly(key: string): void {
+    try {
+      notes.forget(earlyKey(key));
+    } catch {}
   }
 
   /**
-   * The save before the opened document is proven, which takes a phone seconds for years of records: what was entered
-   * lies beside it until then.
+   * The save while the document can't be written: before the opened one is proven, which takes a phone seconds for years of
+   * records, or while load development writes. What was entered lies beside it until the next save.
    */
   function writeEarly(document: LocalData, key: string | null): void {
-    const opened = key && unproven.get(key);
-    if (!opened) {
+    const stored = key && (unproven.get(key) ?? storedUnder(key));
+    if (!stored) {
       writeLocalData(document, key);
       return;
     }
     assertProtectedLocalStateWritable(key, protectedLocalRecords);
-    if (document !== opened) database().run(WRITE, [earlyKey(key), earlyEntries(opened, document), now()]);
+    if (document !== stored) notes.write(earlyKey(key), earlyEntries(stored, document));
   }
 
   /** Keeps a note beside the records, such as what a synchronisation has to remember. */
@@ -425,12 +443,13 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     if (!NOTE_PREFIXES.some((prefix) => key.startsWith(prefix))) {
       throw new Error(`"${key}" is no key of a note.`);
     }
-    database().run(WRITE, [key, value, now()]);
+    notes.write(key, value);
   }
 
   return {
     database,
     now,
+    readNote,
     writeNote,
     protectedLocalRecords,
     otherAccounts,

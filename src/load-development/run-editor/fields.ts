@@ -68,7 +68,7 @@ export function fieldDoubt(
     return problem?.mayStand ? problem : undefined;
   }
   const problem = judgeField(field, text, entered, false);
-  if (problem) return problem.mayStand || problem.readings ? problem : undefined;
+  if (problem) return problem.mayStand || problem.readings || problem.instead ? problem : undefined;
   const ofDisplay = displayDoubt(field, draft.entries);
   if (ofDisplay) return { key: field.key, mayStand: true, ...ofDisplay };
   const doubt = field.isWords ? wordsDoubt?.(text, field) : undefined;

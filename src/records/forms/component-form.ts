@@ -21,6 +21,7 @@ import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
 import { renamedPart, secondRecordDoubt, withNameFollowed } from '../renamed-part';
 import { readClickUnit } from '../scope-click';
+import { notesOfIt } from './next-record';
 import type { Measured, RecordSaving } from './record-form';
 import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { withRecord } from './save-record';
@@ -136,6 +137,7 @@ function toldOfPart(form: ComponentForm, stored: ComponentForm): Measured<Compon
   return [
     { told: `the part number ${form.partNumber}`, members: ['partNumber'] },
     { told: `“${value}”`, members: ['value', 'specification', 'unit'] },
+    notesOfIt(form),
   ];
 }
 

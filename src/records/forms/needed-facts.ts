@@ -19,6 +19,7 @@ const isFilled = (value: unknown): boolean => textOf(value).trim() !== '';
 const isPositive = (value: unknown): boolean => numberOr(value, 0) > 0;
 
 export const TURRET_CLICK = 'Turret click unit/value';
+export const BULLET_WEIGHT = 'Projectile weight';
 
 /** From the top of the form. */
 export const RIFLE_FACTS: readonly NeededFact<RifleForm, RifleProfile>[] = [
@@ -46,7 +47,7 @@ export const LOAD_FACTS: readonly NeededFact<LoadForm, LoadProfile>[] = [
   { fact: 'Load cartridge', isRecorded: ({ cartridge }) => isFilled(cartridge) },
   { fact: 'Projectile', key: 'bullet', isRecorded: ({ bullet }) => isFilled(bullet) },
   {
-    fact: 'Projectile weight',
+    fact: BULLET_WEIGHT,
     key: 'weight',
     isRecorded: ({ bulletWeightGrains }) => isPositive(bulletWeightGrains),
   },

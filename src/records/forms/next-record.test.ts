@@ -97,6 +97,25 @@ test('another tool doesn’t get the serial number of the one that it was typed 
 });
 
 test.each([
+  [equipmentSaving, scale, { name: 'Press' }, ['the notes “old”']],
+  [equipmentSaving, { ...scale, makeModel: 'B 4' }, { serialNumber: '222' }, []],
+  [
+    equipmentSaving,
+    { ...scale, makeModel: 'B 4' },
+    { name: 'Press', notes: 'new' },
+    ['the make and model “B 4”'],
+  ],
+  [settingSaving, { ...trim, unit: 'mm' }, { title: 'Neck bushing' }, ['“51.00 mm”', 'the notes “308”']],
+  [settingSaving, trim, { appliesTo: 'load:l', value: '48.70' }, ['the notes “308”']],
+  [settingSaving, trim, { value: '48.70', notes: '' }, []],
+])('what only stands there of the last tool or setting is asked about: %#', (saving, form, entries, told) => {
+  const typed = withEntries(draftOf<object>(form, 'x'), { ...form, ...entries });
+  // biome-ignore lint/suspicious/noExplicitAny: each kind has a form of its own.
+  const asked = measuredElsewhere(typed, saving as any, memoryDocuments().latest());
+  expect(asked.map((value) => value.told)).toEqual(told);
+});
+
+test.each([
   [{ name: 'Karoo 130' }, ['the part number 30147', '“G7 BC 0.351”']],
   [{ name: 'Karoo 130', partNumber: '30130', value: '0.26' }, []],
   [{ notes: 'For matches' }, []],

@@ -4,6 +4,8 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
+import { fieldProblem, fieldsIn, typedIn } from '../../ui/form/fields';
+import { shortened } from '../charges/noted-rounds';
 import { draftOf, type Measured, nameOfForm, type RecordDraft, type RecordSaving } from './record-form';
 
 // What is typed over a stored record may be the next one: whether it is, and what goes along with it.
@@ -52,6 +54,12 @@ export function enteredFields<Form extends object>(
   return changedFields(fields, Object.fromEntries(Object.entries(untouched).filter(isLeft)), form);
 }
 
+/** What was noted of one tool, setting or part is hardly true of the next. */
+export const notesOfIt = ({ notes }: { notes: string }): Measured<{ notes: string }> => ({
+  told: `the notes “${shortened(notes)}”`,
+  members: ['notes'],
+});
+
 /** What stands in the form only because it was measured for the stored record, were the entries another one. */
 export function measuredElsewhere<Form extends object, Item extends PersonalRecord>(
   { form, untouched, entered, outcome }: RecordDraft<Form>,
@@ -79,6 +87,18 @@ export const asNewRecord = <Form extends object, Item extends PersonalRecord>(
     ...Object.fromEntries(without.flatMap(({ members }) => members.map((member) => [member, '']))),
   },
 });
+
+/** The field that a new record can't do without, and that stands empty because its text was the stored one's. */
+export function stillToEnter<Form extends object, Item extends PersonalRecord>(
+  { form }: RecordDraft<Form>,
+  former: Form,
+  saving: RecordSaving<Form, Item>,
+  document: LocalData,
+): string | undefined {
+  const subject = saving.judgedBeside?.({ form, recordId: '' }, document) ?? form;
+  const emptied = fieldsIn(saving.lines).filter(({ key }) => typedIn(former, key) && !typedIn(form, key));
+  return emptied.find((field) => fieldProblem(field, '', subject))?.key;
+}
 
 /** Makes a new record of the entries, once the owner has said whether it has the same zero, or its charge the same velocity. */
 export function settleMeasured<Form extends object, Item extends PersonalRecord>(

@@ -2,7 +2,7 @@ import { ask } from '../../core/asking';
 import type { PersonalRecord } from '../../document/items/kinds';
 import type { Dialogs } from '../../platform/dialogs';
 import { isSameContent } from '../../shared/same-content';
-import { isNamesake, settleMeasured } from '../forms/next-record';
+import { isNamesake, settleMeasured, stillToEnter } from '../forms/next-record';
 import { draftOf, nameOfForm, type RecordDraft, type RecordSaving } from '../forms/record-form';
 import type { RenamedPart } from '../renamed-part';
 import type { RecordScreenProps } from './record-screen';
@@ -92,9 +92,10 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
       const isMadeAgain = draft.outcome?.saved === false;
       const goOnWith = (next: Form, toEnter?: string) =>
         settle(next, (asNew) => {
+          const missing = toEnter ?? stillToEnter(asNew, next, saving, documents.latest());
           // Its field asks about a name that is the stored record's.
-          if (question || (!isMadeAgain && isNamesake(draft, saving)))
-            beginWith(asNew.form, toEnter ? () => goTo(toEnter) : saveOnceDrawn);
+          if (question || missing || (!isMadeAgain && isNamesake(draft, saving)))
+            beginWith(asNew.form, missing ? () => goTo(missing) : saveOnceDrawn);
           else store(asNew);
         });
       if (question) question(goOnWith);

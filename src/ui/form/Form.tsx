@@ -185,12 +185,13 @@ function inUnits(
       const isUnitNamed =
         namesUnit(withoutSide, seen.unitName) && !/\dgr$/i.test(withoutSide.replace(/\s/g, ''));
       // Whoever has named another unit isn't asked for one.
-      const isSound = (other: string) =>
-        !unitNote(typed, seen.unitName) && canBeMeant(access.judge?.(field, other));
+      const isOther = !unitNote(typed, seen.unitName);
+      const isSound = (other: string) => isOther && canBeMeant(access.judge?.(field, other));
+      const mayStand = (other: string) => isOther && (access.judge?.(field, other)?.mayStand ?? true);
       // Where no other unit is offered, "yes" would keep the wrong one.
       const asked = isUnitNamed || !problem.instead ? withoutUnitAsked(problem) : problem;
       const told = { ...asked, message: namingUnit(asked.message, typed, seen.unitName) };
-      return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound);
+      return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound, mayStand);
     },
   };
 }

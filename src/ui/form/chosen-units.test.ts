@@ -89,3 +89,17 @@ test.each([
   const told = seenProblem(seen, judge(stored)!, shown, units, (other) => !judge(other));
   expect(told.instead).toBe(offered);
 });
+
+test('a thousand yards are offered for “1,000”, though they are asked about then', () => {
+  const zero = {
+    ...numberField('zero', 'Zero', { unit: 'm', min: 0 }),
+    doubt: (metres: number) => (metres < 15 || metres > 600 ? { message: `${metres} m?` } : undefined),
+  };
+  const [seen, texts] = [seenIn(IN_YARDS)(zero), createSeenTexts()];
+  const judge = (each: string) => judgeField(zero, each, {}, false);
+  const problem = judge(texts.entered(seen, 'zero', '1,000'))!;
+  const mayStand = (other: string) => judge(other)?.mayStand ?? true;
+  const told = seenProblem(seen, problem, '1,000', IN_YARDS, (other) => !judge(other), mayStand);
+  expect(told).toMatchObject({ instead: '1000', message: expect.stringContaining('Leave the comma out') });
+  expect(told.mayStand).toBeUndefined();
+});

@@ -10,10 +10,10 @@ import {
   unitOnTarget,
   withChosenUnits,
 } from '../../shared/units';
-import type { FieldProblem, FormField } from './fields';
+import { type FieldProblem, type FormField, isToldInThousands, ownUnitOf } from './fields';
 import { withNamedSide } from './sides';
 import { piecesOf, readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
-import { askingInstead, inUnit, listInUnit, listNote, onTargetAt, unitCalled, unitNote } from './typed-unit';
+import { askingInstead, inUnit, listInUnit, listNote, onTargetAt, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -27,16 +27,6 @@ interface Seen {
 /** A field as somebody sees it who chose another unit for what it holds: its texts are in that one. */
 export interface SeenField extends Seen {
   field: FormField;
-}
-
-/** "Distance (m)" */
-const IN_LABEL = /\(([^()]+)\)$/;
-
-function ownUnitOf({ keyboard, isList, unit, suffix, label }: FormField): string | undefined {
-  if (!keyboard && !isList) return undefined;
-  const [, named = ''] = IN_LABEL.exec(label) ?? [];
-  const own = unit ?? suffix;
-  return unitCalled(own ?? named) ?? own;
 }
 
 /** A field as its table describes it. */
@@ -201,7 +191,7 @@ const LIMIT = /(-?[\d.]*\d)\.$/;
 
 /**
  * What there is to say of a text that was typed in a unit of the user's own. They can hardly have meant another one than
- * the field's: that is asked where `isSound` says so of their number.
+ * the field's: that is asked where `isSound` says so of their number. What `mayStand` is refused by nothing, though maybe asked about.
  */
 export function seenProblem(
   seen: SeenField,
@@ -209,26 +199,36 @@ export function seenProblem(
   typed: string,
   units: AllUnits | undefined,
   isSound: (text: string) => boolean,
+  mayStand = isSound,
 ): FieldProblem {
   const { unit, field } = seen;
   if (!units) return problem;
   // Its sentence may name a neighbour's value.
   if (!unit) return { ...problem, message: withChosenUnits(problem.message, units) };
   const thousands = withoutThousandsComma(typed);
-  const meant = thousands && isSound(converted(thousands, unit.store)) ? thousands : undefined;
+  const inThousands = (allows: typeof isSound) =>
+    thousands && allows(converted(thousands, unit.store)) ? thousands : undefined;
+  const meant = inThousands(isSound);
+  const possible = meant ?? (isToldInThousands(field) ? inThousands(mayStand) : undefined);
+  const leavingComma = (instead: string) => ({
+    key: problem.key,
+    message: readingNote(typed) ?? problem.message,
+    instead,
+  });
   if (!problem.mayStand) {
     // It was typed in the field's own unit, before another one was chosen.
     const before = problem.instead && shownText(seen, problem.instead);
     if (before) return { ...problem, message: `Is it ${before} ${unit.name}?`, instead: before };
     const inUnit = (_: string, limit: string) => `${unit.show(Number(limit))} ${unit.name}.`;
-    return { ...problem, message: problem.message.replace(LIMIT, inUnit), instead: meant };
+    return { ...problem, message: problem.message.replace(LIMIT, inUnit), instead: possible };
   }
-  if (meant) return { key: problem.key, message: readingNote(typed) ?? problem.message, instead: meant };
+  if (meant) return leavingComma(meant);
   const message = (field.isOnTarget ? onTargetInChosenUnits : inChosenUnits)(problem.message, units);
   if (problem.isBeside)
     return { ...problem, message, instead: problem.instead && shownText(seen, problem.instead) };
   const inOwn = thousands ?? typed;
   const isOwn = isSound(inOwn);
+  if (!isOwn && possible) return leavingComma(possible);
   // It offers nothing that would be in the other unit.
   if (!isOwn && !problem.instead) return { ...problem, message };
   return {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { formProblems, formValues, judgeField, mayBeBlank, numberField, textField } from './fields';
-import { readingNote, readTypedNumber } from './typed-number';
+import { piecesOf, readingNote, readTypedNumber } from './typed-number';
 
 test.each([
   ['600', 600],
@@ -77,6 +77,26 @@ test('a comma between thousands is offered to be left out, where the value is pl
   expect(offered).toEqual(['2650', '900', '900']);
   const limited = numberField('velocity', 'Velocity', { min: 300 });
   expect(judgeField(limited, '2,650', {}, false)).toMatchObject({ instead: '2650' });
+});
+
+test.each([
+  ['m', '1000'],
+  ['fps', '1000'],
+  ['gr', undefined],
+])('thousands that are asked about themselves are still what “1,000” %s offers: %s', (unit, offered) => {
+  const doubt = (value: number) => (value < 15 || value > 600 ? { message: 'Is it right?' } : undefined);
+  const field = { ...numberField('value', 'Value', { unit }), doubt };
+  expect(judgeField(field, '1,000', {}, false)?.instead).toBe(offered);
+  const limited = { ...numberField('value', 'Value', { unit, max: 900 }), doubt };
+  expect(judgeField(limited, '1,000', {}, false)?.instead).toBeUndefined();
+});
+
+test.each([
+  ['2,650, 2,655; 2,661', ['2650', '2655', '2661']],
+  ['2650,2655 , 805', ['2650', '2655', '805']],
+  ['805,810,812', ['805', '810', '812']],
+])('of the list %j each number is read', (typed, numbers) => {
+  expect(piecesOf(typed)).toEqual(numbers);
 });
 
 test('nothing is offered in place of a slip that would be asked about, too', () => {

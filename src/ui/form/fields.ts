@@ -9,6 +9,7 @@ import {
   readTypedNumber,
   withoutThousandsComma,
 } from './typed-number';
+import { unitCalled } from './typed-unit';
 
 export interface FormOption {
   value: string;
@@ -196,6 +197,20 @@ export function fieldProblem(field: FormField, typed: string, subject?: unknown)
   }
 }
 
+/** "Distance (m)" */
+const IN_LABEL = /\(([^()]+)\)$/;
+
+/** The unit that a field's number is stored in. */
+export function ownUnitOf({ keyboard, isList, unit, suffix, label }: FormField): string | undefined {
+  if (!keyboard && !isList) return undefined;
+  const [, named = ''] = IN_LABEL.exec(label) ?? [];
+  const own = unit ?? suffix;
+  return unitCalled(own ?? named) ?? own;
+}
+
+/** Nobody knows a distance or velocity to three decimals: there, "1,000" is a thousand, also where that is asked about itself. */
+export const isToldInThousands = (field: FormField): boolean => ['m', 'fps'].includes(ownUnitOf(field) ?? '');
+
 /** What can hardly be right either is no way out of a slip. */
 export const canBeMeant = (doubt: Doubt | undefined): boolean => !doubt || doubt.isPossible === true;
 
@@ -211,18 +226,20 @@ export function judgeField(
     if (!text || fieldProblem(field, text, subject)) return undefined;
     return canBeMeant(field.doubt?.(field.read(text), subject)) ? text : undefined;
   };
+  const whole = withoutThousandsComma(typed);
+  const mayStand = whole && isToldInThousands(field) && !fieldProblem(field, whole, subject);
+  const thousands = mayStand ? whole : soundOf(whole);
   const message = fieldProblem(field, typed, subject);
   if (message) {
     return {
       key,
       message,
-      instead: soundOf(withoutThousandsComma(typed)),
+      instead: thousands,
       readings: field.readings?.(typed),
     };
   }
   const doubt = isSettled ? undefined : field.doubt?.(field.read(typed), subject);
   if (!doubt) return undefined;
-  const thousands = soundOf(withoutThousandsComma(typed));
   // Whoever means 2.65 writes it with a point: kept, "2,650" would pass for what it isn't.
   if (thousands) return { key, message: readingNote(typed) ?? doubt.message, instead: thousands };
   return { key, mayStand: true, ...doubt, instead: soundOf(doubt.instead) };

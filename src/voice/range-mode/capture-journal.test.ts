@@ -3,6 +3,7 @@ import { createCaptureJournal } from './capture-journal';
 
 afterEach(() => vi.useRealTimers());
 
+const PAIR = { activeRifleId: 'r', activeLoadId: 'l' };
 const HOUR_MS = 3_600_000;
 
 test('a finished recording whose file is still there at the next start stays finished', () => {
@@ -12,11 +13,11 @@ test('a finished recording whose file is still there at the next start stays fin
     write: (key: string, text: string) => void kept.set(key, text),
   };
   const journal = createCaptureJournal(notes);
-  journal.follow(['first']);
+  journal.follow(['first'], PAIR);
   journal.done('first');
-  journal.follow(['second']);
+  journal.follow(['second'], PAIR);
   const afterStart = createCaptureJournal(notes);
-  afterStart.follow(['first', 'second']);
+  afterStart.follow(['first', 'second'], PAIR);
   expect([afterStart.isDone('first'), afterStart.isDone('second')]).toEqual([true, false]);
 });
 
@@ -29,7 +30,7 @@ test.each([
   const journal = createCaptureJournal({ read: () => null, write() {} });
   const solution = { calculatedAt: new Date(startMs + 60_000).toISOString() };
   vi.setSystemTime(startMs + setBackMs);
-  journal.follow(['job']);
+  journal.follow(['job'], PAIR);
   vi.setSystemTime(startMs + setBackMs + 120_000);
   expect(journal.isOutdated('job', solution)).toBe(isOutdated);
 });

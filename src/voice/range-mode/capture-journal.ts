@@ -1,3 +1,4 @@
+import type { LocalData } from '../../document/local-data';
 import { isRecord, listOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 
@@ -6,6 +7,9 @@ export interface Notes {
   /** Never fails: what can't be kept is known until the app ends. */
   write(key: string, text: string): void;
 }
+
+/** The rifle and load that were in use. */
+export type PairInUse = Pick<LocalData, 'activeRifleId' | 'activeLoadId'>;
 
 const KEY = 'quenlark.range-captures.jobs';
 /** More than the phone fails to delete before its next start, which tries again. */
@@ -19,6 +23,8 @@ interface Entry {
   order: number;
   /** Its values are in use: the module only has to be told. */
   isDone: boolean;
+  /** What was shot when it was spoken: it may be sent much later. Older releases didn't keep it. */
+  pair?: PairInUse;
 }
 
 interface Journal {
@@ -47,20 +53,23 @@ export function createCaptureJournal(notes: Notes) {
 
   return {
     /** Takes up new recordings. A finished one may come back: the phone ended the app, or couldn't delete its file. */
-    follow(jobIds: string[]): void {
+    follow(jobIds: string[], { activeRifleId, activeLoadId }: PairInUse): void {
       // None at all may also mean that the module didn't answer.
       if (jobIds.length === 0) return;
       const { waiting, answered } = journal();
       const newest = Math.max(answered?.order ?? 0, ...waiting.map(({ order }) => order));
       const seenAt = nowIso();
+      const pair = { activeRifleId, activeLoadId };
       const finished = waiting.filter(({ jobId, isDone }) => isDone && !jobIds.includes(jobId));
       const listed = jobIds.map(
-        (jobId, index) => entryOf(jobId) ?? { jobId, seenAt, order: newest + 1 + index, isDone: false },
+        (jobId, index) => entryOf(jobId) ?? { jobId, seenAt, order: newest + 1 + index, isDone: false, pair },
       );
       const next = [...finished.slice(-MOST_FINISHED), ...listed];
       const isKnown = next.length === waiting.length && next.every((entry) => waiting.includes(entry));
       if (!isKnown) keep({ waiting: next });
     },
+
+    pairOf: (jobId: string): PairInUse | undefined => entryOf(jobId)?.pair,
 
     isDone: (jobId: string) => entryOf(jobId)?.isDone ?? false,
 

@@ -47,7 +47,10 @@ export function createCaptureQueue(ports: QueuePorts) {
 
   function listWaiting(): RangeCaptureJob[] {
     const jobs = media.listPendingCaptureJobs();
-    journal.follow(jobs.map(({ jobId }) => jobId));
+    journal.follow(
+      jobs.map(({ jobId }) => jobId),
+      documents.latest(),
+    );
     return jobs;
   }
 
@@ -153,6 +156,7 @@ export function createCaptureQueue(ports: QueuePorts) {
   /** Acknowledged as soon as its values are in use: what ends the readback doesn't bring the command back. */
   const commandRun = ({ jobId }: RangeCaptureJob, run: Run) => ({
     ...run,
+    pair: journal.pairOf(jobId),
     used(calculatedAt?: string) {
       // The recording goes, so the phone must hold what came of it.
       documents.saveNow();

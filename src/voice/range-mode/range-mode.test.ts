@@ -192,6 +192,26 @@ test('an old recording does not overwrite what the shooter asked since, but its 
   expect(core.session.getState().statusLine).toContain('older Range Mode command');
 });
 
+test('a result that waited for reception belongs to the load that was shot, whichever is in use by then', async () => {
+  const { media, hear, latest, core, answers, setAppState } = await armed();
+  const { activeRifleId: rifleId, activeLoadId: loadId } = latest();
+  answers['/beta/ai/transcribe'] = new TypeError('Network request failed');
+  media.record();
+  setAppState('active');
+  await settled();
+  core.documents.update((document) => ({
+    ...document,
+    loads: [...document.loads, { ...document.loads[0]!, id: 'next', name: 'Next' }],
+    activeLoadId: 'next',
+  }));
+  hear('impact 5 cm high');
+  setAppState('active');
+  await settled();
+  await settled();
+  expect(latest().activeLoadId).toBe('next');
+  expect(latest().proposals).toMatchObject([{ payload: { rifleId, loadId } }]);
+});
+
 test('recordings that waited together are carried out in their order, also across a restart', async () => {
   const phone = newPhone();
   const first = await armed({ phone });

@@ -88,10 +88,10 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       textOf,
       enter: intakeDesk.enter,
       problemOf: (field) => fieldProblem(field, textOf(field)),
-      judge(field) {
+      judge(field, text = textOf(field)) {
         const { intake: current } = intakeDesk.getState();
         return (
-          judgeField(field, textOf(field), undefined, false) ??
+          judgeField(field, text, undefined, false) ??
           (current
             ? (rowSizeDoubt(current, field.key, run) ?? rowNotesDoubt(current, field.key, powder))
             : undefined)

@@ -4,10 +4,11 @@ import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { activeLoad } from '../../../records/active-pair';
 import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
+import { toldGrains } from '../../../records/load-words';
 import type { LoadProfile } from '../../../records/record-types';
 import { listOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
-import { weighed, withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units';
 import { counted } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -91,7 +92,7 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
   const changed = changedSinceAccepted(load);
   // Another recipe has another velocity.
   const { fps, shots } = changed ? { fps: null, shots: null } : measured;
-  const now = `In your cabinet it has ${weighed(load.powderChargeGrains)} ${load.powder} by now. ${changed}`;
+  const now = `In your cabinet it has ${`${toldGrains(load.powderChargeGrains)} ${load.powder}`.trim()} by now. ${changed}`;
   const [firstMissing] = missing;
   return (
     <>

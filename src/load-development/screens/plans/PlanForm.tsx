@@ -71,8 +71,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       textOf: (field) => field.load(content()),
       enter: (field, text) => void editor.edit(field.enter(text), field.key),
       problemOf: (field) => fieldProblem(field, field.load(content()), content()),
-      judge(field) {
-        const text = field.load(content());
+      judge(field, text = field.load(content())) {
         const told = field.isNote ? editor.ownNote(text) : text;
         return text === field.load(saved)
           ? judgeKnownField(field, told, seen(content()), seen(saved))

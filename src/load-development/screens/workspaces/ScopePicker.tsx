@@ -6,6 +6,7 @@ import { useDocumentWhile } from '../../../core/use-document-while';
 import type { LocalData } from '../../../document/local-data';
 import { misfitOfRifle } from '../../../records/active-pair';
 import { createFormRequests } from '../../../records/form-requests';
+import { BULLET_WEIGHT } from '../../../records/forms/needed-facts';
 import { nameAmong } from '../../../records/name-among';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { QuietLine } from '../../../ui/QuietLine';
@@ -17,6 +18,7 @@ import type { DevelopmentRifle } from '../../model/records/plan-types';
 import {
   developmentProjectiles,
   developmentRifles,
+  loadsWithoutWeight,
   pairInUse,
   projectileLabel,
   withWorkspaces,
@@ -33,6 +35,9 @@ const ONE_PAIR =
 const NO_RIFLE = 'Add a rifle in My Workspace before creating a load-development workspace.';
 const NO_PROJECTILE =
   'No projectile profile is attached to this rifle. Add the exact manufacturer/model/weight under this rifle first.';
+
+const noWeight = (load: string) =>
+  `“${load}” doesn’t say what its bullet weighs. Enter that to develop a load with it.`;
 
 /** Nobody is asked to choose where there is no choice. */
 const onlyOne = <Item,>(items: readonly Item[]): Item | undefined =>
@@ -72,6 +77,10 @@ export function ScopePicker() {
   const fitting = projectiles.filter((projectile) => projectile.rifleId === rifle?.id);
   const wantedKey = projectileKey || (rifle?.id === inUse.rifleId && inUse.projectileKey);
   const projectile = fitting.find(({ key }) => key === wantedKey) ?? onlyOne(fitting);
+  const unweighed = useMemo(
+    () => loadsWithoutWeight(document, { plans, profiles }).find((load) => load.rifleId === rifle?.id),
+    [document, plans, profiles, rifle?.id],
+  );
   const misfit = rifle && fitting.length === 0 && misfitOfRifle(document, rifle.id);
   const isKnown = profiles.some(
     (profile) => profile.rifle.id === rifle?.id && profile.projectile.key === projectile?.key,
@@ -123,7 +132,17 @@ export function ScopePicker() {
             Select a rifle first. Projectiles from other rifles are never shown here.
           </Text>
         )}
-        {rifle && fitting.length === 0 && (
+        {unweighed && (
+          <>
+            <LdEmpty>{noWeight(nameAmong('load', unweighed, document))}</LdEmpty>
+            <LdButton
+              label="ENTER ITS BULLET"
+              onPress={() => open({ kind: 'load', id: unweighed.id, missingFact: BULLET_WEIGHT })}
+              primary={fitting.length === 0}
+            />
+          </>
+        )}
+        {rifle && fitting.length === 0 && !unweighed && (
           <>
             <LdEmpty>{misfit ? `${misfit.title}. ${misfit.message}` : NO_PROJECTILE}</LdEmpty>
             <LdButton

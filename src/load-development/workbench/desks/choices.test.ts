@@ -5,7 +5,13 @@ import { normalizeComponents } from '../../../records/repair/component';
 import { normalizeRifles } from '../../../records/repair/rifle';
 import type { DevelopmentPlan, DevelopmentProjectile } from '../../model/records/plan-types';
 import { createWorkspace } from '../../model/testing/plan-fixture';
-import { developmentProjectiles, developmentRifles, pairInUse, projectileLabel } from './choices';
+import {
+  developmentProjectiles,
+  developmentRifles,
+  loadsWithoutWeight,
+  pairInUse,
+  projectileLabel,
+} from './choices';
 
 const none = { plans: [], profiles: [] };
 
@@ -64,6 +70,16 @@ test('a bullet that was typed for two loads is told apart by their names', () =>
     'Match 140 gr · Autumn',
     'Soft point 140 gr',
   ]);
+});
+
+test('a load that doesn’t say what its bullet weighs is none to develop yet, and is told', () => {
+  const loads = [
+    { ...exampleLoad, id: 'a', bulletWeightGrains: 0 },
+    { ...exampleLoad, id: 'b', bulletWeightGrains: 140 },
+  ];
+  const document = { ...createDefaultData(), rifles: [exampleRifle], loads };
+  expect(developmentProjectiles(document, none).map(({ weightGrains }) => weightGrains)).toEqual([140]);
+  expect(loadsWithoutWeight(document, none).map(({ id }) => id)).toEqual(['a']);
 });
 
 test('bullets of one name and several weights are as many projectiles', () => {

@@ -39,17 +39,23 @@ function workspaceOf(
   return profiles.find(({ id, rifle }) => id === plan?.rifleProjectileProfileId && rifle.id === rifleId);
 }
 
-/** The projectiles that the cabinet's loads put into them, each once for its rifle. */
+/** The cabinet's loads whose projectile can be developed. That of a workspace is listed already. */
+const loadsToDevelop = (document: LocalData, workspaces: Workspaces): LoadProfile[] =>
+  document.loads.filter((load) => {
+    if (!isPersonalItemVisible(load) || workspaceOf(load, workspaces)) return false;
+    const rifle = document.rifles.find(({ id }) => id === load.rifleId);
+    return rifle && isPersonalItemVisible(rifle) && assessLoadRifleCompatibility(rifle, load).compatible;
+  });
+
+/** Those that could be, if their owner had said what their bullet weighs. */
+export const loadsWithoutWeight = (document: LocalData, workspaces: Workspaces): LoadProfile[] =>
+  loadsToDevelop(document, workspaces).filter(({ bulletWeightGrains }) => !bulletWeightGrains);
+
+/** The projectiles that the cabinet's loads put into its rifles, each once for its rifle. */
 export function developmentProjectiles(document: LocalData, workspaces: Workspaces): DevelopmentProjectile[] {
   const projectiles = new Map<string, DevelopmentProjectile>();
-  // The projectile of a workspace is listed already.
-  const loads = document.loads.filter(
-    (load) => isPersonalItemVisible(load) && !workspaceOf(load, workspaces),
-  );
-  for (const load of loads) {
-    const rifle = document.rifles.find(({ id }) => id === load.rifleId);
-    if (!rifle || !isPersonalItemVisible(rifle) || !assessLoadRifleCompatibility(rifle, load).compatible)
-      continue;
+  for (const load of loadsToDevelop(document, workspaces)) {
+    if (!load.bulletWeightGrains) continue;
     const projectile = projectileOf(load, document, workspaces);
     const place = JSON.stringify([projectile.rifleId, projectile.key]);
     if (!projectiles.has(place)) projectiles.set(place, projectile);
