@@ -48,7 +48,9 @@ export interface KnownVelocity {
   isOfBarrel: boolean | null;
   /** How warm it was when it was measured, where somebody has said so. */
   temperatureC?: number;
-  /** What was measured since, for the record only. */
+  /** What sessions with this barrel have measured, whether the load got it or not. */
+  sessionsFps: readonly number[];
+  /** The last of them, if it came after the velocity. */
   measuredSinceFps?: number;
 }
 
@@ -121,12 +123,17 @@ export function createMemory(known: () => Set<Happening>) {
     velocityOf(loadId: string): KnownVelocity {
       const isOfLoad = (each: Velocity) => each.loadId === loadId;
       const entered = findLast('measured', isOfLoad);
-      const recorded = findLast('recorded', isOfLoad);
+      const sessions = history.filter(
+        (each): each is Recorded =>
+          each.what === 'recorded' && isKnown(each) && isOfLoad(each) && each.barrelSaid === memory.barrel(),
+      );
+      const recorded = sessions.at(-1);
       const { barrel = 0, barrelSaid = 0, temperatureC } = entered ?? {};
       const isLater = recorded && (!entered || history.indexOf(recorded) > history.indexOf(entered));
       return {
         isOfBarrel: barrel === barrelSaid ? barrel === memory.barrel() : null,
         temperatureC,
+        sessionsFps: sessions.map(({ fps }) => fps),
         measuredSinceFps: isLater ? recorded.fps : undefined,
       };
     },

@@ -54,15 +54,15 @@ const OTHER_VELOCITY_FPS = 10;
 /** The same of the velocity that it was worked out with. */
 export function untruthOfVelocity(
   { document, solution, load }: Page,
-  { isOfBarrel, temperatureC, measuredSinceFps }: KnownVelocity,
+  { isOfBarrel, temperatureC, sessionsFps, measuredSinceFps }: KnownVelocity,
 ): string | undefined {
   const { text = '', aloud } = openVelocity(document) ?? {};
-  const isOther =
-    measuredSinceFps !== undefined &&
-    Math.abs(measuredSinceFps - load.muzzleVelocityFps) >= OTHER_VELOCITY_FPS;
+  const isOtherThan = (fps: number) => Math.abs(fps - load.muzzleVelocityFps) >= OTHER_VELOCITY_FPS;
+  const isOther = measuredSinceFps !== undefined && isOtherThan(measuredSinceFps);
   if (aloud?.doubt === 'former barrel' && isOfBarrel) return `It was measured with this barrel: ${text}`;
   if (aloud?.doubt === 'other velocity' && !isOther) return `Nothing else was measured since: ${text}`;
-  if (!text && isOfBarrel === false) return 'Nothing is said of a velocity that another barrel gave';
+  if (!text && isOfBarrel === false && sessionsFps.every(isOtherThan))
+    return 'Nothing is said of a velocity that another barrel gave';
   if (!text && isOther && isOfBarrel) return `Nothing is said of ${measuredSinceFps} fps that were measured`;
 
   const told = flightNotices(solution, firingContext(document), document.settings)
