@@ -65,14 +65,14 @@ export function createBarrels(
     const stored = document.rifles.find(({ id }) => id === rifleId)!;
     const others = stored.componentAttachments.filter(({ role }) => role !== 'barrel');
     const own = part ? [{ componentId: part, role: 'barrel', attachedAt: nowIso() }] : [];
-    const edited = { ...told, componentAttachments: [...others, ...own], updatedAt: nowIso() };
+    const edited = { ...told, componentAttachments: [...others, ...own] };
     const show = ({ title, buttons }: DialogRequest) => {
       const button = buttons?.find(({ label }) => answers.includes(label));
       if (!button) throw new Error(`“${title}” has no true answer.`);
       button.onPress?.();
     };
     settleRifle({ show }, document, { ...stored, ...edited }, (settled) =>
-      phones.change((now) => withRifle(settled(now), rifleId, edited)),
+      phones.change((now) => withRifle(settled(now), rifleId, { ...edited, updatedAt: nowIso() })),
     );
   }
 
