@@ -40,7 +40,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const physics = createPhysics(
     world,
     loads.map(({ id }) => id),
-    way === 'powder' ? between(2, 8) / 10 : 0,
+    way === 'powder' ? between(2, 5) / 10 : 0,
   );
   const phones = createPhones(world, record);
   const memory = createMemory(phones.known);
