@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
+import { normalizePersonalItemData } from '../document/normalize';
 import { nowIso } from '../shared/times';
 import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
@@ -181,6 +182,31 @@ test('a barrel whose name is taken away is still on, and the next one that is na
     });
     expect(rechambered.remountedAt).toBe('2026-05-10T12:00:00.000Z');
   }
+});
+
+test.each([
+  [8, false],
+  [10, true],
+])('a barrel as long as the first one is that one with a twist of 8: %j', (twistInches, isOther) => {
+  const load = { id: 'l', muzzleVelocityFps: 2700, createdAt: '2026-05-01' } as LoadProfile;
+  const save = (before: RifleProfile, change: Partial<RifleProfile>) =>
+    rifles.edited!([before], [{ ...before, ...change }])[0]!;
+  const shorter = save(rifle, { barrelLengthMm: 510, updatedAt: '2026-05-02T12:00:00.000Z' });
+  const long = save(shorter, { barrelLengthMm: 610, twistInches, updatedAt: '2026-05-10T12:00:00.000Z' });
+  expect(isOfFormerBarrel(load, long, [])).toBe(isOther);
+});
+
+test('whoever writes a note beside a rifle that had another barrel leaves its scope where it is', () => {
+  const second = withBarrel(
+    withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z'),
+    'second',
+    '2026-05-10T12:00:00.000Z',
+  );
+  const before = normalizePersonalItemData({ rifles: [second] });
+  const [now] = before.rifles as [RifleProfile];
+  const noted = { ...now, notes: 'Cleaned.', updatedAt: '2026-05-11T12:00:00.000Z' };
+  const after = normalizePersonalItemData({ ...before, rifles: [noted] }, { before });
+  expect(after.rifles).toMatchObject([{ notes: 'Cleaned.', remountedAt: '2026-05-10T12:00:00.000Z' }]);
 });
 
 test.each([

@@ -27,7 +27,7 @@ export interface Barrel extends BarrelName {
 /** One that the rifle had, and until when. */
 export interface FormerBarrel extends Barrel {
   until: string;
-  /** Where only that tells it from the next one. */
+  /** Older releases kept it only where nothing else told the barrel from the next one. */
   twistInches?: number;
 }
 
@@ -137,12 +137,11 @@ export const isSameBarrel = (then: Barrel, now: Barrel): boolean =>
 /** Every shot keeps its rifle as it was, and so a copy of these. */
 const MOST_FORMER = 20;
 
-/** The barrels that a rifle had, with one that its owner has said was changed, though nothing but its twist tells. */
-export const withFormerTwist = (before: Barrelled, until: string): FormerBarrel[] =>
-  withFormer(before, { ...barrelOf(before), twistInches: before.twistInches, until });
-
-const withFormer = ({ formerBarrels = [] }: Barrelled, former: FormerBarrel): FormerBarrel[] =>
-  [...formerBarrels, former].slice(-MOST_FORMER);
+/** The barrels that a rifle had, with the one that was on until then. */
+export function withFormer(before: Barrelled, until: string): FormerBarrel[] {
+  const { formerBarrels = [], twistInches } = before;
+  return [...formerBarrels, { ...barrelOf(before), twistInches, until }].slice(-MOST_FORMER);
+}
 
 /** The barrels that a rifle had, once it was changed. */
 export function formerBarrelsOf(
@@ -150,10 +149,9 @@ export function formerBarrelsOf(
   now: Barrelled,
   until: string,
 ): FormerBarrel[] | undefined {
-  const former = barrelOf(before);
-  return isSameBarrel(former, barrelOf(now))
+  return isSameBarrel(barrelOf(before), barrelOf(now))
     ? (now.formerBarrels ?? before.formerBarrels)
-    : withFormer(before, { ...former, until });
+    : withFormer(before, until);
 }
 
 /** A rifle as it was at a time when it had a former barrel. */

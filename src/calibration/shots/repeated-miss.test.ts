@@ -38,6 +38,11 @@ test('clicks that missed are told with those that such a group needs in the air 
   for (const temperatureC of [-25, 40]) expect(Math.abs(neededIn(temperatureC) - 5.5)).toBeLessThan(1);
 });
 
+test('a group is told however far it went off: the scope may come from another rifle', () => {
+  // 16 MOA.
+  expect(afterResult({ impactVertical: '+230' }).missAt(500)).toMatchObject({ side: 'high' });
+});
+
 test('air that nobody had entered for a shot is no other air than that of now', () => {
   const neededWith = (unmeasured: Unmeasured) => {
     const shooter = createShooter({ unmeasured });
