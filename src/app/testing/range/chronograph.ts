@@ -3,7 +3,7 @@ import { withConfirmed } from '../../../records/called-right';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import { makeId } from '../../../shared/ids';
 import { localDateOnly, nowIso } from '../../../shared/times';
-import { openVelocity } from '../../../solution/check-velocity';
+import { openInUse } from '../../../solution/velocity-in-use';
 import type { Memory } from './memory';
 import type { Phones } from './phones';
 import type { Physics } from './physics';
@@ -45,7 +45,7 @@ export function createChronograph(
       return { ...now, loads };
     });
     // The same number as before says nothing new: then they are asked.
-    const asked = openVelocity(open(loadId, 100).document);
+    const asked = openInUse(open(loadId, 100).document, {});
     if (asked) change(withConfirmed(asked.answers));
     memory.hears({ what: 'measured', loadId, fps, temperatureC, barrel, barrelSaid: memory.barrel() });
     tell(`measures ${loadId}: ${fps} fps at ${temperatureC} °C`);

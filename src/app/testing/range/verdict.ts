@@ -1,7 +1,7 @@
 import { temperatureText } from '../../../shared/units';
-import { openVelocity } from '../../../solution/check-velocity';
 import { firingContext } from '../../../solution/firing-context';
 import { flightNotices } from '../../../solution/flight-notices';
+import { openInUse } from '../../../solution/velocity-in-use';
 import type { KnownVelocity } from './memory';
 import type { Page } from './page';
 import { type Angles, TURRETS } from './physics';
@@ -56,7 +56,7 @@ export function untruthOfVelocity(
   { document, solution, load }: Page,
   { isOfBarrel, temperatureC, sessionsFps, measuredSinceFps }: KnownVelocity,
 ): string | undefined {
-  const { text = '', aloud } = openVelocity(document) ?? {};
+  const { text = '', aloud } = openInUse(document, {}) ?? {};
   const isOtherThan = (fps: number) => Math.abs(fps - load.muzzleVelocityFps) >= OTHER_VELOCITY_FPS;
   const isOther = measuredSinceFps !== undefined && isOtherThan(measuredSinceFps);
   if (aloud?.doubt === 'former barrel' && isOfBarrel) return `It was measured with this barrel: ${text}`;
