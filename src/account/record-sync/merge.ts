@@ -1,3 +1,4 @@
+import { withZerosAsSaid } from '../../calibration/shots/zero-as-said';
 import {
   mergePersonalItemDeletionTombstones,
   type PersonalItemDeletionTombstone,
@@ -73,7 +74,11 @@ export function mergeConflictState(
   const merged = joined(withoutDeleted(local), withoutDeleted(remote), PART_NAMES);
   const unreadable = stillUnreadable(merged);
   const document = normalizePersonalItemData(
-    { ...withPartsNeeded(withNamesHeard(merged), [local, remote]), unreadable, pendingSync: true },
+    {
+      ...withZerosAsSaid(withPartsNeeded(withNamesHeard(merged), [local, remote]), [local, remote]),
+      unreadable,
+      pendingSync: true,
+    },
     { ...context, before: merged },
   );
   assertStateAccount(document, context);

@@ -63,7 +63,8 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
       if (saysTheSame(item, other)) return tell([]);
       const changer = changedBy(contentMark(item), contentMark(other));
       if (changer === 'remote') return tell(fieldsGivenUp(fields, item, other), item);
-      if (changer !== 'both') return [];
+      // It may have given way to what else the other phone said.
+      if (changer !== 'both') return tell(fieldsGivenUp(fields, item, now), item);
       const choices = chooseFields(fields, item, other, changedBy, settleOfKind(kind));
       const givenUp = fieldsGivenUp(fields, item, other).filter(
         (field) => choices.has(field) && !choices.get(field)!.met,
