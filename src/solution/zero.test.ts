@@ -958,6 +958,25 @@ test('a calibration confirms no zero', () => {
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
+test.each([
+  // The record asks for 8 DOWN there, which are 5.8 cm.
+  [
+    '-15',
+    /^On 1 May, 8 DOWN hit 15 cm low at 100 m\. The 100 m zero is not confirmed .* since the zero was changed from 200 m\.$/,
+  ],
+  ['0', /^On 1 May, 8 DOWN hit dead centre at 100 m\. The 100 m zero is not confirmed/],
+  ['-5.8', /^$/],
+])(
+  'a rifle whose record said 200 m until its zero was corrected to 100 m: what was seen there at %s cm is told',
+  (impact, told) => {
+    const { besideClicks, edit, shoot } = withTwoLoads({}, [MATCH]);
+    edit({ zeroDistanceM: 200 });
+    shoot(MATCH, 100, impact);
+    edit({ zeroDistanceM: 100 });
+    expect(besideClicks(MATCH)[0]).toMatch(told);
+  },
+);
+
 type Sender = ReturnType<typeof withTwoLoads>;
 
 test.each<[history: string, shoot: (sender: Sender) => void, told: string | RegExp]>([

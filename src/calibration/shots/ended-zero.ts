@@ -7,7 +7,7 @@ import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
 import type { Zeroed } from './shown-zeroings';
 import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from './sighting';
-import { disprovedBy, resultsAtZero, type ZeroResult } from './zero-results';
+import { disprovedBy, lastAtLaterZero, resultsAtZero, type ZeroResult } from './zero-results';
 import type { Zeroing } from './zeroing';
 
 /** Why what was known of a load at the zero says nothing of it any more. */
@@ -41,17 +41,26 @@ export function endedZero(
   if (remountedAt > lastAt) {
     return { change: `scope, barrel or mount was changed on ${dayText(remountedAt)}` };
   }
+  const load = document.loads.find(({ id }) => id === loadId);
+  const isOfNow = ({ shot: { snapshot, usedAt } }: ZeroResult) =>
+    !!load && isSameRound(snapshot.load, load) && usedAt > calibratedAt;
+  const atNow = lastAtLaterZero(
+    ledger,
+    now,
+    ({ usedAt, snapshot: { rifle, load } }) =>
+      rifle.id === rifleId && load.id === loadId && usedAt > lastAt && isSameMounted(mountedOn(rifle), now),
+  );
+  if (atNow && isOfNow(atNow) && !isHitAtZero(atNow.missingClicks)) {
+    return { change: changeOf(atNow.shot.snapshot.calculation.inputs, now), miss: atNow };
+  }
   const snapshot = result?.shot.snapshot;
   const then = snapshot ? { ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) } : word;
   if (!then || isSameSighting(then, now)) return undefined;
-  const load = document.loads.find(({ id }) => id === loadId);
   const isMiss =
     result &&
-    load &&
     !isHitAtZero(result.missingClicks) &&
     isSameMounted(then, now) &&
-    isSameRound(result.shot.snapshot.load, load) &&
-    result.shot.usedAt > calibratedAt &&
+    isOfNow(result) &&
     !disprovedBy(ledger, result);
   return { change: changeOf(then, now), ...(isMiss && { miss: result }) };
 }

@@ -1,5 +1,10 @@
 import { clickRadians } from '../../ballistics/angles';
-import { leastMissRad, type MissingClicks, missingAtZero } from '../../ballistics/missing-at-zero';
+import {
+  isNearlyAt,
+  leastMissRad,
+  type MissingClicks,
+  missingAtZero,
+} from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, withoutZeroMiss } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
 import { isSameClick } from '../../records/sight';
@@ -73,6 +78,43 @@ function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['clic
   const { group, wasCalm } = observation;
   const missingClicks = missingAtZero(shot, centredRad, { shotCount: group.shotCount, wasCalm }, click);
   return missingClicks ? [{ shot, observation, missingClicks, click }] : [];
+}
+
+/**
+ * The last result at what the record calls the zero by now, and didn't when it was shot. Where it hit on the turrets' scales holds, unless the
+ * scope was zeroed anew.
+ */
+export function lastAtLaterZero(
+  ledger: CalibrationLedger,
+  sighting: Sighting,
+  isMeant: (shot: UsedSolutionShotEvent) => boolean,
+): ZeroResult | undefined {
+  const { zeroDistanceM } = sighting;
+  const shot = ledger.shotEvents.findLast(
+    (each) =>
+      isMeant(each) &&
+      isNearlyAt(each.target.distanceM, zeroDistanceM) &&
+      !isNearlyAt(each.snapshot.calculation.inputs.zeroDistanceM, zeroDistanceM) &&
+      effectiveObservationForShot(ledger, each.id)?.observedCorrection,
+  );
+  const observation = shot && effectiveObservationForShot(ledger, shot.id);
+  if (!shot || !observation?.observedCorrection) return undefined;
+  const { calculation } = shot.snapshot;
+  const inputs = { ...calculation.inputs, zeroDistanceM };
+  const elevation = observation.observedCorrection.elevation;
+  // At the zero, a solution asks for none.
+  const fromZero = { ...elevation, radians: elevation.radians + elevationInWindOf(shot) };
+  const [result] = zeroResultOf(
+    {
+      shot: { ...shot, snapshot: { ...shot.snapshot, calculation: { ...calculation, inputs } } },
+      observation: {
+        ...observation,
+        observedCorrection: { ...observation.observedCorrection, elevation: fromZero },
+      },
+    },
+    sighting,
+  );
+  return result && { ...result, shot, observation };
 }
 
 /** What a velocity may be off that nobody has measured, as a share of it. */
