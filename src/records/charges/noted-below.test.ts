@@ -76,6 +76,8 @@ test.each<[noted: object, told: string]>([
     { loads: [LOAD, { ...OLD, notes: 'book max 36.0 gr' }] },
     '“book max 36.0 gr” is noted at the load “Old recipe”.',
   ],
+  // Another bullet of that weight hardly takes more.
+  [{ loads: [LOAD, { ...OLD, bullet: 'Oryx', notes: 'book max 36.0 gr' }] }, '“book max 36.0 gr”'],
   // Until that load is deleted for good.
   [{ loads: [LOAD, { ...OLD, notes: 'max 36 gr', lifecycle: { state: 'trashed' } }] }, '“max 36 gr”'],
   [{ loads: [LOAD, { ...OLD, notes: 'Cheap brass. Published 33-36 gr' }] }, '“Published 33-36 gr”'],

@@ -125,9 +125,10 @@ function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
   return told.flatMap((each) => {
     const said = besideCartridge(words.replace(each.amount, ' '), noted.cartridge, recipe);
     if (said === undefined) return [];
-    const bullet = bulletIn(said, recipe) ?? noted;
-    const isOther = isOfOtherLine(bullet, recipe) && !hasLettersOf(bullet.bullet, recipe.bullet);
-    if (isOther) return [];
+    const named = bulletIn(said, recipe);
+    // What was noted at a load with another one of that weight is asked about, as it is where a plan says so.
+    if (named && isOfOtherLine(named, recipe) && !hasLettersOf(named.bullet, recipe.bullet)) return [];
+    const bullet = named ?? noted;
     const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
     const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
     const left = !isOtherWeight(bullet, recipe)

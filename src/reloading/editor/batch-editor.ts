@@ -68,6 +68,15 @@ const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)
 const isSameAnswer = (said: unknown, text: string): boolean =>
   said === text || (readNumber(textOf(said)) ?? said) === readNumber(text);
 
+/** None where the text can't be read. */
+function grainsTyped({ powderGrains, read }: BatchInput, typed: string): number {
+  try {
+    return powderGrains?.(read(typed)) ?? 0;
+  } catch {
+    return 0;
+  }
+}
+
 /**
  * The editor of one batch, for entry as for review: it holds the working copy, saves it, takes in what arrives from
  * elsewhere, and asks where two people have changed the same value.
@@ -131,8 +140,7 @@ export function createBatchEditor(
     return held ? knownOfHeld(held)(document) : knownOfRecord(document);
   };
 
-  const grainsIn = (input: BatchInput): number =>
-    input.powderGrains?.(input.read(inputText(store.getState(), input))) ?? 0;
+  const grainsIn = (input: BatchInput): number => grainsTyped(input, inputText(store.getState(), input));
 
   /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
   function isAsStored(input: BatchInput): boolean {
@@ -351,11 +359,7 @@ export function createBatchEditor(
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
       const asOffered = (told: FieldProblem | undefined) =>
-        withSoundOffer(
-          told,
-          knownIn(documents.latest()),
-          (typed) => input.powderGrains?.(input.read(typed)) ?? 0,
-        );
+        withSoundOffer(told, knownIn(documents.latest()), (typed) => grainsTyped(input, typed));
       if (problem || isConfirmed)
         return asOffered(withTooMuch(problem, grainsIn(input), knownIn(documents.latest())));
       const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
