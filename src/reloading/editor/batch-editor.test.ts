@@ -36,6 +36,7 @@ const headerInput = (header: readonly BatchInput[], key: string) =>
   header.find((input) => input.key === key)!;
 const lot = headerInput(ENTRY_HEADER, 'lot');
 const quantity = headerInput(ENTRY_HEADER, 'intendedRoundCount');
+const chargeOfBatch = headerInput(ENTRY_HEADER, 'powderChargeGrains');
 
 /** By the clock of another phone, which is fast. */
 const aheadOf = ({ updatedAt }: ReloadRecordBatch) =>
@@ -718,4 +719,12 @@ test('edits that the app’s end cut off are back, and give way to nothing that 
   expect(reopen().getState()).toMatchObject({ batch: { notes: 'theirs' }, save: { dirty: true } });
   await reopened.reload();
   expect(reopen().getState().save.dirty).toBe(false);
+});
+
+test('words in place of a charge are told as a slip, and can be left behind', async () => {
+  const { editor } = open();
+  editor.type(chargeOfBatch, 'Reloder 16');
+  expect(editor.judge(chargeOfBatch)?.message).toMatch(/^Enter a number/);
+  await editor.reload();
+  expect(editor.getState().save.dirty).toBe(false);
 });

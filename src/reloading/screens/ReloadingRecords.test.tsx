@@ -148,8 +148,6 @@ test('a slip in a saved batch is typed back, or thrown away', async () => {
   expect(screen.queryByRole('button', { name: 'DISCARD CHANGES' })).toBeNull();
   // What can't be read is no value, and still waits to be mended.
   type('Quantity / intended rounds', 'sixty');
-  type('Batch powder charge (gr)', 'Reloder 16');
-  fireEvent.blur(screen.getByLabelText('Batch powder charge (gr)'));
   screen.getByText(/^UNSAVED CHANGES/);
   await press('DISCARD CHANGES');
   await act(async () => answer('DISCARD CHANGES'));
