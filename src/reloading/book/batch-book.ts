@@ -28,7 +28,7 @@ import {
 } from '../worksheet/settings';
 import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
-import { activeBatches, batchesPutAway } from './lists';
+import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
@@ -39,6 +39,8 @@ export type BatchBookPorts = ExportPorts &
   DeskPorts & { documents: DocumentStore; tellDone: (news: string) => void };
 
 interface QuickSave {
+  /** Whose rounds they are; without it, those of the load in use. */
+  loadId?: string;
   /** What the load said when the form was begun. */
   recipe?: SeenRecipe;
   mend?: () => void;
@@ -193,8 +195,9 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
 
     /** True: the form was saved as a batch, which is now open. Else the user is told why, and then led to `mend` it. */
-    saveManualBatch(form: QuickForm, { recipe, mend }: QuickSave = {}): boolean {
-      const load = activeLoad(documents.latest());
+    saveManualBatch(form: QuickForm, { loadId, recipe, mend }: QuickSave = {}): boolean {
+      const document = documents.latest();
+      const load = loadId ? loadsInUse(document).find(({ id }) => id === loadId) : activeLoad(document);
       const refusal = quickBatchRefusal(form, load);
       if (refusal || !load) {
         if (refusal) dialogs.show({ ...refusal, buttons: [{ label: 'OK', onPress: mend }] });

@@ -258,6 +258,25 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test('who goes on with the quick form of another load saves a batch of that one, and solutions keep theirs', async () => {
+  const { documents } = openPage();
+  await act(async () => documents.update(withAnotherLoad));
+  type('Lot / batch', '243-1');
+  await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
+  const lot = () => (screen.getByLabelText('Lot / batch') as HTMLInputElement).value;
+  await press('GO ON WITH MATCH');
+  expect(lot()).toBe('243-1');
+  screen.getByText('Solutions go on with Light.');
+  await press('NEW BATCH OF LIGHT');
+  expect(lot()).toBe('');
+  await press('GO ON WITH MATCH');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest()).toMatchObject({
+    activeLoadId: 'load-2',
+    reloadBatches: [{ loadId: 'load-1', lot: '243-1', powderChargeGrains: 41.5 }],
+  });
+});
+
 test('what was said of a note in the quick form holds for its next words, until they hint at another charge', async () => {
   const { documents } = openPage();
   const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier' };

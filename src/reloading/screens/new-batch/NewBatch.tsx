@@ -53,7 +53,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
       )}
       {isFree && (
         <>
-          <QuickBatchForm key={load.id} load={load} />
+          <QuickBatchForm load={load} />
           <PhotoImport />
         </>
       )}

@@ -3,16 +3,19 @@ import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms, type UnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
+import { nameAmong } from '../../../records/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { readNumber } from '../../../shared/numbers';
 import { membersOf, textOf } from '../../../shared/stored-values';
+import { Button } from '../../../ui/Button';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { fieldsIn } from '../../../ui/form/fields';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
+import { loadsInUse } from '../../book/lists';
 import { loadBesideOthers } from '../../book/load-names';
 import {
   emptyForm,
@@ -48,8 +51,33 @@ const begunForOthers = (unsaved: UnsavedForms, loadId: string): FormOfLoad[] =>
     return ofLoad !== loadId && isFilled ? { loadId: ofLoad, typed } : [];
   });
 
+/** The quick form of the load in use, or of the one with whose entries somebody went on: solutions keep theirs. */
+export function QuickBatchForm({ load: inUse }: { load: LoadProfile }) {
+  const [wentOn, setWentOn] = useState({ loadId: inUse.id, besideLoadId: inUse.id });
+  const other = useDocument((document) =>
+    wentOn.besideLoadId === inUse.id
+      ? loadsInUse(document).find(({ id }) => id === wentOn.loadId)
+      : undefined,
+  );
+  const load = other ?? inUse;
+  return (
+    <FormOfOneLoad
+      inUse={inUse}
+      key={load.id}
+      load={load}
+      onGoOn={(loadId) => setWentOn({ loadId, besideLoadId: inUse.id })}
+    />
+  );
+}
+
+interface FormOfOneLoadProps {
+  load: LoadProfile;
+  inUse: LoadProfile;
+  onGoOn: (loadId: string) => void;
+}
+
 /** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere. */
-export function QuickBatchForm({ load }: { load: LoadProfile }) {
+function FormOfOneLoad({ load, inUse, onGoOn }: FormOfOneLoadProps) {
   const { saveManualBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   // A charge that was typed for one load must never be saved for another.
@@ -57,6 +85,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   const [{ typed, held }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
   const [others, setOthers] = useState(() => begunForOthers(unsaved, load.id));
   const loadName = useDocument((document) => loadBesideOthers(document, load.id));
+  const nameInUse = useDocument((document) => nameAmong('load', inUse, document));
   const now = recipeOf(load);
   const { recipe, compared } = held ?? { recipe: now, compared: now };
   const seenLoad = useMemo(() => ({ ...load, ...held?.recipe }), [load, held]);
@@ -87,7 +116,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   function save() {
     // What can't stand is refused below; what may stand is asked about beside its field.
     if (!quickBatchRefusal(texts, load) && !form.check()) return;
-    if (!saveManualBatch(texts, { recipe, mend: () => void form.check() })) return;
+    if (!saveManualBatch(texts, { loadId: load.id, recipe, mend: () => void form.check() })) return;
     setBegun({ typed: {} });
     unsaved.keep(draftName, null);
   }
@@ -126,10 +155,23 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
           BASIC BATCH above and tap ENTER IN APP.
         </Text>
         <Text style={[textStyles.cardBody, { fontWeight: '700' }]}>Load: {loadName}</Text>
+        {load.id !== inUse.id && (
+          <>
+            <Text style={textStyles.cardBody}>Solutions go on with {nameInUse}.</Text>
+            {!others.some(({ loadId }) => loadId === inUse.id) && (
+              <Button
+                label={`NEW BATCH OF ${nameInUse.toUpperCase()}`}
+                onPress={() => onGoOn(inUse.id)}
+                variant="secondary"
+              />
+            )}
+          </>
+        )}
         <BegunForOthers
           forms={others}
           loadName={load.name}
           onDiscard={drop}
+          onGoOn={onGoOn}
           onTake={isBlank ? takeAlong : undefined}
         />
         <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />
