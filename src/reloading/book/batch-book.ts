@@ -209,8 +209,13 @@ export function createBatchBook(ports: BatchBookPorts) {
       const rounds = { ...ofLoad, powder: form.powder.trim() || ofLoad.powder };
       if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
       openForEntry(batch.id);
+      desk.setState({ quickFormLoadId: '' });
       return true;
     },
+
+    /** The quick form is for this load from now on, and solutions go on with the one in use. */
+    beginQuickBatch: (quickFormLoadId: string): void =>
+      desk.setState({ quickFormLoadId, quickFormBesideLoadId: documents.latest().activeLoadId }),
 
     /** The next photo is for a batch that doesn't exist yet. */
     chooseNewBatch: () => photo.chooseBatch(null),

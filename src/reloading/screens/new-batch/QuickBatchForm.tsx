@@ -12,10 +12,10 @@ import { Button } from '../../../ui/Button';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { fieldsIn } from '../../../ui/form/fields';
+import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
-import { loadsInUse } from '../../book/lists';
 import { loadBesideOthers } from '../../book/load-names';
 import {
   emptyForm,
@@ -51,34 +51,15 @@ const begunForOthers = (unsaved: UnsavedForms, loadId: string): FormOfLoad[] =>
     return ofLoad !== loadId && isFilled ? { loadId: ofLoad, typed } : [];
   });
 
-/** The quick form of the load in use, or of the one with whose entries somebody went on: solutions keep theirs. */
-export function QuickBatchForm({ load: inUse }: { load: LoadProfile }) {
-  const [wentOn, setWentOn] = useState({ loadId: inUse.id, besideLoadId: inUse.id });
-  const other = useDocument((document) =>
-    wentOn.besideLoadId === inUse.id
-      ? loadsInUse(document).find(({ id }) => id === wentOn.loadId)
-      : undefined,
-  );
-  const load = other ?? inUse;
-  return (
-    <FormOfOneLoad
-      inUse={inUse}
-      key={load.id}
-      load={load}
-      onGoOn={(loadId) => setWentOn({ loadId, besideLoadId: inUse.id })}
-    />
-  );
-}
-
-interface FormOfOneLoadProps {
+interface QuickBatchFormProps {
   load: LoadProfile;
+  /** Solutions go on with this one. */
   inUse: LoadProfile;
-  onGoOn: (loadId: string) => void;
 }
 
 /** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere. */
-function FormOfOneLoad({ load, inUse, onGoOn }: FormOfOneLoadProps) {
-  const { saveManualBatch } = useSubject(createReloading);
+export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
+  const { saveManualBatch, beginQuickBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   // A charge that was typed for one load must never be saved for another.
   const draftName = `${NAME} ${load.id}`;
@@ -133,6 +114,11 @@ function FormOfOneLoad({ load, inUse, onGoOn }: FormOfOneLoadProps) {
     drop(form);
   }
   const isBlank = Object.keys(typed).length === 0;
+  const isShown = usePaneShown();
+  // Whoever comes back by a tab means the load in use, unless something was typed here.
+  useEffect(() => {
+    if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch(inUse.id);
+  }, [isShown, isBlank, load.id, inUse.id, beginQuickBatch]);
   const otherRecipe = held && otherRecipeNotice(held, now);
   const bar = otherRecipe
     ? {
@@ -161,7 +147,7 @@ function FormOfOneLoad({ load, inUse, onGoOn }: FormOfOneLoadProps) {
             {!others.some(({ loadId }) => loadId === inUse.id) && (
               <Button
                 label={`NEW BATCH OF ${nameInUse.toUpperCase()}`}
-                onPress={() => onGoOn(inUse.id)}
+                onPress={() => beginQuickBatch(inUse.id)}
                 variant="secondary"
               />
             )}
@@ -171,7 +157,7 @@ function FormOfOneLoad({ load, inUse, onGoOn }: FormOfOneLoadProps) {
           forms={others}
           loadName={load.name}
           onDiscard={drop}
-          onGoOn={onGoOn}
+          onGoOn={beginQuickBatch}
           onTake={isBlank ? takeAlong : undefined}
         />
         <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />
