@@ -85,6 +85,12 @@ export function createBatchBook(ports: BatchBookPorts) {
     editors.delete(batchId!);
   }
 
+  /** The page shows the forms for new batches again. What was typed into the open one waits there. */
+  function leaveBatch(): void {
+    forgetBegun(desk.getState().entryBatchId);
+    desk.setState({ entryBatchId: null, reviewBatchId: null });
+  }
+
   /** Whoever closes a batch of another load comes to those of the load in use, where it isn't to be seen. */
   function tellWhereKept(batchId: string | null): void {
     const document = documents.latest();
@@ -155,10 +161,11 @@ export function createBatchBook(ports: BatchBookPorts) {
       openBatch(batch.id);
     },
 
+    leaveBatch,
+
     closeBatch(): void {
       const { entryBatchId, reviewBatchId } = desk.getState();
-      forgetBegun(entryBatchId);
-      desk.setState({ entryBatchId: null, reviewBatchId: null });
+      leaveBatch();
       tellWhereKept(entryBatchId ?? reviewBatchId);
     },
 
