@@ -163,6 +163,13 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     leaveBatch,
 
+    /** Whoever comes back by a tab means the next batch, unless something is still to be saved in the open one. */
+    leaveSavedBatch(): void {
+      const { entryBatchId } = desk.getState();
+      const isInRecord = findBatchRow(documents.latest(), entryBatchId) !== undefined;
+      if (isInRecord && !hasKeptEdits(ports.unsavedForms, entryBatchId!)) leaveBatch();
+    },
+
     closeBatch(): void {
       const { entryBatchId, reviewBatchId } = desk.getState();
       leaveBatch();
