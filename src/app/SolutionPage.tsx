@@ -6,7 +6,7 @@ import { buttonStyles } from '../ui/Button';
 import { RangeModeSection } from '../voice/screens/RangeModeSection';
 import { VoiceButton } from '../voice/screens/VoiceButton';
 import { VoicePanel } from '../voice/screens/VoicePanel';
-import { createAppVoice, pendingVoiceProposal } from '../voice/voice';
+import { createAppVoice, proposalInReview } from '../voice/voice';
 import { PAGE_NAMES, PAGES } from './workspace/pages';
 import { createWorkspace } from './workspace/workspace';
 
@@ -23,7 +23,7 @@ export function SolutionPage() {
   );
 
   function openProposal() {
-    const proposal = pendingVoiceProposal(documents.latest());
+    const proposal = proposalInReview(documents.latest(), voice.state.getState());
     const destination = proposal && proposalDestination(proposal);
     // Rifles and loads share their proposals, and those change a load.
     const recordTab = PAGE_NAMES.filter((name) => PAGES[name].proposals === destination).at(-1);

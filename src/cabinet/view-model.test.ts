@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { COLLECTION_OF_KIND } from '../document/items/kinds';
+import type { LocalData } from '../document/local-data';
+import { loads } from '../records/document-parts';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { editReloadBatchRow } from '../reloading/batch/edit-flat-values';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from '../reloading/batch/manual-entry';
@@ -238,4 +240,21 @@ test('loads of one name are told apart by their charge, and sessions of one file
     ['fired 2026-05-01', '2 rounds', 'mean 2705\u00a0fps'],
     ['fired 2026-05-01', '1 of 2 rounds', 'mean 2700\u00a0fps'],
   ]);
+});
+
+test('a renamed load is found by the names that stand on its boxes, and so are its batches', () => {
+  const rename = (current: LocalData, name: string): LocalData => ({
+    ...current,
+    loads: loads.edited!(
+      current.loads,
+      current.loads.map((load) => ({ ...load, name })),
+    ),
+  });
+  const data = rename(rename(workspace(), 'Winter'), 'Summer');
+  const found = (query: string) =>
+    buildPersonalItemCabinet(data, { kinds: ['load', 'reloadBatch'], query }).map(({ kind }) => kind);
+  const both = ['load', 'reloadBatch'];
+  expect(['match load', 'winter', 'summer', 'spring'].map(found)).toEqual([both, both, both, []]);
+  // Whoever gives it a former name back has the other one to look for.
+  expect(rename(data, 'Winter').loads[0]!.formerNames).toEqual(['Match load', 'Summer']);
 });

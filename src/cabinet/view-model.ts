@@ -1,4 +1,4 @@
-import { listedItems } from '../document/items/items';
+import { itemsById, listedItems } from '../document/items/items';
 import {
   type LifecycleState,
   type PersonalItemKind,
@@ -15,7 +15,7 @@ import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
 import { misreadCode, searchable, searchedWords } from '../shared/search';
-import { membersOf, textOf } from '../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { datesMeant } from '../ui/form/typed-date';
 import { CABINET_KINDS } from './cabinet-kinds';
@@ -92,6 +92,15 @@ function withDatesAsStored(typed: string): string[] {
   return [];
 }
 
+/** What stands on boxes and targets from before a rifle or load got another name finds it, and what was made for it. */
+function formerNames(item: Stored, { rifles, loads }: LocalData): unknown[] {
+  const [rifle, load] = [
+    itemsById(rifles).get(textOf(item.rifleId)),
+    itemsById(loads).get(textOf(item.loadId)),
+  ];
+  return [item, rifle, load].flatMap((record) => listOf(membersOf(record).formerNames));
+}
+
 /** The records that My Workspace lists, by kind, the latest first. A kind without any has no section. */
 export function buildPersonalItemCabinet(
   data: LocalData,
@@ -111,6 +120,7 @@ export function buildPersonalItemCabinet(
           hasSlowFacts ? '' : detail(),
           notes,
           ...(words?.(members, data) ?? []),
+          ...formerNames(members, data),
         ];
         const texts = { label, detail, notes, words: allWords, time: time?.(members) };
         items.push(cabinetItem(data, kind, item, texts));

@@ -3,7 +3,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
-import { createDevelopedVelocities } from '../records/retold-velocities';
+import { createDevelopedVelocities, type DevelopedByLoad } from '../records/retold-velocities';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
@@ -53,7 +53,7 @@ function withWhatFollows(
   saved: Attempt<SavedResult>,
   latest: LocalData,
   shotId: string,
-  developed: ReadonlyMap<string, number>,
+  developed: DevelopedByLoad,
 ): Attempt<SavedResult> {
   if (saved.refusal || !saved.notice) return saved;
   const document = withResult({ ...latest, calibration: saved.ledger }, saved);

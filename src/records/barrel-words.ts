@@ -1,12 +1,12 @@
-import { type Barrel, barrelOf, isKnownBefore, isOfThisBarrel } from './barrel';
+import { type Barrel, barrelOf, isKnownBefore, isOfThisBarrel, isSameTwist } from './barrel';
 import type { SavedRounds } from './former-recipes';
 import type { ComponentRecord, RifleProfile } from './record-types';
 
 /** All barrels that a rifle had, the one of now last: "Karoo 26 · 660 mm". */
 export function barrelNames(rifle: RifleProfile, components: readonly ComponentRecord[]): string[] {
   const formers = rifle.formerBarrels ?? [];
-  const isTwistTold = formers.some(({ twistInches }) => twistInches);
   const now = { ...barrelOf(rifle), twistInches: rifle.twistInches };
+  const isTwistTold = formers.some(({ twistInches }) => !isSameTwist(twistInches, now.twistInches));
   return [...formers, now].map(
     ({ part, barrelLengthMm, twistInches }: Barrel & { twistInches?: number }) =>
       [

@@ -1,14 +1,19 @@
 import { expect, test } from 'vitest';
+import { createDefaultData } from '../document/defaults';
+import { normalizePersonalItemData } from '../document/normalize';
 import { nowIso } from '../shared/times';
 import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { loads, rifles } from './document-parts';
 import { formerBarrelDoubt } from './former-values';
+import { velocityGap } from './measured-velocity';
 import { isSameMounted, mountedOn } from './mounted';
-import { formerBarrelText, resolveLoadProfileProvenance, velocityGap } from './provenance';
+import { openVelocity } from './open-velocity';
+import { resolveLoadProfileProvenance } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
+import type { DevelopedVelocity } from './retold-velocities';
 import { settleBarrel } from './settle-barrel';
 import { memoryDocuments } from './testing/memory-documents';
 
@@ -20,8 +25,20 @@ const withBarrel = (before: RifleProfile, componentId: string, updatedAt: string
   const componentAttachments = [{ role: 'barrel', componentId, attachedAt: updatedAt }];
   return rifles.edited!([before], [{ ...before, barrelLengthMm, componentAttachments, updatedAt }])[0]!;
 };
+const told = (chronographSessions: ChronographSession[]) => ({ chronographSessions, confirmedChanges: [] });
+const cautionOf = (
+  load: Partial<LoadProfile>,
+  now: RifleProfile,
+  sessions: ChronographSession[],
+  measured?: DevelopedVelocity,
+) =>
+  openVelocity(
+    { rifleId: now.id, ...load } as LoadProfile,
+    { ...createDefaultData(), ...told(sessions), rifles: [now] },
+    { measured },
+  )?.text ?? '';
 const isOfFormerBarrel = (load: LoadProfile, now: RifleProfile, sessions: ChronographSession[]) =>
-  formerBarrelText(load, sessions, now, '2700 fps') !== '';
+  cautionOf(load, now, sessions) !== '';
 
 /** On the day of its import, unless the file says another one. */
 const measured = (createdAt: string, members: object = {}) =>
@@ -45,7 +62,7 @@ test('a velocity is that of the barrel that it was measured with', () => {
   const UNKNOWN = 'measured on an unknown day, perhaps with another barrel';
   const gapOf = (sessions: ChronographSession[]) =>
     [first, second, again, shorter].map((each) =>
-      velocityGap({ id: 'l', muzzleVelocityFps: 2700 }, sessions, each),
+      velocityGap({ id: 'l', muzzleVelocityFps: 2700 }, told(sessions), each),
     );
   expect(gapOf(measured('2026-05-01T12:00:00.000Z'))).toEqual([undefined, OTHER, undefined, OTHER]);
   expect(gapOf(measured('2026-05-15T12:00:00.000Z')).slice(1)).toEqual([undefined, OTHER, OTHER]);
@@ -104,9 +121,37 @@ test.each([
     const written = { source: 'manual', facts: { firedOn: shotOn } };
     const sessions = shotOn ? measured('2026-05-25T12:00:00.000Z', written) : [];
     const load = { id: 'l', muzzleVelocityFps: 2700, velocityAt, bcG7: 0.3, publishedBcG7: 0.3 };
-    expect(formerBarrelText(load, sessions, second, '2700 fps')).toContain(caution);
-    expect(formerBarrelText(load, sessions, second, '2700 fps') !== '').toBe(caution !== '');
-    expect(resolveLoadProfileProvenance(load, sessions, second).muzzleVelocity.badge).toBe(badge);
+    expect(cautionOf(load, second, sessions)).toContain(caution);
+    expect(cautionOf(load, second, sessions) !== '').toBe(caution !== '');
+    expect(resolveLoadProfileProvenance(load, told(sessions), second).muzzleVelocity.badge).toBe(badge);
+  },
+);
+
+test.each([
+  [true, 2700, 'MEASURED IN LOAD DEVELOPMENT', ''],
+  [false, 2700, 'MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL', 'measured with a former barrel'],
+  [null, 2700, 'MEASURED IN LOAD DEVELOPMENT, PERHAPS WITH ANOTHER BARREL', 'it may be a former barrel’s'],
+  // Measured anew, by whatever means.
+  [false, 2693, 'USER ENTERED · EDITABLE', ''],
+])(
+  'what load development measured with this barrel (%s), %s fps: the solution and the load’s card agree',
+  (isOfThisBarrel, fps, badge, caution) => {
+    const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+    const second = withBarrel(first, 'second', '2026-05-10T12:00:00.000Z');
+    const typedSince = {
+      id: 'l',
+      muzzleVelocityFps: 2700,
+      velocityAt: '2026-05-20',
+      bcG7: 0.3,
+      publishedBcG7: 0.3,
+    };
+    const developed = { fps, isOfThisBarrel };
+    const { muzzleVelocity } = resolveLoadProfileProvenance(typedSince, told([]), second, developed);
+    expect(muzzleVelocity.badge).toBe(badge);
+    const said = cautionOf(typedSince, second, [], developed);
+    expect(said).toContain(caution);
+    expect(said !== '').toBe(caution !== '');
+    expect(velocityGap(typedSince, told([]), second, developed) === undefined).toBe(isOfThisBarrel === true);
   },
 );
 
@@ -137,6 +182,31 @@ test('a barrel whose name is taken away is still on, and the next one that is na
     });
     expect(rechambered.remountedAt).toBe('2026-05-10T12:00:00.000Z');
   }
+});
+
+test.each([
+  [8, false],
+  [10, true],
+])('a barrel as long as the first one is that one with a twist of 8: %j', (twistInches, isOther) => {
+  const load = { id: 'l', muzzleVelocityFps: 2700, createdAt: '2026-05-01' } as LoadProfile;
+  const save = (before: RifleProfile, change: Partial<RifleProfile>) =>
+    rifles.edited!([before], [{ ...before, ...change }])[0]!;
+  const shorter = save(rifle, { barrelLengthMm: 510, updatedAt: '2026-05-02T12:00:00.000Z' });
+  const long = save(shorter, { barrelLengthMm: 610, twistInches, updatedAt: '2026-05-10T12:00:00.000Z' });
+  expect(isOfFormerBarrel(load, long, [])).toBe(isOther);
+});
+
+test('whoever writes a note beside a rifle that had another barrel leaves its scope where it is', () => {
+  const second = withBarrel(
+    withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z'),
+    'second',
+    '2026-05-10T12:00:00.000Z',
+  );
+  const before = normalizePersonalItemData({ rifles: [second] });
+  const [now] = before.rifles as [RifleProfile];
+  const noted = { ...now, notes: 'Cleaned.', updatedAt: '2026-05-11T12:00:00.000Z' };
+  const after = normalizePersonalItemData({ ...before, rifles: [noted] }, { before });
+  expect(after.rifles).toMatchObject([{ notes: 'Cleaned.', remountedAt: '2026-05-10T12:00:00.000Z' }]);
 });
 
 test.each([

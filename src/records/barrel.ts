@@ -1,6 +1,6 @@
 import { editedAtOf } from '../document/items/lifecycle';
 import type { Stored } from '../shared/stored-values';
-import { localDateOnly } from '../shared/times';
+import { isDay, localDateOnly } from '../shared/times';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -27,7 +27,7 @@ export interface Barrel extends BarrelName {
 /** One that the rifle had, and until when. */
 export interface FormerBarrel extends Barrel {
   until: string;
-  /** Where only that tells it from the next one. */
+  /** Older releases kept it only where nothing else told the barrel from the next one. */
   twistInches?: number;
 }
 
@@ -37,24 +37,24 @@ export interface CorrectedLength {
   wrongMm: readonly number[];
 }
 
-export type Barrelled = Pick<RifleProfile, 'barrelLengthMm'> &
-  Partial<
-    Pick<
-      RifleProfile,
-      | 'componentAttachments'
-      | 'catalogReferences'
-      | 'formerBarrels'
-      | 'isRebarrelled'
-      | 'unnamedBarrel'
-      | 'correctedLength'
-      | 'twistInches'
-    >
-  >;
+export type Barrelled = Partial<
+  Pick<
+    RifleProfile,
+    | 'barrelLengthMm'
+    | 'componentAttachments'
+    | 'catalogReferences'
+    | 'formerBarrels'
+    | 'isRebarrelled'
+    | 'unnamedBarrel'
+    | 'correctedLength'
+    | 'twistInches'
+  >
+>;
 
 export const NO_NAME: BarrelName = { part: '', published: '' };
 
 export function barrelOf(rifle: Barrelled): Barrel {
-  const { barrelLengthMm, unnamedBarrel, correctedLength, isRebarrelled } = rifle;
+  const { barrelLengthMm = 0, unnamedBarrel, correctedLength, isRebarrelled } = rifle;
   return {
     ...(nameOf(rifle) ?? unnamedBarrel ?? NO_NAME),
     barrelLengthMm,
@@ -137,12 +137,11 @@ export const isSameBarrel = (then: Barrel, now: Barrel): boolean =>
 /** Every shot keeps its rifle as it was, and so a copy of these. */
 const MOST_FORMER = 20;
 
-/** The barrels that a rifle had, with one that its owner has said was changed, though nothing but its twist tells. */
-export const withFormerTwist = (before: Barrelled, until: string): FormerBarrel[] =>
-  withFormer(before, { ...barrelOf(before), twistInches: before.twistInches, until });
-
-const withFormer = ({ formerBarrels = [] }: Barrelled, former: FormerBarrel): FormerBarrel[] =>
-  [...formerBarrels, former].slice(-MOST_FORMER);
+/** The barrels that a rifle had, with the one that was on until then. */
+export function withFormer(before: Barrelled, until: string): FormerBarrel[] {
+  const { formerBarrels = [], twistInches } = before;
+  return [...formerBarrels, { ...barrelOf(before), twistInches, until }].slice(-MOST_FORMER);
+}
 
 /** The barrels that a rifle had, once it was changed. */
 export function formerBarrelsOf(
@@ -150,10 +149,9 @@ export function formerBarrelsOf(
   now: Barrelled,
   until: string,
 ): FormerBarrel[] | undefined {
-  const former = barrelOf(before);
-  return isSameBarrel(former, barrelOf(now))
+  return isSameBarrel(barrelOf(before), barrelOf(now))
     ? (now.formerBarrels ?? before.formerBarrels)
-    : withFormer(before, { ...former, until });
+    : withFormer(before, until);
 }
 
 /** A rifle as it was at a time when it had a former barrel. */
@@ -174,41 +172,61 @@ export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: 
   };
 }
 
+/** When something was shot, as far as that is known. */
+export interface ShotTime {
+  /** It was written down or saved then, and so was shot by then. */
+  savedAt: string;
+  /** Each day or moment that it may have been, where anybody has said one. */
+  at: readonly string[];
+  /** It was still to be shot then. */
+  since?: string;
+}
+
+/** Which barrel something was shot with: a former one, or with null the one that the rifle has now. */
+export type ShotWith = FormerBarrel | null;
+
+/** All barrels that it may have been shot with: of its time, mostly only the day is known. */
+export function barrelsAt(rifle: Barrelled | undefined, time: ShotTime): ShotWith[] {
+  return [...new Set(timesShot(rifle, time).map((isBefore) => barrelThen(rifle, isBefore)))];
+}
+
 type Saved = Partial<Pick<ChronographSession, 'createdAt'>> & Stored;
 
 /**
- * Whether a session was shot with the barrel that the rifle has now. Of its time, mostly only the day is known; null where it may have been
- * shot with this one as well as with another.
+ * Whether a session was shot with the barrel that the rifle has now; null where it may have been shot with this one as well as with
+ * another.
  */
 export function isOfThisBarrel(rifle: Barrelled | undefined, session: Saved): boolean | null {
-  const [answer = null, ...others] = new Set(
-    timesShot(rifle, session).map((isBefore) => hadThisBarrel(rifle, isBefore)),
-  );
-  return others.length > 0 ? null : answer;
+  const { createdAt: savedAt = '' } = session;
+  return isThisOf(barrelsAt(rifle, { savedAt, at: daysShot(session) }));
 }
+
+/** The same of all barrels that something may have been shot with. */
+export const isThisOf = (barrels: readonly ShotWith[]): boolean | null =>
+  barrels.includes(null) ? (barrels.length > 1 ? null : true) : false;
 
 type IsBefore = (at: string) => boolean;
 
 /** Each time at which it may have been shot: without a day, that is as long as any of the barrels was on before it was saved. */
-function timesShot(rifle: Barrelled | undefined, session: Saved): IsBefore[] {
-  const { createdAt = '' } = session;
-  const wasSaved: IsBefore = (at) => createdAt < at;
-  const days = daysShot(session);
-  if (days.length > 0) return days.map((day) => (at) => wasSaved(at) || isEarlierDay(day, at));
+function timesShot(rifle: Barrelled | undefined, { savedAt, at: days, since = '' }: ShotTime): IsBefore[] {
+  const wasSaved: IsBefore = (at) => savedAt < at;
+  if (days.length > 0) return days.map((day) => (at) => wasSaved(at) || isEarlier(day, at));
   const whileOn = ({ until }: FormerBarrel): IsBefore => {
     return (at) => until <= at;
   };
-  const formers = (rifle?.formerBarrels ?? []).filter(({ until }) => !wasSaved(until));
+  const formers = (rifle?.formerBarrels ?? []).filter(({ until }) => !wasSaved(until) && since < until);
   return [wasSaved, ...formers.map(whileOn)];
 }
 
 /** Whether it was shot before, whichever of the days it was that its file can mean. */
 export function isKnownBefore(session: Saved, at: string): boolean {
   const last = daysShot(session).at(-1);
-  return (session.createdAt ?? '') < at || (last !== undefined && isEarlierDay(last, at));
+  return (session.createdAt ?? '') < at || (last !== undefined && isEarlier(last, at));
 }
 
-const isEarlierDay = (day: string, at: string): boolean => day < localDateOnly(new Date(at));
+/** What was shot on the day of a change, and nobody knows when, was shot after it. */
+const isEarlier = (dayOrTime: string, at: string): boolean =>
+  dayOrTime < (isDay(dayOrTime) ? localDateOnly(new Date(at)) : at);
 
 /** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
 const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
@@ -221,11 +239,19 @@ const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
   );
 };
 
-/** Whether a rifle had the barrel of now at a time of which this tells what it came before. */
-export function hadThisBarrel(rifle: Barrelled | undefined, isBefore: IsBefore): boolean {
-  const then = rifle?.formerBarrels?.find(({ until }) => isBefore(until));
-  return !rifle || !then || isReturned(then, rifle);
+/** The barrel that a rifle had at a time of which this tells what it came before. One that came back is the same. */
+function barrelThen(rifle: Barrelled | undefined, isBefore: IsBefore): ShotWith {
+  const formers = rifle?.formerBarrels ?? [];
+  const then = formers.find(({ until }) => isBefore(until));
+  if (!rifle || !then || isReturned(then, rifle)) return null;
+  const isThen = (each: FormerBarrel) =>
+    isSameBarrel(each, then) && isSameTwist(each.twistInches, then.twistInches);
+  return formers.filter(isThen).at(-1) ?? then;
 }
+
+/** Whether a rifle had the barrel of now then. */
+export const hadThisBarrel = (rifle: Barrelled | undefined, isBefore: IsBefore): boolean =>
+  barrelThen(rifle, isBefore) === null;
 
 /** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */
 export const stillHasBarrel = (then: RifleProfile, now: Barrelled): boolean =>

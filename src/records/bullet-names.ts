@@ -129,6 +129,15 @@ export function isNamedIn(words: string, bullet: Bullet): boolean {
   return names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name));
 }
 
+/** "155 Scout" on a box: words tell of a Fielding Scout by its weight and a word of its name. */
+export function isWeighedIn(words: string, bullet: Bullet): boolean {
+  const own = wordsOf(bullet).filter(isTelling);
+  return (
+    weightsInName(words).includes(bullet.bulletWeightGrains) &&
+    (words.toLowerCase().match(/\p{L}+/gu) ?? []).some((word) => own.includes(word))
+  );
+}
+
 /** "A-Tip" of "Hornet A-Tip": a maker is often left out, and alone may have made something else. */
 const isCalled = (bare: string, bullet: Bullet): boolean =>
   isTelling(bare) && bareName(withoutWeight(bullet)).endsWith(bare);

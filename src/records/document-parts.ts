@@ -5,6 +5,7 @@ import type { LocalData } from '../document/local-data';
 import { preferStored } from '../shared/prefer-stored';
 import { membersOf, textOf } from '../shared/stored-values';
 import type { PairInUse } from './active-pair';
+import { withFormerNames } from './former-names';
 import { withRemounted } from './mounted';
 import { asNamedAlike } from './part-names';
 import { RECORD_FIELDS } from './record-fields';
@@ -26,7 +27,7 @@ const rifleList = fieldwiseListPart(
 );
 export const rifles: typeof rifleList = {
   ...rifleList,
-  edited: (before, after) => rifleList.edited!(before, withRemounted(before, after)),
+  edited: (before, after) => rifleList.edited!(before, withFormerNames(before, withRemounted(before, after))),
 };
 const loadList = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),
@@ -36,7 +37,8 @@ const loadList = fieldwiseListPart(
 );
 export const loads: typeof loadList = {
   ...loadList,
-  edited: (before, after) => loadList.edited!(before, withVelocityTimes(before, after)),
+  edited: (before, after) =>
+    loadList.edited!(before, withFormerNames(before, withVelocityTimes(before, after))),
 };
 export const components = fieldwiseListPart((stored) => normalizeComponents(stored), component);
 export const reloadingEquipment = fieldwiseListPart((stored) => normalizeEquipment(stored), equipment);

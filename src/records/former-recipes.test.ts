@@ -3,7 +3,8 @@ import type { ChronographSession } from './chronograph-session';
 import { loads } from './document-parts';
 import { otherRecipeOf } from './former-recipes';
 import { formerVelocityDoubt } from './former-values';
-import { resolveLoadProfileProvenance, velocityGap } from './provenance';
+import { velocityGap } from './measured-velocity';
+import { resolveLoadProfileProvenance } from './provenance';
 import type { LoadProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 
@@ -38,6 +39,8 @@ const sessions = [
   },
 ] as unknown as ChronographSession[];
 
+const told = { chronographSessions: sessions, confirmedChanges: [] };
+
 /** What is asked when a load is changed, and told of its velocity from then on. */
 function changing(before: LoadProfile) {
   let load = before;
@@ -47,8 +50,8 @@ function changing(before: LoadProfile) {
     day++;
     const updatedAt = `2026-05-0${day}T12:00:00.000Z`;
     [load] = loads.edited!([load], [{ ...load, ...change, updatedAt }]) as [LoadProfile];
-    const { badge } = resolveLoadProfileProvenance(load, sessions, undefined).muzzleVelocity;
-    return { doubt, badge, gap: velocityGap(load, sessions, undefined) };
+    const { badge } = resolveLoadProfileProvenance(load, told, undefined).muzzleVelocity;
+    return { doubt, badge, gap: velocityGap(load, told, undefined) };
   };
 }
 

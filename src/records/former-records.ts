@@ -3,9 +3,9 @@ import { findItem, requireItem } from '../document/items/items';
 import { type PersonalItemKind, type PersonalItemRef, personalItemLabel } from '../document/items/kinds';
 import { editedAtOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { preferStored } from '../shared/prefer-stored';
+import { soundEntries } from '../shared/prefer-stored';
 import { remembered } from '../shared/remembered';
-import { listOf, membersOf, textOf } from '../shared/stored-values';
+import { membersOf, textOf } from '../shared/stored-values';
 import { loggedIds } from './chronograph-session';
 import { nameAmong } from './name-among';
 import type { EquipmentRecord, LoadProfile, RifleProfile } from './record-types';
@@ -32,9 +32,7 @@ const isFormerRecord = (stored: unknown): stored is FormerRecord => {
   return textOf(id) !== '' && isWritten && Array.isArray(logged);
 };
 
-export const formerRecords = listPart<FormerRecord>((stored) =>
-  preferStored(stored, listOf(stored).filter(isFormerRecord)),
-);
+export const formerRecords = listPart<FormerRecord>((stored) => soundEntries(stored, isFormerRecord));
 
 const keyOf = ({ kind, id }: PersonalItemRef): string => `${kind}:${id}`;
 

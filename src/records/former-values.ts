@@ -1,6 +1,5 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { storedText } from '../shared/units';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 import { type Barrelled, barrelOf, isOtherPart, isSameBarrel, withUnnamedBarrel } from './barrel';
@@ -9,7 +8,7 @@ import { bulletsOfCartridge } from './bullet-sizes';
 import { answerTo } from './called-right';
 import { mayBeSameCartridge } from './case-capacities';
 import { isMisspelt } from './charges/powder-names';
-import { type Driven, formerRoundText, isOtherRound, type Remade, recipeAt } from './former-recipes';
+import { type Driven, isOtherRound, type Remade, recipeAt } from './former-recipes';
 import { formerScopeOf, type Scoped } from './former-scope';
 import { isAmong } from './part-names';
 import { knownWeightDoubt } from './plausible/plausible-weight';
@@ -17,7 +16,7 @@ import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types'
 import { isSurelyCalled } from './renamed-part';
 import { isSameCartridge } from './same-cartridge';
 import { clickOfPart, clickText } from './scope-click';
-import { velocitySince } from './velocity-time';
+import { velocityQuestion, velocitySince } from './velocity-time';
 
 // Values that stayed in a record when what they were measured with was changed.
 
@@ -118,7 +117,7 @@ export function formerVelocityDoubt(
   const isAnswered = isOtherRound(stored, then) && !isOtherRound(load, stored);
   if (isAnswered || !isOtherRound(load, then)) return undefined;
   return {
-    message: `${storedText(velocityFps, 'fps')} was the velocity with ${formerRoundText(then, load)}. Is it right with ${formerRoundText(load, then)}?`,
+    message: velocityQuestion(velocityFps, then, load),
     isPossible: true,
   };
 }
@@ -168,7 +167,7 @@ export function formerBarrelDoubt(
   stored: (ChamberedBarrel & Pick<RifleProfile, 'id'>) | undefined,
   loads: readonly LoadProfile[],
 ): Doubt | undefined {
-  const { caliber, barrelLengthMm } = rifle;
+  const { caliber, barrelLengthMm = 0 } = rifle;
   if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
   const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
   // Whether the barrel or only its record was changed is asked with the save, which keeps the answer: `settleBarrel`.

@@ -52,7 +52,7 @@ export const scopePartOf = (rifle: WithScope): string | undefined => scopeOn(rif
 /** Since when its record has that scope. */
 export const scopeSince = (rifle: WithScope): string => scopeOn(rifle)?.attachedAt ?? '';
 
-/** A saved scope that was put on a rifle while the record of another one has it. */
+/** A saved scope that was put on a rifle after another one had it. */
 export interface ScopePutOn {
   rifle: RifleProfile;
   scopePart: string;
@@ -62,12 +62,14 @@ export interface ScopePutOn {
 /** A scope sits on one rifle, whatever their records say: also one that is off again took the zero of the other along. */
 export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
   const known = rifles.filter((rifle) => lifecycleOf(rifle).state !== 'trashed');
+  const scopesOn = (rifle: RifleProfile) => [...(rifle.formerScopes ?? []), scopeOn(rifle) ?? []].flat();
   return known.flatMap((rifle) =>
-    [...(rifle.formerScopes ?? []), scopeOn(rifle) ?? []]
-      .flat()
+    scopesOn(rifle)
       .filter(({ componentId, attachedAt }) =>
         known.some(
-          (other) => other !== rifle && scopePartOf(other) === componentId && scopeSince(other) < attachedAt,
+          (other) =>
+            other !== rifle &&
+            scopesOn(other).some((had) => had.componentId === componentId && had.attachedAt < attachedAt),
         ),
       )
       .map(({ componentId, attachedAt }) => ({ rifle, scopePart: componentId, at: attachedAt })),

@@ -113,9 +113,14 @@ export function ownBesideCopy(
   const maximum = lentMaximum(current, load);
   if (!beside) return { text: '', isSame: false, maximum };
   const yours = listed(beside.own.map(({ name }) => `“${name}”`));
-  const text =
+  // Only the rifle may be here: its owner has never seen this load.
+  const isLoadHere = beside.own.length === 2;
+  const compared = isLoadHere ? 'copy' : 'rifle';
+  const said =
     beside.differences.length > 0
-      ? [`The copy differs from your ${yours}:`, ...beside.differences].join('\n')
-      : `${maximum ? 'Otherwise the' : 'The'} copy says the same as your ${yours}.`;
+      ? [`The ${compared} differs from your ${yours}:`, ...beside.differences].join('\n')
+      : `${maximum ? 'Otherwise the' : 'The'} ${compared} says the same as your ${yours}.`;
+  const newLoad = `None of your loads for it is called “${withoutImportMark(load.name)}”.`;
+  const text = isLoadHere ? said : `${said}\n${newLoad}`;
   return { text, isSame: same !== undefined, maximum };
 }

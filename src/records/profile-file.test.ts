@@ -429,6 +429,13 @@ describe('on the way out and in', () => {
     );
     expect(shown.at(-1)?.buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
 
+    // Another load of the same rifle is none that they have seen.
+    content = JSON.stringify({ ...back, load: { ...back.load, name: '130 fast' } });
+    await importPersonalProfile(ports);
+    expect(shown.at(-1)?.message).toContain(
+      'The rifle says the same as your “My 6.5 Creedmoor (imported 2)”.\nNone of your loads for it is called “130 fast”.',
+    );
+
     // Its name was corrected here since, and the load still tells which rifle it is.
     documents.commit((data) => ({
       ...data,

@@ -115,6 +115,7 @@ export function personalProfileExport(
     exportedAt: nowIso(),
     rifle: {
       ...withoutFieldTimes(rifle),
+      formerNames: undefined,
       // Neither what was shot with them nor their parts are in the file.
       remountedAt: undefined,
       formerBarrels: undefined,
@@ -131,6 +132,7 @@ export function personalProfileExport(
       ...(measuredAtC !== null && { muzzleVelocityTemperatureC: measuredAtC, temperatureOfFps: undefined }),
       // What this rifle has shown says little of another one.
       publishedCharge: published && { ...published, remarks: undefined, saidOfNames: undefined },
+      formerNames: undefined,
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
       wordsComparedWith: undefined,

@@ -1,7 +1,8 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { ChronographSession } from './chronograph-session';
 import { provenValues } from './forms/load-provenance';
-import { otherMean, resolveLoadProfileProvenance, velocityGap } from './provenance';
+import { otherMean, velocityGap } from './measured-velocity';
+import { resolveLoadProfileProvenance } from './provenance';
 import type { CatalogReferences } from './record-types';
 
 const load = { id: 'l1', muzzleVelocityFps: 2710, bcG7: 0.3, publishedBcG7: 0.3 };
@@ -24,8 +25,13 @@ function applied(sessionId: string, value: number, members: object = {}) {
   };
 }
 
+const told = (...chronographSessions: ChronographSession[]) => ({
+  chronographSessions,
+  confirmedChanges: [],
+});
+
 const badgeOf = (...sessions: ChronographSession[]) =>
-  resolveLoadProfileProvenance(load, sessions, undefined).muzzleVelocity.badge;
+  resolveLoadProfileProvenance(load, told(...sessions), undefined).muzzleVelocity.badge;
 
 describe('the muzzle velocity', () => {
   const legacy = { appliedVelocity: { appliedFps: 2710, appliedAt: '' } };
@@ -132,9 +138,33 @@ describe('a load that says another velocity than its last session', () => {
   });
 
   test('is asked about by that session, and not as if nobody had measured it', () => {
-    expect(velocityGap(remade, [shot('2026-05-10', 2620.4)], undefined)).toMatchObject(NEWS);
-    expect(velocityGap(remade, [], undefined)).toBe('never measured');
+    expect(velocityGap(remade, told(shot('2026-05-10', 2620.4)), undefined)).toMatchObject(NEWS);
+    expect(velocityGap(remade, told(), undefined)).toBe('never measured');
   });
+});
+
+test('a file that was only kept for the record is named as no source of a velocity', () => {
+  const former = { powder: 'Harrier', powderChargeGrains: 41, bullet: '', bulletWeightGrains: 0 };
+  const remade = {
+    ...load,
+    ...former,
+    powderChargeGrains: 42,
+    createdAt: '2026-01-01T12:00:00.000Z',
+    recipeSince: '2026-01-01T12:00:00.000Z',
+    formerRecipes: [{ ...former, until: '2026-02-01T12:00:00.000Z' }],
+  };
+  const given = session('s1', {
+    fileName: 'given',
+    createdAt: '2026-01-02T12:00:00.000Z',
+    calibrationEvents: [applied('s1', 2710, { at: '2026-01-02T12:00:00.000Z' })],
+  });
+  const kept = (day: string) =>
+    session('s2', { fileName: 'kept', meanFps: 2709, createdAt: `${day}T12:00:00.000Z` });
+  const badge = (...sessions: ChronographSession[]) =>
+    resolveLoadProfileProvenance(remade, told(...sessions), undefined).muzzleVelocity.badge;
+  expect(badge(kept('2026-01-03'), given)).toBe('MEASURED WITH 41 gr Harrier · LABRADAR · given');
+  expect(badge(kept('2026-01-03'))).toBe('CONFIRMED WITH 41 gr Harrier · LABRADAR · kept');
+  expect(badge(kept('2026-02-03'), given)).toBe('CONFIRMED · LABRADAR · kept');
 });
 
 describe('the published G7', () => {
@@ -160,18 +190,18 @@ describe('the published G7', () => {
     ['USER REFERENCE · EDITABLE', 'USER ENTERED · EDITABLE', { ...bound, publishedBcG7: 0.31 }],
     ['USER REFERENCE · EDITABLE', 'USER ENTERED · EDITABLE', { ...bound, publishedG7FactKey: ' ' }],
   ])('%s, the working one: %s', (published, working, changed) => {
-    const provenance = resolveLoadProfileProvenance(changed, [], undefined);
+    const provenance = resolveLoadProfileProvenance(changed, told(), undefined);
     expect(provenance.publishedG7.badge).toBe(published);
     expect(provenance.workingG7.badge).toBe(working);
   });
 
   test('what a value doesn’t match is told only where something could match it', () => {
-    const told = (values: Parameters<typeof provenValues>[0], sessions: ChronographSession[]) =>
-      provenValues(values, sessions, undefined).flatMap(({ field, provenance }) =>
+    const detailed = (values: Parameters<typeof provenValues>[0], sessions: ChronographSession[]) =>
+      provenValues(values, told(...sessions), undefined).flatMap(({ field, provenance }) =>
         provenance.detail ? field : [],
       );
-    expect(told(load, [session('s1', { loadId: 'l2' })])).toEqual([]);
-    expect(told(load, [session('s1', {})])).toEqual(['velocity', 'bc']);
-    expect(told(bound, [])).toEqual(['bc', 'publishedBc']);
+    expect(detailed(load, [session('s1', { loadId: 'l2' })])).toEqual([]);
+    expect(detailed(load, [session('s1', {})])).toEqual(['velocity', 'bc']);
+    expect(detailed(bound, [])).toEqual(['bc', 'publishedBc']);
   });
 });

@@ -40,6 +40,7 @@ const LOAD_PARTS = {
  */
 const rifle: FieldsOf<RifleProfile> = {
   name: 'name',
+  formerNames: 'formerNames',
   make: 'model',
   model: 'model',
   caliber: BARREL,
@@ -75,6 +76,7 @@ const rifle: FieldsOf<RifleProfile> = {
 const load: FieldsOf<LoadProfile> = {
   rifleId: 'rifle',
   name: 'name',
+  formerNames: 'formerNames',
   cartridge: RECIPE,
   bullet: RECIPE,
   bulletWeightGrains: RECIPE,

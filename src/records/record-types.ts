@@ -60,6 +60,8 @@ export interface ComponentAttachment {
 
 export interface RifleProfile extends PersonalRecord {
   name: string;
+  /** See `withFormerNames`. */
+  formerNames?: string[];
   make: string;
   model: string;
   caliber: string;
@@ -118,6 +120,8 @@ export interface CartridgeAnswer {
 export interface LoadProfile extends PersonalRecord {
   rifleId: string;
   name: string;
+  /** See `withFormerNames`. */
+  formerNames?: string[];
   cartridge: string;
   bullet: string;
   bulletWeightGrains: number;

@@ -3,17 +3,20 @@ import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
-import { pressureNotice } from './charges/charge-doubts';
-import { askedAtLoad, comparisonOf, knownOfStored, loadNotice } from './charges/load-notices';
 import { asNotes, type Subject, writtenNotice } from './charges/written-charges';
 import { withUnit } from './charges/written-values';
-import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
+import { loadCautions } from './load-cautions';
 import type { LoadProfile } from './record-types';
 
 // What is written in records that have no charge of their own, and what it is about.
 
 type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'> &
-  Partial<Pick<LocalData, 'reloadingEquipment' | 'confirmedChanges' | 'notedMaxima'>>;
+  Partial<
+    Pick<
+      LocalData,
+      'reloadingEquipment' | 'confirmedChanges' | 'notedMaxima' | 'components' | 'reloadBatches'
+    >
+  >;
 
 /** Of these, no setting says how much powder there is. */
 const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];
@@ -91,21 +94,8 @@ type NoticedKind = WrittenKind | 'load';
 
 export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' || kind in ABOUT;
 
-/** What stands at a load whose bullet its barrel can't take, whoever said that it is right. */
-export function misfitNotice(load: LoadProfile): string {
-  const wrong = bulletMisfit(textOf(load.bullet), valuesOfLoad({ ...load }));
-  return wrong ? `${wrong} Do not load or fire it.` : '';
-}
-
-function noticeOf(kind: NoticedKind, item: object, document: Held): string {
-  const { publishedCharges, rifles } = document;
-  if (kind === 'load') {
-    const load = item as LoadProfile;
-    const above = loadNotice(load, publishedCharges, rifles) || comparisonOf(load, publishedCharges)?.message;
-    const pressure = pressureNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges));
-    const asked = askedAtLoad(load, document).map(({ message }) => message);
-    return [misfitNotice(load), above, ...asked, pressure].filter(Boolean).join(' ');
-  }
+function noticeOf(kind: WrittenKind, item: object, document: Held): string {
+  const { publishedCharges } = document;
   const stored = membersOf(item);
   const about = ABOUT[kind](stored, document);
   return (
@@ -115,14 +105,13 @@ function noticeOf(kind: NoticedKind, item: object, document: Held): string {
 }
 
 /** Only what is set for a load or rifle is judged beside those: a saved load mustn't have years of parts read again. */
-const noticesOf = (kind: NoticedKind, others: readonly (keyof Held)[] = []) =>
+const noticesOf = (kind: WrittenKind, others: readonly (keyof Held)[] = []) =>
   rememberedBeside<Held, object, string>(['publishedCharges', ...others], (document, item) =>
     noticeOf(kind, item, document),
   );
 
-const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
+const NOTICES: Readonly<Record<WrittenKind, ReturnType<typeof noticesOf>>> = {
   rifle: noticesOf('rifle', ['rifles']),
-  load: noticesOf('load', ['rifles', 'confirmedChanges', 'notedMaxima']),
   component: noticesOf('component'),
   equipment: noticesOf('equipment', ['rifles']),
   equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),
@@ -133,4 +122,8 @@ const NOTICES: Readonly<Record<NoticedKind, ReturnType<typeof noticesOf>>> = {
  * empty otherwise. Lists ask it of all their records, with every change.
  */
 export const recordNotice = (kind: NoticedKind, item: object, document: Held): string =>
-  NOTICES[kind](document, item);
+  kind === 'load'
+    ? loadCautions(item as LoadProfile, document)
+        .map(({ message }) => message)
+        .join(' ')
+    : NOTICES[kind](document, item);

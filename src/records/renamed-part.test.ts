@@ -73,6 +73,9 @@ test('loads and batches go by the true name of their powder, and are held to its
     'exceeds the published maximum of 41.5 gr',
   );
 
+  // Whoever still writes the former name finds the plan by its own.
+  expect(loadNotice(after.loads[2]!, after.publishedCharges)).toContain('gives for Harrier');
+
   const back = renamed(after, 'can', 'the red can');
   expect(back.loads.map(({ powder }) => powder)).toEqual(Array(3).fill('the red can'));
   // As before: nobody here knows whether the red can is Harrier.

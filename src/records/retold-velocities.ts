@@ -1,5 +1,7 @@
 import { createStore } from 'zustand/vanilla';
+import type { Core } from '../core/core';
 import { roundTo } from '../shared/numbers';
+import { capitalized } from '../shared/words';
 import type { LoadProfile } from './record-types';
 
 /** What the shots behind a load's velocity say by now; null where none of them counts any more. */
@@ -12,14 +14,37 @@ type RetoldFps = number | null;
 export const createRetoldVelocities = () =>
   createStore<{ byLoad: ReadonlyMap<string, RetoldFps> }>(() => ({ byLoad: new Map() }));
 
-/** What load development measured last of each load, with the recipe and barrel of now; whether or not the load has that velocity. */
-export const createDevelopedVelocities = () =>
-  createStore<{ byLoad: ReadonlyMap<string, number> }>(() => ({ byLoad: new Map() }));
+export interface DevelopedVelocity {
+  fps: number;
+  /** Whether with the one that the rifle has now; null where that isn't certain. */
+  isOfThisBarrel: boolean | null;
+}
 
-export const retoldText = (
+/** By the load's id. */
+export type DevelopedByLoad = ReadonlyMap<string, DevelopedVelocity>;
+
+/** What load development measured last of each load, with the recipe of now; whether or not the load has that velocity. */
+export const createDevelopedVelocities = () =>
+  createStore<{ byLoad: DevelopedByLoad }>(() => ({ byLoad: new Map() }));
+
+/** What load development says of one load, once somebody has looked there. */
+export interface Developed {
+  measured?: DevelopedVelocity;
+  /** Undefined while its shots are those that gave the load its velocity. */
+  retold?: RetoldFps;
+}
+
+export const developedOf = ({ subject }: Pick<Core, 'subject'>, loadId: string): Developed => ({
+  measured: subject(createDevelopedVelocities).getState().byLoad.get(loadId),
+  retold: subject(createRetoldVelocities).getState().byLoad.get(loadId),
+});
+
+export function retoldText(
   { name, muzzleVelocityFps }: Pick<LoadProfile, 'name' | 'muzzleVelocityFps'>,
   retold: RetoldFps,
-): string =>
-  `The shots behind the ${roundTo(muzzleVelocityFps, 1)} fps of “${name}” were moved or left out since. ${
-    retold === null ? 'None of them counts any more.' : `They say ${roundTo(retold, 1)} fps by now.`
-  }`;
+): string {
+  const shots = `the shots behind the ${roundTo(muzzleVelocityFps, 1)} fps of “${name}”`;
+  return retold === null
+    ? `None of ${shots} counts any more.`
+    : `${capitalized(shots)} say ${roundTo(retold, 1)} fps by now.`;
+}

@@ -12,7 +12,7 @@ import {
   mayBeUnnamedAgain,
   NO_NAME,
   wasOnBefore,
-  withFormerTwist,
+  withFormer,
   withUnnamedBarrel,
 } from './barrel';
 import { velocitiesTold } from './former-values';
@@ -86,7 +86,7 @@ function settleSameBarrel(
   }
   const told = {
     ...(isFirstName && { isRebarrelled: true }),
-    ...(isOtherTwist && { formerBarrels: withFormerTwist(stored, nowIso()) }),
+    ...(isOtherTwist && { formerBarrels: withFormer(stored, nowIso()) }),
   };
   const isNew = saidOfRifle(rifle.id, told);
   if (isFirstName && wasOnBefore(now, stored)) {

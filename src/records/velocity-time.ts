@@ -2,7 +2,15 @@ import { itemsById } from '../document/items/items';
 import { editedAtOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { numberOrNull } from '../shared/stored-values';
-import { historyOf } from './former-recipes';
+import { storedText } from '../shared/units';
+import {
+  type Driven,
+  formerRoundText,
+  historyOf,
+  isOtherRound,
+  type Remade,
+  recipeAt,
+} from './former-recipes';
 import type { LoadProfile } from './record-types';
 
 /** The edited loads, which know since when they have their velocity and recipe. Whoever changes one needn't think of it. */
@@ -30,6 +38,23 @@ export const velocitySince = ({
   velocityAt,
   createdAt,
 }: Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt'>>): string | undefined => velocityAt ?? createdAt;
+
+/** What a load had when it got its velocity, where it has another round by now, and as what that was written since: the latest first. */
+export function roundOfVelocity(
+  load: (Remade | { formerRecipes?: undefined }) & Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt'>>,
+): { round: Driven; since: Driven[] } | undefined {
+  const { formerRecipes } = load;
+  if (!formerRecipes) return undefined;
+  const at = velocitySince(load) ?? '';
+  const round = recipeAt(load, at);
+  if (!isOtherRound(load, round)) return undefined;
+  const since = formerRecipes.filter(({ until }) => at < until).map(({ until }) => recipeAt(load, until));
+  return { round, since: [load, ...since.filter((each) => !isOtherRound(load, each))] };
+}
+
+/** What is asked of a velocity that stays when its load gets another round; the answer is kept by these words. */
+export const velocityQuestion = (fps: number, then: Driven, now: Driven): string =>
+  `${storedText(fps, 'fps')} was the velocity with ${formerRoundText(then, now)}. Is it right with ${formerRoundText(now, then)}?`;
 
 /** A temperature that nobody has entered anew is still that of the former velocity, and counts again with that. */
 function ofFormer(old: LoadProfile, load: LoadProfile): Pick<LoadProfile, 'temperatureOfFps'> {

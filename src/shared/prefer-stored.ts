@@ -1,3 +1,5 @@
+import { listOf } from './stored-values';
+
 /**
  * The stored record or list itself when the repaired one says the same: what didn't change keeps its identity,
  * and whoever remembers things about it needn't look again. A member without a value counts as absent.
@@ -27,3 +29,7 @@ function haveSameMembers(a: object, b: object): boolean {
   for (const name of Object.keys(left)) if (left[name] !== undefined) difference -= 1;
   return difference === 0;
 }
+
+/** The sound entries of a stored list: the very list where all of them are. */
+export const soundEntries = <Entry>(stored: unknown, isSound: (entry: unknown) => entry is Entry): Entry[] =>
+  preferStored(stored, listOf(stored).filter(isSound));

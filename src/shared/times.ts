@@ -20,6 +20,9 @@ export function localDateOnly(date = new Date(nowMs())): string {
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
+/** Whether somebody has said the day, and no hour. */
+export const isDay = (time: string): boolean => time.length === 'YYYY-MM-DD'.length;
+
 /** A stored time as its owner reads it. What is no time stands as it is. */
 export function localTimeText(time: string): string {
   const date = new Date(time);

@@ -66,9 +66,17 @@ const DOUBTS = {
     'The velocity of this load may be that of a former barrel',
     "Die snelheid van hierdie lading is dalk dié van 'n vorige loop",
   ],
+  'other rounds': [
+    'The velocity of this load may be that of other rounds',
+    'Die snelheid van hierdie lading is dalk dié van ander patrone',
+  ],
   'other velocity': [
     'This load was last measured with another velocity',
     "Hierdie lading is laas met 'n ander snelheid gemeet",
+  ],
+  load: [
+    'A warning stands at this load. Read it before you fire',
+    "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",
   ],
   miss: ['Your results speak against these clicks', 'Jou resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
@@ -201,7 +209,12 @@ export function buildSolutionAnnouncement(
       .join('');
   const distance = `${Math.round(displayDistance(solution.distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;
   const angle = `, ${Math.abs(shotAngleDeg)} ${words.degrees} ${shotAngleDeg < 0 ? words.DOWN : words.UP}`;
-  const changed = changes.map(({ input, now }) => `${words[input]} ${words.isNow} ${now}`).join('; ');
+  // The clicks themselves are said next.
+  const changed = changes
+    .map(({ input, now }) =>
+      input === 'elevation' || input === 'wind' ? words[input] : `${words[input]} ${words.isNow} ${now}`,
+    )
+    .join('; ');
   const [elevation, wind] = (['elevation', 'wind'] as const).map((turret) =>
     told(largeClicks(turret, solution, corrections)),
   );

@@ -22,6 +22,7 @@ function range(change: Partial<LocalData> = {}) {
     documents: { latest: () => document, update },
     dialogs: { show: vi.fn() },
     report: vi.fn(),
+    developedOf: () => ({}),
     speakText: vi.fn(async (_text: string) => ({ status: 'completed' as const })),
   };
   return { ...ports, ports, update, latest: () => document };

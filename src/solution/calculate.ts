@@ -26,7 +26,7 @@ interface CalculateOptions {
 
 /** Solves for the active rifle and load, keeps the solution and reads it out. A refusal leaves the last one. */
 export async function calculateSolution(
-  { documents, dialogs, report, speakText }: CalculatePorts,
+  { documents, dialogs, report, ...spoken }: CalculatePorts,
   {
     environment = documents.latest().environment,
     announce = true,
@@ -74,7 +74,7 @@ export async function calculateSolution(
   if (lastSolution?.calculatedAt !== solution.calculatedAt) return undefined;
   // An earlier refusal no longer holds.
   report('');
-  if (announce && settings.audibleFeedback) await readOut({ documents, speakText }, solution);
+  if (announce && settings.audibleFeedback) await readOut({ documents, ...spoken }, solution);
   return solution;
 }
 

@@ -141,6 +141,6 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
   }
   const asItIs = zero.word
     ? 'If it may have been zeroed since that shot, press SAID BY MISTAKE.'
-    : `${'shot' in zero.result ? 'If it wasn’t' : 'If you have that very rifle, and it wasn’t'}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
+    : `${'shot' in zero.result ? 'If the scope wasn’t zeroed since that shot' : 'If you have that very rifle, and it wasn’t zeroed since'}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
   return `${asItIs}\n\n${howToZero(zero.result.missingClicks)} Only then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }

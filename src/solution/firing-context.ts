@@ -13,7 +13,7 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { latestMatchingApply } from '../records/applied-values';
 import { assessLoadRifleCompatibility } from '../records/load-fit';
-import { isMeasuredAfter, velocityGap } from '../records/provenance';
+import { isMeasuredAfter, type ToldOfVelocities, velocityGap } from '../records/measured-velocity';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { temperatureOfVelocity } from '../records/velocity-time';
 import { errorText } from '../shared/error-text';
@@ -89,11 +89,8 @@ function contextOf(document: LocalData): FiringContext {
 }
 
 /** A fit in the air of its own rounds knows how warm it was when they were fired. */
-function velocityAtC(
-  load: LoadProfile,
-  rifle: RifleProfile,
-  sessions: LocalData['chronographSessions'],
-): MeasuredAtC {
+function velocityAtC(load: LoadProfile, rifle: RifleProfile, told: ToldOfVelocities): MeasuredAtC {
+  const { chronographSessions: sessions } = told;
   const known = temperatureOfVelocity(load);
   // The first screen doesn't wait for years of sessions.
   if (known !== null || isReadLater(sessions)) return known ?? undefined;
@@ -101,7 +98,7 @@ function velocityAtC(
   const { airOrigin, atmosphere } = membersOf(membersOf(applied?.session).apparentG7FitEvidence);
   if (membersOf(airOrigin).isOfRounds === true) return numberOrNull(membersOf(atmosphere).temperatureC);
   // What has to be measured again anyway is told as that.
-  return velocityGap(load, sessions, rifle) ? undefined : null;
+  return velocityGap(load, told, rifle) ? undefined : null;
 }
 
 const wasMeasuredAfter = (
@@ -123,7 +120,7 @@ function calculatedPair(
     outdatedValues: [],
     doubtfulG7: null,
     calibratedAtC: () => [],
-    velocityAtC: () => (rifle && load ? velocityAtC(load, rifle, chronographSessions) : undefined),
+    velocityAtC: () => (rifle && load ? velocityAtC(load, rifle, document) : undefined),
   };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
@@ -149,7 +146,7 @@ function calculatedPair(
         shotIn
           .filter(({ firedAt }) => !wasMeasuredAfter(firedAt, calibrated.load, rifle, chronographSessions))
           .map(({ temperatureC }) => temperatureC),
-      velocityAtC: () => velocityAtC(calibrated.load, rifle, chronographSessions),
+      velocityAtC: () => velocityAtC(calibrated.load, rifle, document),
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

@@ -3,53 +3,61 @@ import { learnedMisses } from '../calibration/shots/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
+import { firingCautions } from '../records/load-cautions';
+import type { Developed } from '../records/retold-velocities';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { calibrationCautions } from './calibration-cautions';
-import { openVelocity } from './check-velocity';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
+import { toldClicks } from './told-clicks';
+import { openInUse } from './velocity-in-use';
 
 export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
+  /** What load development says of a load. */
+  developedOf(loadId: string): Developed;
   speakText(text: string): Promise<Pick<SpeechResult, 'status'>>;
 }
 
 /** Says the clicks aloud. Whoever has heard them to their end knows what they were worked out for. */
 export async function readOut(
-  { documents, speakText }: ReadOutPorts,
+  { documents, developedOf, speakText }: ReadOutPorts,
   solution: BallisticSolution,
 ): Promise<void> {
   const document = documents.latest();
   const { settings, seenClicks } = document;
+  const told = toldClicks(document, solution);
   const text = buildSolutionAnnouncement(solution, settings, {
     shotAngleDeg: solution.inputs.environment.shotAngleDeg,
-    changes: changesSinceSeen(seenClicks, clicksOf(document, solution), settings),
-    doubts: doubtsOf(document, solution),
+    changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
+    doubts: doubtsOf(document, solution, developedOf(document.activeLoadId)),
     corrections: correctionsOf(document, solution),
     misses: learnedMisses(document, solution),
   });
   const { status } = await speakText(text);
-  if (status === 'completed') clicksWereSeen(documents, solution);
+  if (status === 'completed') clicksWereSeen(documents, solution, told);
 }
 
 /** All that the screen warns of beside the clicks. */
-function doubtsOf(document: LocalData, solution: BallisticSolution): SpokenDoubt[] {
+function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
+  const { activeLoad } = firingContext(document);
   const others = {
     calibration: calibrationCautions(firingContext(document), document.settings).some(
       ({ isKept }) => !isKept,
     ),
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
     miss: learnedMisses(document, solution).length > 0,
+    load: !!activeLoad && firingCautions(activeLoad, document).length > 0,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const notices = [
     ...conditionNotices(document),
     ...flightNotices(solution, firingContext(document), document.settings),
-    ...[openVelocity(document)].filter((open) => open !== null),
+    ...[openInUse(document, developed)].filter((open) => open !== null),
   ];
   return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
 }

@@ -3,9 +3,11 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { CalculatorKey, CalculatorValues } from '../calibration/profiles/calculator-values';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
+import { isSameContent } from '../shared/same-content';
 import { isRecord } from '../shared/stored-values';
 import { unitName } from '../shared/units';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
+import { type ToldClicks, toldClicks } from './told-clicks';
 
 /** What clicks that somebody saw or heard were worked out for, beside what is entered for every shot. */
 export interface SeenClicks {
@@ -16,6 +18,10 @@ export interface SeenClicks {
   loadName: string;
   values: CalculatorValues;
   shotAngleDeg: number;
+  /** What the card told to dial. Older ones don't say. */
+  told?: ToldClicks;
+  /** What it told before that, for the same solution. */
+  toldBefore?: ToldClicks;
 }
 
 /** One thing that moves the clicks and has changed since; whoever changed it, and by whatever way. */
@@ -29,7 +35,15 @@ export interface ChangedInput {
 }
 
 export type ChangeableInput =
-  'rifle' | 'load' | 'shot angle' | 'zero distance' | 'sight height' | 'click' | 'muzzle velocity' | 'G7 BC';
+  | 'rifle'
+  | 'load'
+  | 'shot angle'
+  | 'zero distance'
+  | 'sight height'
+  | 'click'
+  | 'muzzle velocity'
+  | 'G7 BC'
+  | keyof ToldClicks;
 
 /** For as many rifles and loads as somebody goes to and fro between. */
 const KEPT = 12;
@@ -52,23 +66,30 @@ export function clicksOf(
   };
 }
 
-/** From now on later clicks are compared with these. */
+/** From now on later clicks are compared with these; `told`: as they stood before somebody. */
 export function clicksWereSeen(
   documents: Pick<DocumentStore, 'latest' | 'update'>,
-  { calculatedAt }: BallisticSolution,
+  solution: BallisticSolution,
+  told = toldClicks(documents.latest(), solution),
 ): void {
+  const { calculatedAt } = solution;
   const { lastSolution, seenClicks } = documents.latest();
-  const isKnown = seenClicks[0]?.calculatedAt === calculatedAt;
-  if (isKnown || lastSolution?.calculatedAt !== calculatedAt) return;
+  if (lastSolution?.calculatedAt !== calculatedAt) return;
+  const former = seenClicks.find((seen) => seen.calculatedAt === calculatedAt);
+  if (former && isSameContent(former.told, told)) return;
   documents.update((current) => {
     const isFirstOfPair = ({ rifleId, loadId }: SeenClicks, at: number, all: readonly SeenClicks[]) =>
       all.findIndex((other) => other.rifleId === rifleId && other.loadId === loadId) === at;
-    const earlier = current.seenClicks.filter(isFirstOfPair).slice(0, KEPT);
+    const others = current.seenClicks.filter((other) => other.calculatedAt !== calculatedAt);
+    const earlier = others.filter(isFirstOfPair).slice(0, KEPT);
     const { environment, environmentProvenance: provenance } = current;
     return {
       ...current,
       environmentProvenance: withAngleSeen({ environment, provenance }, lastSolution.inputs.environment),
-      seenClicks: [clicksOf(current, lastSolution), ...earlier],
+      seenClicks: [
+        { ...clicksOf(current, lastSolution), told, ...(former?.told && { toldBefore: former.told }) },
+        ...earlier,
+      ],
     };
   }, false);
 }
@@ -100,8 +121,12 @@ export function changesSinceSeen(
   units: CalculatorUnits,
 ): ChangedInput[] {
   const earlier = seen.filter(({ calculatedAt }) => calculatedAt !== now.calculatedAt);
+  const ofCard = changedSinceTold(
+    seen.find(({ calculatedAt }) => calculatedAt === now.calculatedAt),
+    now,
+  );
   const [last] = earlier;
-  if (!last) return [];
+  if (!last) return ofCard;
   const changed = (
     inputs: readonly [ChangeableInput, TextOf][],
     before: SeenClicks | undefined,
@@ -125,7 +150,17 @@ export function changesSinceSeen(
     ...changedRecord('rifle', OF_RIFLE),
     ...changedRecord('load', OF_LOAD),
     ...changed([['shot angle', ({ shotAngleDeg }) => `${shotAngleDeg}°`]], last),
+    ...ofCard,
   ];
+}
+
+/** Somebody may have dialled what stood there a moment ago, and still reads it on the turret once the new clicks are seen. */
+function changedSinceTold(seen: SeenClicks | undefined, { told }: SeenClicks): ChangedInput[] {
+  const before = isSameContent(seen?.told, told) ? seen?.toldBefore : seen?.told;
+  if (!before || !told) return [];
+  return (['elevation', 'wind'] as const).flatMap((input) =>
+    before[input] === told[input] ? [] : { input, was: before[input], now: told[input], isOfOther: false },
+  );
 }
 
 const TEXTS = ['calculatedAt', 'rifleId', 'rifleName', 'loadId', 'loadName'] as const;
@@ -134,4 +169,5 @@ export const isSeenClicks = (stored: unknown): stored is SeenClicks =>
   isRecord(stored) &&
   TEXTS.every((name) => typeof stored[name] === 'string') &&
   isRecord(stored.values) &&
-  Number.isFinite(stored.shotAngleDeg);
+  Number.isFinite(stored.shotAngleDeg) &&
+  [stored.told, stored.toldBefore].every((told) => told === undefined || isRecord(told));

@@ -18,14 +18,15 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
+import { checkVelocity } from '../records/check-velocity';
 import { createFormRequests } from '../records/form-requests';
+import { developedOf } from '../records/retold-velocities';
 import { isRecord } from '../shared/stored-values';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
-import { checkVelocity } from './check-velocity';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { conditionsQuestion, refusedCondition } from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
@@ -37,7 +38,9 @@ import { type EarlierShot, recordUsedSolution } from './record-used-solution';
 import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
+import type { ToldClicks } from './told-clicks';
 import { createUnreadableConditions } from './unreadable-conditions';
+import { openInUse } from './velocity-in-use';
 
 /** What was opened and typed on the card of one solution. */
 interface CardState extends EarlierShot {
@@ -74,7 +77,8 @@ const isTypedCard = (kept: unknown): kept is CardState =>
   isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
-export function createSolution({ documents, session, platform, navigation, subject }: Core) {
+export function createSolution(core: Core) {
+  const { documents, session, platform, navigation, subject } = core;
   const { speech, timers } = platform;
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
@@ -89,6 +93,11 @@ export function createSolution({ documents, session, platform, navigation, subje
     language: () => documents.latest().settings.language,
     report,
   });
+  /** What reads clicks aloud, with all that there is to say of them. */
+  const spoken = {
+    speakText: speaker.speakText,
+    developedOf: (loadId: string) => developedOf(core, loadId),
+  };
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
   const conditionsCard = createStore<ConditionsCard>(() => ({
@@ -184,6 +193,11 @@ export function createSolution({ documents, session, platform, navigation, subje
     }, false);
   }
 
+  const editConditions = (patch: Partial<Environment>) =>
+    changeConditions(({ environment, provenance }) =>
+      applyManualEnvironmentEdit(environment, provenance, patch),
+    );
+
   /** Whether to calculate with what is doubtful. Whoever wants to change it is led there. */
   const isRight = ({ title, message }: Notice, change: () => void): Promise<boolean> =>
     new Promise((answer) => {
@@ -218,12 +232,20 @@ export function createSolution({ documents, session, platform, navigation, subje
       if (!(await isRight(question, () => enterCondition(first)))) return;
       confirmedDoubts = question.message;
     }
-    const ports = { documents, dialogs, report: reportCalculation, speakText: speaker.speakText };
+    const ports = { documents, dialogs, report: reportCalculation, ...spoken };
     const refused = unreadable.firstAtFault() ?? refusedCondition(documents.latest().environment);
     await calculateSolution(ports, {
       unreadable: unreadable.faults(),
       correct: refused && (() => enterCondition(refused)),
     });
+  }
+
+  /** Whether a dial is typed that no shot was recorded with yet. */
+  function isDialOpen(): boolean {
+    const document = documents.latest();
+    const { calibration, lastSolution } = document;
+    const isTyped = cardNow(document).dial !== null && lastSolution !== null;
+    return isTyped && !shotOfSolution(calibration, lastSolution);
   }
 
   const selectLoad = (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId }));
@@ -238,7 +260,13 @@ export function createSolution({ documents, session, platform, navigation, subje
     conditionsCard,
     areConditionsOpen,
     toggleConditions: () => showConditions(!areConditionsOpen()),
-    enterDistance: () => enterCondition('targetDistanceM'),
+    /** Whoever is sent to another distance wants its clicks, as `shootWith` does. */
+    async shootAt(targetDistanceM: number): Promise<void> {
+      const isOpen = isDialOpen();
+      unreadable.mend('targetDistanceM');
+      editConditions({ targetDistanceM });
+      if (!isOpen) await calculate();
+    },
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
     /** None: today. */
@@ -280,15 +308,17 @@ export function createSolution({ documents, session, platform, navigation, subje
       checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
     checkZero: () => checkZero({ documents, platform }, openForm),
     checkWordOnZero: () => checkWordOnZero({ documents, platform }),
-    checkVelocity: () => checkVelocity({ documents, platform }, openForm),
+    checkVelocity(): void {
+      const document = documents.latest();
+      const open = openInUse(document, spoken.developedOf(document.activeLoadId));
+      if (open) checkVelocity(core, open, openForm);
+    },
 
-    announce: (solution: BallisticSolution) => readOut({ documents, speakText: speaker.speakText }, solution),
-    wereSeen: (solution: BallisticSolution) => clicksWereSeen(documents, solution),
+    announce: (solution: BallisticSolution) => readOut({ documents, ...spoken }, solution),
+    spoken,
+    wereSeen: (solution: BallisticSolution, told: ToldClicks) => clicksWereSeen(documents, solution, told),
 
-    editConditions: (patch: Partial<Environment>) =>
-      changeConditions(({ environment, provenance }) =>
-        applyManualEnvironmentEdit(environment, provenance, patch),
-      ),
+    editConditions,
 
     applySuggestion(suggestion: EnvironmentSuggestion, options: { overwriteManual: boolean }): void {
       changeConditions(({ environment, provenance }) =>
@@ -315,13 +345,10 @@ export function createSolution({ documents, session, platform, navigation, subje
 
     /** Whoever takes another load to shoot with wants its clicks, unless a dial is typed that isn't recorded yet. */
     async shootWith(loadId: string): Promise<void> {
-      const document = documents.latest();
-      const { activeLoadId, calibration, lastSolution } = document;
-      if (activeLoadId === loadId) return;
-      const isDialOpen =
-        cardNow(document).dial !== null && lastSolution && !shotOfSolution(calibration, lastSolution);
+      if (documents.latest().activeLoadId === loadId) return;
+      const isOpen = isDialOpen();
       selectLoad(loadId);
-      if (!isDialOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
+      if (!isOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
     },
   };
 }

@@ -390,7 +390,7 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
       [HUNTING, '-9'],
     ],
     MATCH,
-    /^Match load hit at 100 m on 1 May\. Since then Hunting load, which had hit there, misses: .*9 cm low.* Was the scope moved\?$/,
+    /^Match load hit at 100 m on 1 May\. Since then Hunting load, which had hit there, misses: .*9 cm low.* The scope may have been knocked\.$/,
   ],
 ])('what shots say of a scope that nobody says was turned: %s', (_, shots, of, told) => {
   const { besideClicks, shoot } = withTwoLoads();
@@ -593,7 +593,7 @@ test('a scope that was knocked for one load is in doubt for another one, whateve
   expect(besideClicks(HUNTING)[0]).toMatch(/By your word, not zeroed since\.$/);
   shoot(MATCH, 100, '-10');
   expect(besideClicks(HUNTING)[0]).toMatch(
-    /Since then Match load, which had hit there, misses: .* Was the scope moved\?$/,
+    /Since then Match load, which had hit there, misses: .* The scope may have been knocked\.$/,
   );
 });
 

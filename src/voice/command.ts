@@ -42,7 +42,7 @@ export interface Speaker {
   stop(): Promise<void>;
 }
 
-export interface CommandPorts extends VoiceServerPorts {
+export interface CommandPorts extends VoiceServerPorts, Pick<ReadOutPorts, 'developedOf'> {
   state: VoiceStore;
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   session: Pick<Session, 'happened' | 'report'>;
@@ -109,7 +109,7 @@ export async function handleVoiceTranscript(
   transcript: string,
   run: CommandRun,
 ): Promise<VoiceTranscriptResult> {
-  const { state, documents, speaker } = ports;
+  const { state, documents, speaker, developedOf } = ports;
   state.show('interpreting', 'Transcript received. Interpreting the command for review.');
   const { draft, note } = await interpret(ports, transcript, run);
   if (!run.isLatest()) return rejectedVoiceTranscript(SUPERSEDED);
@@ -140,10 +140,12 @@ export async function handleVoiceTranscript(
     if (other && !other.load) {
       return refuse(buildVoiceError([`Say which load of ${other.name} you mean.`], language));
     }
-    if (!propose(documents, proposal, transcript, draft, other ?? pairIn(spokenOf))) {
+    const proposalId = propose(documents, proposal, transcript, draft, other ?? pairIn(spokenOf));
+    if (!proposalId) {
       return refuse('The proposal could not be added to your record.');
     }
     run.used?.();
+    state.set({ proposalId });
     state.show('review', `${note}Transcript captured. Review the proposed record change before saving.`);
     if (settings.audibleFeedback) {
       await speaker.speakText(buildPersistentProposalReadback(draft.action, language));
@@ -196,7 +198,7 @@ export async function handleVoiceTranscript(
       voicePhase: 'announcing',
       message:
         'Values read back. Announcing the calculated clicks; press VOICE or your earbud button to record again.',
-      speak: () => readOut({ documents, speakText: speaker.speakText }, solution),
+      speak: () => readOut({ documents, developedOf, speakText: speaker.speakText }, solution),
     },
   ] as const;
   for (const { voicePhase, message, speak } of steps) {
@@ -243,14 +245,14 @@ function pairIn(document: LocalData): Partial<Pick<OtherPair, 'rifle' | 'load'>>
   return { rifle: activeRifle ?? undefined, load: activeLoad ?? undefined };
 }
 
-/** False: the document didn't take it, and has told the user so. */
+/** Gives its id; null where the document didn't take it, and has told the user so. */
 function propose(
   documents: CommandPorts['documents'],
   proposal: Pick<ProposalRecord, 'kind' | 'title'>,
   transcript: string,
   draft: VoiceCommandDraft,
   { rifle, load }: Partial<Pick<OtherPair, 'rifle' | 'load'>>,
-): boolean {
+): string | null {
   const record: ProposalRecord = {
     id: makeId('proposal'),
     ...proposal,
@@ -266,11 +268,14 @@ function propose(
     createdAt: nowIso(),
   };
   documents.update((current) => ({ ...current, proposals: [record, ...current.proposals] }));
-  return documents.latest().proposals.some(({ id }) => id === record.id);
+  return documents.latest().proposals.some(({ id }) => id === record.id) ? record.id : null;
 }
 
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */
-async function solve({ documents, session, speaker, unreadable }: CommandPorts, draft: VoiceCommandDraft) {
+async function solve(
+  { documents, session, speaker, unreadable, developedOf }: CommandPorts,
+  draft: VoiceCommandDraft,
+) {
   const heard = voiceDraftEnvironmentPatch(draft);
   let refusal = 'The G7 solver could not calculate this voice command.';
   const solution: BallisticSolution | undefined = await calculateSolution(
@@ -292,6 +297,7 @@ async function solve({ documents, session, speaker, unreadable }: CommandPorts, 
       },
       // The panel tells the refusal; what an earlier one left behind goes.
       report: () => session.report(''),
+      developedOf,
       speakText: speaker.speakText,
     },
     {

@@ -26,6 +26,8 @@ export interface VoiceState {
   voicePhase: VoicePhase;
   voiceStage: VoiceStage;
   voiceMessage: string;
+  /** What the last spoken record change waits as, for the stage "review". */
+  proposalId: string;
   voiceElapsedMs: number;
   voiceMeterDb: number | null;
   rangeModeArmed: boolean;
@@ -44,6 +46,7 @@ export function createVoiceState(rangeMediaState: RangeMediaState) {
     voicePhase: 'disarmed',
     voiceStage: 'idle',
     voiceMessage: '',
+    proposalId: '',
     voiceElapsedMs: 0,
     voiceMeterDb: null,
     rangeModeArmed: false,

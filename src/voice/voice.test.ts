@@ -187,11 +187,15 @@ test('a failed command is told until the shooter has calculated by hand', async 
 test('a proposal is told until it is decided', async () => {
   const shooter = atTheRange();
   onTestFinished(shooter.voice.watch());
+  // Another one that was spoken earlier goes on waiting on its own page.
+  await say(shooter, 'update the load to 2750 fps');
   await say(shooter, 'impact 5 cm high');
   const decide = (status: 'pending' | 'approved') =>
     shooter.core.documents.update((current) => ({
       ...current,
-      proposals: current.proposals.map((proposal) => ({ ...proposal, status })),
+      proposals: current.proposals.map((proposal) =>
+        proposal.kind === 'dope' ? { ...proposal, status } : proposal,
+      ),
     }));
   decide('pending');
   expect(shooter.state().voiceStage).toBe('review');

@@ -13,7 +13,7 @@ import { createForegroundVoice } from './foreground';
 import type { Notes } from './range-mode/capture-journal';
 import { createCaptureQueue } from './range-mode/capture-queue';
 import { createRangeMode } from './range-mode/range-mode';
-import { createVoiceState, isBusy } from './voice-state';
+import { createVoiceState, isBusy, type VoiceState } from './voice-state';
 
 export interface VoicePorts {
   documents: Pick<DocumentStore, 'latest' | 'subscribe' | 'update' | 'changeSettings' | 'saveNow'>;
@@ -21,6 +21,7 @@ export interface VoicePorts {
   request: ServerRequest;
   speaker: CommandPorts['speaker'];
   unreadable: CommandPorts['unreadable'];
+  developedOf: CommandPorts['developedOf'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -29,18 +30,32 @@ export interface VoicePorts {
   };
 }
 
-/** The newest record change that was spoken and still waits for a decision. */
-export const pendingVoiceProposal = ({ proposals }: Pick<LocalData, 'proposals'>) =>
-  proposals.find(({ source, status }) => source === 'voice' && status === 'pending');
+/** The record change that the panel speaks of, while it waits for a decision. Others may wait on their pages. */
+export const proposalInReview = (
+  { proposals }: Pick<LocalData, 'proposals'>,
+  { proposalId }: Pick<VoiceState, 'proposalId'>,
+) => proposals.find(({ id, status }) => id === proposalId && status === 'pending');
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice(voicePorts: VoicePorts) {
-  const { documents, session, request, speaker, unreadable, notes, platform } = voicePorts;
+  const { documents, session, request, speaker, unreadable, developedOf, notes, platform } = voicePorts;
   const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
   const media = rangeMedia.control;
   const state = createVoiceState(media.getState());
   const runs = latestRun();
-  const ports = { state, runs, documents, session, request, speaker, unreadable, dialogs, timers, files };
+  const ports = {
+    state,
+    runs,
+    documents,
+    session,
+    request,
+    speaker,
+    unreadable,
+    developedOf,
+    dialogs,
+    timers,
+    files,
+  };
 
   const foreground = createForegroundVoice({ ...ports, recorder, clock });
   const queue = createCaptureQueue({ ...ports, media, notes });
@@ -94,10 +109,11 @@ export function createVoice(voicePorts: VoicePorts) {
           void queue.drainRangeModeQueue();
         }),
         documents.subscribe(({ document }, before) => {
-          const { voiceStage } = state.getState();
+          const now = state.getState();
+          const { voiceStage } = now;
           // Whoever has calculated by hand since is done with the command that failed.
           const isAnswered = voiceStage === 'error' && document.lastSolution !== before.document.lastSolution;
-          const isDecided = voiceStage === 'review' && !pendingVoiceProposal(document);
+          const isDecided = voiceStage === 'review' && !proposalInReview(document, now);
           if (isAnswered || isDecided) state.show('idle');
         }),
         // A moment later: the next command may begin where this one ends.
@@ -129,6 +145,6 @@ export function createAppVoice(core: Core): Voice {
       }
     },
   };
-  const { speaker, unreadable } = core.subject(createSolution);
-  return createVoice({ ...core, speaker, unreadable, notes });
+  const { speaker, spoken, unreadable } = core.subject(createSolution);
+  return createVoice({ ...core, speaker, developedOf: spoken.developedOf, unreadable, notes });
 }

@@ -1,4 +1,6 @@
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
+import { disputedResults, isContradictedResult } from '../../calibration/ledger/shot-results';
+import { disputedShotText } from '../../calibration/shots/shot-texts';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
@@ -10,19 +12,17 @@ import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import { unreadableNote } from './unreadable-note';
 
-/** The records of calibration that another phone's contradicted, as the shooter knows them. */
-const contradictedIn = remembered(({ legacyEvidence, shotEvents }: LocalData['calibration']) => {
-  const shots: readonly { id: string; target?: unknown }[] = shotEvents;
-  return legacyEvidence.filter(isContradicted).map(({ snapshot, capturedAt }) => {
-    const shot = shots.find(({ id }) => id === snapshot.shotEventId) ?? snapshot;
-    const { distanceM } = membersOf(shot.target);
-    const what = snapshot.shotEventId ? 'the result of a shot' : 'a shot';
-    // A result may be entered days later.
-    const usedAt = textOf(membersOf(shot).usedAt);
-    const day = dayText(usedAt ? firedAt({ id: textOf(shot.id), usedAt }) : capturedAt);
-    return `${distanceM ? `${what} at ${distanceM} m` : 'a calibration step'} (${day})`;
-  });
-});
+/** The steps of calibration that another phone's contradicted, as the shooter knows them. Results are told by themselves. */
+const contradictedIn = remembered((legacyEvidence: LocalData['calibration']['legacyEvidence']) =>
+  legacyEvidence
+    .filter((entry) => isContradicted(entry) && !isContradictedResult(entry))
+    .map(({ snapshot, capturedAt }) => {
+      const { distanceM } = membersOf(snapshot.target);
+      const usedAt = textOf(snapshot.usedAt);
+      const day = dayText(usedAt ? firedAt({ id: textOf(snapshot.id), usedAt }) : capturedAt);
+      return `${distanceM ? `a shot at ${distanceM} m` : 'a calibration step'} (${day})`;
+    }),
+);
 const contradictedEventsIn = remembered((sessions: LocalData['chronographSessions']) =>
   sessions
     .filter(({ contradictedEvents }) => listOf(contradictedEvents).length > 0)
@@ -46,13 +46,18 @@ export function keptApart(document: LocalData): string[] {
     );
   }
   const contradicted = [
-    ...contradictedIn(document.calibration),
+    ...contradictedIn(document.calibration.legacyEvidence),
     ...contradictedEventsIn(document.chronographSessions),
   ];
   if (contradicted.length > 0) {
     const names = [...new Set(contradicted)].join(', ');
     sentences.push(
-      `Two phones recorded ${names} differently. What reached the server first counts; the rest is kept and changes no calculation. Where it is the result of a shot, DOPE in MY WORKSPACE shows both, and the one that counts can be corrected.`,
+      `Two phones recorded ${names} differently. What reached the server first counts; the rest is kept and changes no calculation.`,
+    );
+  }
+  for (const { shot } of disputedResults(document.calibration)) {
+    sentences.push(
+      `Two phones finished the result of ${disputedShotText(shot, document.settings)} differently. The one that reached the server first counts. DOPE in MY WORKSPACE shows both, for you to say which is right.`,
     );
   }
   return sentences;

@@ -1,6 +1,9 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { disputedResults } from '../../calibration/ledger/shot-results';
+import { createResultRequests } from '../../calibration/shots/result-requests';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { Button } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
@@ -8,6 +11,8 @@ import { keptBeside } from '../record-sync/kept-apart';
 
 /** Why changes still wait for the server, and what couldn't take its place in the record. */
 export function SyncNotes() {
+  const [disputed] = useDocument((document) => disputedResults(document.calibration));
+  const { enterResult } = useSubject(createResultRequests);
   const isWaiting = useDocument(({ pendingSync }) => pendingSync);
   const apart = useDocument((document) => keptBeside(document).join('\n'));
   return (
@@ -21,6 +26,13 @@ export function SyncNotes() {
               {text}
             </Text>
           ))}
+          {disputed && (
+            <Button
+              label="SAY WHICH RESULT IS RIGHT"
+              onPress={() => enterResult(disputed.shot.id)}
+              variant="ghost"
+            />
+          )}
         </View>
       )}
     </>

@@ -19,7 +19,8 @@ export function CabinetPage({ shown }: { shown: boolean }) {
   const data = useDocumentWhile(shown);
   const online = useStore(session, (state) => state.transportOnline);
   const boxes = useStore(useSubject(createOtherBoxes), (told) => told.boxes);
-  const { cabinet, openWorkbench, openRecordKind, editPersonalItem } = useSubject(createWorkspace);
+  const { cabinet, openWorkbench, openRecordKind, editPersonalItem, velocityWarning } =
+    useSubject(createWorkspace);
   return (
     <PersonalItemCabinet
       after={
@@ -43,6 +44,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
       onLifecycle={cabinet.applyLifecycleChange}
       onPermanentDelete={cabinet.confirmPermanentDeletion}
       shown={shown}
+      velocityWarning={velocityWarning}
     />
   );
 }

@@ -81,6 +81,37 @@ test('that something lies in Trash is told no longer than another phone leaves i
   expect(core.session.getState().statusLine).toBe('');
 });
 
+test.each(['solution', 'records'] as const)(
+  'that a velocity holds is said on one page for all: %s',
+  async (saidOn) => {
+    const former = { part: '', published: '', barrelLengthMm: 900, until: '2099-01-01' };
+    const rifles = [{ ...exampleRifle, formerBarrels: [former] }];
+    const { core, go, answer } = openWorkspace({ ...RECORD, rifles, activeLoadId: 'load-1' });
+    const pages = {
+      solution: { place: { tab: 'solution' }, way: /^The barrel was changed since .* CHECK/ },
+      records: { place: { tab: 'records', recordTab: 'loads' }, way: 'CHECK ITS VELOCITY' },
+    } as const;
+    go(pages.solution.place);
+    await follow('CALCULATE + ANNOUNCE');
+    const isTold = () =>
+      screen
+        .queryAllByText(/^The barrel was changed since this load got its 2700/)
+        .some((element) => !element.closest('[aria-hidden="true"]'));
+    for (const { place } of Object.values(pages)) {
+      go(place);
+      expect(isTold()).toBe(true);
+    }
+    go(pages[saidOn].place);
+    await follow(pages[saidOn].way);
+    await answer('IT HOLDS');
+    for (const { place } of Object.values(pages)) {
+      go(place);
+      expect(isTold()).toBe(false);
+    }
+    expect(core.documents.latest().pendingSync).toBe(true);
+  },
+);
+
 test('the news is about what was done last', async () => {
   const { core, go, answer } = openWorkspace();
   const news = () => core.session.getState().statusLine;

@@ -109,6 +109,7 @@ function ItemEditor() {
       onSave={workspace.saveEdit}
       target={target}
       unsavedForms={useSubject(createUnsavedForms)}
+      velocityWarning={workspace.velocityWarning}
     />
   );
 }

@@ -5,20 +5,19 @@ import { DoubtfulG7 } from '../../calibration/screens/DoubtfulG7';
 import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
+import type { LocalData } from '../../document/local-data';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { createDevelopedVelocities } from '../../records/retold-velocities';
-import { RetoldVelocity } from '../../records/screens/RetoldVelocity';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
+import { VelocityCheck } from '../../records/screens/VelocityCheck';
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
-const noticeOfLoad = (load: LoadProfile) => (
-  <>
-    <RetoldVelocity load={load} />
-    <DoubtfulG7 load={load} />
-  </>
+const noticeOfLoad = (load: LoadProfile) => <DoubtfulG7 load={load} />;
+const checkOfVelocity = (load: LoadProfile, document: LocalData) => (
+  <VelocityCheck document={document} load={load} />
 );
 
 /** A page of the workspace made of one of the record screens. */
@@ -39,6 +38,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
       <Screen
         calibratedBcG7={calibrated}
         catalogClient={catalogClient}
+        checkOfVelocity={checkOfVelocity}
         developed={useStore(useSubject(createDevelopedVelocities), ({ byLoad }) => byLoad)}
         dialogs={platform.dialogs}
         document={document}

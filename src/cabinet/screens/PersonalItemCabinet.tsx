@@ -15,6 +15,7 @@ import { CabinetCard } from './CabinetCard';
 import { CabinetHead } from './CabinetHead';
 import { itemKey, type ListedKind } from './cabinet-listing';
 import { STATE_ROWS } from './cabinet-states';
+import type { VelocityWarning } from './record-actions';
 import { SelectionBar } from './SelectionBar';
 import { cabinetStyles as styles } from './styles';
 import { type Cabinet, type CabinetActions, useCabinet } from './use-cabinet';
@@ -24,7 +25,7 @@ const SCREENS_KEPT = 11;
 
 const NO_BOXES = () => [];
 
-interface PersonalItemCabinetProps extends CabinetActions {
+interface PersonalItemCabinetProps extends CabinetActions, VelocityWarning {
   data: LocalData;
   /** Those of load development, which a search finds, too. */
   boxes?: () => readonly OtherBox[];
@@ -46,6 +47,7 @@ export function PersonalItemCabinet({
   onEdit,
   onPermanentDelete,
   onCreate,
+  velocityWarning,
   before,
   after,
   ...actions
@@ -60,8 +62,13 @@ export function PersonalItemCabinet({
 
   /** Worked out once for each card that is drawn: they are drawn anew for every key in the search. */
   const warningOf = useMemo(
-    () => remembered(({ ref }: CabinetItem) => chargeWarning(ref.kind, membersOf(findItem(data, ref)), data)),
-    [data],
+    () =>
+      remembered(({ ref }: CabinetItem) =>
+        [chargeWarning(ref.kind, membersOf(findItem(data, ref)), data), velocityWarning?.(ref, data)]
+          .filter(Boolean)
+          .join(' '),
+      ),
+    [data, velocityWarning],
   );
 
   /** The records begin below the filters, where a phone's keyboard hides them. */

@@ -16,10 +16,10 @@ import { EDIT_KINDS } from '../edit/form-table';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { ActionButton } from './ActionButton';
 import { editorStyles as styles } from './editor-styles';
-import { recordActionsIn } from './record-actions';
+import { recordActionsIn, type VelocityWarning } from './record-actions';
 import { type ItemEditing, useItemEditor } from './use-item-editor';
 
-interface PersonalItemEditorProps extends Omit<ItemEditing, 'target'> {
+interface PersonalItemEditorProps extends Omit<ItemEditing, 'target'>, VelocityWarning {
   /** The item to edit; the editor is open while there is one. */
   target: PersonalItemRef | null;
   onLifecycle: (target: PersonalItemRef, action: LifecycleAction) => void | Promise<void>;
@@ -49,6 +49,7 @@ function Editor(props: EditorProps) {
   const shown = isDeleted && !editor.isChanged ? null : editForm(data, target, draft);
   const edited = editedItem(data, target, draft);
   const noted = edited ? notedOfTyped(target.kind, edited.typed, data) : [];
+  const velocity = props.velocityWarning?.(target, data) ?? '';
   const readOnly = shown?.readOnlyReason !== undefined;
   const form = useForm({
     name: 'personal-editor',
@@ -124,6 +125,7 @@ function Editor(props: EditorProps) {
                 />
               )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
+              {velocity !== '' && <Text style={styles.notice}>{velocity}</Text>}
               {noted.length > 0 && <QuietLine lines={3} texts={noted} />}
               {shown.context && (
                 <ReadOnlyContext

@@ -1,4 +1,5 @@
-import type { LifecycleState } from '../../document/items/kinds';
+import type { LifecycleState, PersonalItemRef } from '../../document/items/kinds';
+import type { LocalData } from '../../document/local-data';
 import type { LifecycleAction } from '../lifecycle-plans';
 import type { ActionTone } from './ActionButton';
 
@@ -50,3 +51,8 @@ const RECORD_ACTIONS: readonly RecordAction[] = [
 
 export const recordActionsIn = (state: LifecycleState): RecordAction[] =>
   RECORD_ACTIONS.filter(({ states }) => states.includes(state));
+
+/** Why a load's velocity may not hold, in the words of where it is shot with; empty where there is nothing to say. */
+export interface VelocityWarning {
+  velocityWarning?: (ref: PersonalItemRef, document: LocalData) => string;
+}

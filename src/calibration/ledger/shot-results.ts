@@ -25,12 +25,11 @@ export function effectiveObservationForShot(
 
 /** Results that don't count, because another phone's were there first. */
 export const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legacyEvidence']) =>
-  legacyEvidence
-    .filter((entry) => isContradicted(entry) && isResult(entry.snapshot))
-    .map(({ snapshot }) => snapshot as unknown as DopeObservation),
+  legacyEvidence.filter(isContradictedResult).map(({ snapshot }) => snapshot as unknown as DopeObservation),
 );
 
-const isResult = (snapshot: object): boolean => 'shotEventId' in snapshot && 'rawEvidence' in snapshot;
+export const isContradictedResult = (entry: CalibrationLedger['legacyEvidence'][number]): boolean =>
+  isContradicted(entry) && 'shotEventId' in entry.snapshot && 'rawEvidence' in entry.snapshot;
 
 /** What another phone said in place of this result, be it the first or a correction; null once somebody has corrected that. */
 export function otherResultOf(
@@ -41,6 +40,16 @@ export function otherResultOf(
     other.shotEventId === shotEventId && (other.supersedesObservationId ?? null) === (corrected ?? null);
   return contradictedResults(legacyEvidence).findLast(isInItsPlace) ?? null;
 }
+
+/** What two phones have said differently of a shot, until somebody has saved which of it is right. */
+export const disputedResults = remembered((ledger: CalibrationLedger): readonly ShotResult[] => {
+  const shotIds = new Set(contradictedResults(ledger.legacyEvidence).map(({ shotEventId }) => shotEventId));
+  return [...shotIds].flatMap((shotId) => {
+    const shot = findShot(ledger, shotId);
+    const observation = shot && effectiveObservationForShot(ledger, shotId);
+    return observation && otherResultOf(ledger, observation) ? { shot, observation } : [];
+  });
+});
 
 /** The shots that still wait for a result, the latest first. */
 export const listPendingObservationShots = remembered(

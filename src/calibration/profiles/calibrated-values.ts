@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import { type Barrel, barrelOf, stillHasBarrel } from '../../records/barrel';
+import { isOtherVelocity } from '../../records/measured-velocity';
 import { hasSameScope, mountedOn } from '../../records/mounted';
 import { isOnePart } from '../../records/part-names';
-import { isOtherVelocity } from '../../records/provenance';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { numberOrNull, textOf } from '../../shared/stored-values';

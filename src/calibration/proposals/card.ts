@@ -1,6 +1,6 @@
-import type { ChronographSession } from '../../records/chronograph-session';
-import { gapText, velocityGap } from '../../records/provenance';
+import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -70,21 +70,21 @@ export interface Pair {
 export function proposalCards(
   ledger: CalibrationLedger,
   pair: Pair,
-  sessions: readonly ChronographSession[],
-  developedFps?: number,
+  told: ToldOfVelocities,
+  developed?: DevelopedVelocity,
 ): ProposalCard[] {
   const { rifle, load } = pair;
   return ledger.calibrationProposals
     .filter(({ baseProfile }) => baseProfile.rifleId === rifle.id && baseProfile.loadId === load.id)
-    .map((proposal) => proposalCard(ledger, proposal, pair, sessions, developedFps));
+    .map((proposal) => proposalCard(ledger, proposal, pair, told, developed));
 }
 
 function proposalCard(
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   pair: Pair,
-  sessions: readonly ChronographSession[],
-  developedFps?: number,
+  told: ToldOfVelocities,
+  developed?: DevelopedVelocity,
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
   const evaluation = effectiveHoldoutEvaluation(ledger, proposal.id);
@@ -107,7 +107,7 @@ function proposalCard(
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided
-        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, sessions, pair, developedFps)]
+        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, told, pair, developed)]
         : []),
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
@@ -210,12 +210,12 @@ function endedLines(
 /** Shots that fall low tell of too much velocity as well as of too good a coefficient, and a blind one agrees with both. */
 function velocityLines(
   { baseProfile: { loadId, values } }: CalibrationProposal,
-  sessions: readonly ChronographSession[],
+  told: ToldOfVelocities,
   { rifle, load }: Pair,
-  developedFps: number | undefined,
+  developed: DevelopedVelocity | undefined,
 ): CardLine[] {
   const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, sessions, rifle, developedFps);
+  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, told, rifle, developed);
   if (!gap) return [];
   return [
     {

@@ -5,7 +5,7 @@ import { type Pair, proposalCards } from './card';
 
 /** The rifles and loads that aren't in use, and whose calibration waits for its decision. */
 export function decisionsElsewhere(document: LocalData): Pair[] {
-  const { calibration, rifles, loads, chronographSessions } = document;
+  const { calibration, rifles, loads } = document;
   const proposed = new Set(calibration.calibrationProposals.map(({ baseProfile }) => baseProfile.loadId));
   return loads.flatMap((load) => {
     const rifle = rifles.find(({ id }) => id === load.rifleId);
@@ -14,7 +14,7 @@ export function decisionsElsewhere(document: LocalData): Pair[] {
     return rifle &&
       isElsewhere &&
       isPairInUse(withPair(document, pair), pair) &&
-      proposalCards(calibration, { rifle, load }, chronographSessions).some(({ isDue }) => isDue)
+      proposalCards(calibration, { rifle, load }, document).some(({ isDue }) => isDue)
       ? { rifle, load }
       : [];
   });

@@ -19,6 +19,11 @@ import { fitG7Calibration } from './g7-fit';
 import { freezeFittedCandidate } from './propose-candidate';
 import { decideProposal, type ProposalAction } from './review';
 
+const told = (chronographSessions: ChronographSession[] = []) => ({
+  chronographSessions,
+  confirmedChanges: [],
+});
+
 function firedDay() {
   const shooter = createShooter({ trueBcG7: 0.26 });
   shooter.startDay();
@@ -165,7 +170,7 @@ describe('decisions', () => {
     const { id, muzzleVelocityFps } = shooter.load;
     const measured = { id: 's1', loadId: id, appliedVelocity: { appliedFps: muzzleVelocityFps } };
     const warnings = (sessions: object[] = []) =>
-      proposalCards(shooter.ledger, shooter, sessions as ChronographSession[])
+      proposalCards(shooter.ledger, shooter, told(sessions as ChronographSession[]))
         .flatMap(({ lines }) => lines)
         .filter(({ look }) => look === 'warning');
     expect(warnings()).toMatchObject([{ text: expect.stringMatching(/looks just like a wrong G7/) }]);
@@ -203,7 +208,7 @@ describe('decisions', () => {
 
   test('nothing is offered that would be refused', () => {
     const offered = (pair: Shooter) =>
-      proposalCards(pair.ledger, pair, []).map(({ buttons }) =>
+      proposalCards(pair.ledger, pair, told()).map(({ buttons }) =>
         buttons.filter(({ isEnabled }) => isEnabled).map(({ action }) => action),
       );
     const apply: ProposalAction[] = ['evaluate', 'review', 'apply'];
@@ -224,7 +229,7 @@ describe('decisions', () => {
     expect(offered(shooter)).toEqual([[], ['revert']]);
     shooter.decide('revert');
     expect(offered(shooter)).toEqual([[], []]);
-    expect(proposalCards(shooter.ledger, shooter, [])[0]?.lines.at(-1)?.text).toMatch(
+    expect(proposalCards(shooter.ledger, shooter, told())[0]?.lines.at(-1)?.text).toMatch(
       /can’t be reverted any more\. Another G7 coefficient in the load takes its place/,
     );
   });

@@ -1,11 +1,6 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
-import {
-  askedAtLoad,
-  comparisonOf,
-  isWrittenKnowingly,
-  loadNotice,
-} from '../../records/charges/load-notices';
+import { firingCautions } from '../../records/load-cautions';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { distanceFirst } from '../../shared/units';
 import {
@@ -83,14 +78,9 @@ const asPrinted = <Load extends Pick<LoadProfile, 'id' | 'name'>>(
   load: Load | undefined,
   document: LocalData,
 ) => {
-  const { loads, rifles, publishedCharges } = document;
-  const known = loads.find(({ id }) => id === load?.id);
-  if (!load || !known) return load;
-  if (loadNotice(known, publishedCharges, rifles) && !isWrittenKnowingly(known, publishedCharges, rifles))
-    return { name: `ABOVE PUBLISHED MAXIMUM: ${load.name}` };
-  return comparisonOf(known, publishedCharges) || askedAtLoad(known, document).length > 0
-    ? { name: `COMPARE ITS CHARGE FIRST: ${load.name}` }
-    : load;
+  const known = document.loads.find(({ id }) => id === load?.id);
+  const [caution] = known ? firingCautions(known, document) : [];
+  return load && caution ? { name: `${caution.onPaper}: ${load.name}` } : load;
 };
 
 /** Whether a sheet holds the shot of another rifle or load than those in use: for these, a new one is printed. */

@@ -1,10 +1,9 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { keptApart } from '../../account/record-sync/kept-apart';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
-import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { StoredRecord } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
-import { localDateOnly } from '../../shared/times';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import {
@@ -42,9 +41,6 @@ function openPage(unmeasured?: Unmeasured) {
   const pair = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
   const device = signedInApp(pair);
   const { core } = device;
-  // They have entered groups of three today.
-  const outing = `${rifle.id} ${localDateOnly()}`;
-  core.subject(createUnsavedForms).remember('shot-result', { next: MEASURED, outing });
   let page = renderIn(core, <DopeRecords shown />);
   const { documents } = core;
   return {
@@ -73,6 +69,11 @@ const press = (name: string) => fireEvent.click(button(name));
 const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
 const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+/** Saves the result, of three shots unless another number was typed. */
+const save = () => {
+  if (screen.queryByLabelText<HTMLInputElement>('Shot count')?.value === '') type('Shot count', '3');
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+};
 const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
 
 test('a record that doesn’t count says why, and leads to the result that does', () => {
@@ -90,6 +91,31 @@ test('a record that doesn’t count says why, and leads to the result that does'
   screen.getByText(/^Two phones finished the result of this shot, and the other one counts/);
   press('CORRECT RESULT');
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
+});
+
+test.each([
+  ['another load is in use', { activeLoadId: 'other' }],
+  ['none is', { activeRifleId: '', activeLoadId: '' }],
+])('what two phones say differently of a shot is found and settled while %s', (_, inUse) => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere((outside) => {
+    const { id } = outside.fire(300);
+    const finish = (impactVertical: string) =>
+      taken(saveShotResult(outside.ledger, id, { ...MEASURED, impactVertical }, outside.now())).ledger;
+    outside.ledger = joinCalibrationLedgers(finish('-3'), finish('-2'));
+  });
+  const [load] = core.documents.latest().loads;
+  const loads = [load!, { ...load!, id: 'other', name: 'Other load' }];
+  act(() => core.documents.update((document) => ({ ...document, loads, ...inUse })));
+  const isTold = () => keptApart(core.documents.latest()).join().includes('the shot at 300 m (Range rifle');
+  expect(isTold()).toBe(true);
+  press('SAY WHICH IS RIGHT');
+  screen.getByText(/The other one says 3 shots, V -[23]0\.0 mm.* save it as it stands/);
+  time.pass(1000);
+  save();
+  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(2);
+  expect(isTold()).toBe(false);
+  expect(screen.queryByRole('button', { name: 'SAY WHICH IS RIGHT' })).toBeNull();
 });
 
 test('a plan is mended until it can start, and leads to its first distance', () => {
@@ -176,7 +202,7 @@ test.each([
     const { snapshot } = elsewhere(({ fire }) => fire(100));
     type('Impact horizontal', '3');
     choose('Impact horizontal direction: LEFT');
-    press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+    save();
     expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
     answer(said);
     expect(lastDialog()?.message).toMatch(told);
@@ -192,21 +218,21 @@ test('a result is entered only as numbers, and makes room for the next shot', as
     fire(300);
   });
   type('Impact vertical', 'two');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   screen.getByText('Impact vertical must be a valid number.');
   // Nobody's group is saved on the wrong side for want of a sign.
   type('Impact vertical', '2,5');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   screen.getByText('Choose HIGH or LOW.');
   choose('Impact vertical direction: LOW');
   choose('Confidence: HIGH');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(lastDialog()?.message).toMatch(
     /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 UP \/ 0 clicks, hit 2\.5 cm LOW: 20 UP \/ 0 would have centred it\./,
   );
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
-  expect(screen.getByRole('radio', { name: 'Confidence: HIGH' }).getAttribute('aria-checked')).toBe('true');
+  expect(screen.getByRole('radio', { name: 'Confidence: MEDIUM' }).getAttribute('aria-checked')).toBe('true');
   screen.getByText('400 m · Range rifle / Match load');
 });
 
@@ -231,14 +257,14 @@ test('a slip in a result is corrected, while what was begun for another shot wai
     fire(300);
   });
   type('Impact vertical', '+25');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   time.pass(1000);
   type('Impact vertical', '+7');
   press('CORRECT RESULT, 300 m');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('25');
   type('Impact vertical', '2.5');
   screen.getByText(/^UNSAVED CORRECTION/);
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 2.5 }]);
   press('Show Observed evidence and exact used solution. 2 · latest 300 m · MEASURED IMPACT');
   screen.getByText('Corrected: the later result of this shot counts.');
@@ -252,7 +278,7 @@ test('a slip is corrected in the history, too, where a single shot stands', () =
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m, / }));
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('250');
   type('Impact vertical', '+25');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 25 }]);
   expect(screen.getAllByRole('button', { name: /^CORRECT RESULT, / })).toHaveLength(1);
 });
@@ -270,7 +296,7 @@ test('a shot that was fired with another load is recorded again, and its result 
   act(() => core.subject(createResultRequests).enterResult(again.id));
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
   press('YES, ENTER IT HERE');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   const { dopeObservations } = core.documents.latest().calibration;
   expect(dopeObservations.at(-1)).toMatchObject({
     shotEventId: again.id,
@@ -287,11 +313,11 @@ test('a result on the wrong side is corrected where it is read back, and a shot 
     fire(300);
   });
   type('Impact vertical', '+6');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   answer('CORRECT RESULT');
   time.pass(1000);
   type('Impact vertical', '-6');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   screen.getByText('19 UP hit 6 cm low');
   expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: -6 }]);
 
@@ -309,11 +335,11 @@ test('clicks to the centre are saved only with their direction', () => {
   elsewhere(({ fire }) => fire(300));
   choose('DOPE method: DIALLED TO CENTRE');
   type('Elevation change', '3');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   screen.getByText('Choose UP or DOWN.');
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
   choose('Elevation change direction: UP');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(lastDialog()?.message).toContain('fired with 19 UP / 0 clicks: 22 UP / 0 would have centred it.');
 });
 
@@ -323,13 +349,13 @@ test('what the turrets read is on the side that was fired, unless another one is
   choose('DOPE method: DIALLED TO CENTRE');
   type('Final elevation dial', '20');
   type('Final wind dial', '4');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(lastDialog()?.message).toContain('fired with 19 UP / 4 LEFT clicks: 20 UP / 4 LEFT would have');
 
   time.pass(1000);
   answer('CORRECT RESULT');
   type('Final wind dial', '2 right');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().calibration.dopeObservations).toMatchObject([
     { rawEvidence: { wind: { finalClicks: -4 } } },
     { rawEvidence: { wind: { finalClicks: 2 } } },
@@ -342,17 +368,17 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
   elsewhere(({ fire }) => {
     for (const distanceM of [300, 400, 500]) fire(distanceM);
   });
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(lastDialog()?.title).toBe('Was the group dead centre?');
   answer('ENTER THE IMPACT');
   expect(results()).toEqual([]);
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   answer('DEAD CENTRE');
   expect(results()).toMatchObject([{ rawEvidence: { inspectionState: 'dead_centre' } }]);
 
   // What was true of one group is asked again for the next.
   time.pass(1000);
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(lastDialog()?.title).toBe('Was the group dead centre?');
   press('RECORDED BY MISTAKE');
   answer('RECORDED BY MISTAKE');
@@ -369,7 +395,7 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
   type('Impact vertical', '+3');
   type('Shot count', '3');
   time.pass(1000);
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(results().at(-1)).toMatchObject({ rawEvidence: { inspectionState: 'observed' }, notes: '' });
 });
 
@@ -386,7 +412,7 @@ test.each([
   const link = { ...createTargetPhotoTargetLink(day.rows[0]!.printableTarget!), printedForM };
   act(() => core.documents.update((document) => withPrintedTargets(document, [link])));
   type('Impact vertical', '-36');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(saved);
 });
 
@@ -397,7 +423,7 @@ test('a calibration that made up for a scope that was off ends where the miss at
     fire(100);
   });
   type('Impact vertical', '+4');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(lastDialog()?.title).toBe('Was the scope off all day?');
   answer('OFF ALL DAY, END IT');
   expect(core.documents.latest().calibration.calibrationWorkflowEvents.at(-1)).toMatchObject({
@@ -448,10 +474,10 @@ test('a Range Day that ends while another load is in use says where it is, with 
 test('only the latest shot of today is taken for the one that was measured', () => {
   const { core, elsewhere, comeToFront, time } = openPage();
   const fire = (distanceM: number) => elsewhere((shooter) => shooter.fire(distanceM));
-  const save = (impactCm: string) => {
+  const enter = (impactCm: string) => {
     time.pass(1000);
     type('Impact vertical', impactCm);
-    press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+    save();
   };
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 24 * 3_600_000 });
   fire(400);
@@ -465,22 +491,21 @@ test('only the latest shot of today is taken for the one that was measured', () 
   // Whoever looks at one shot must not enter its result for another one.
   fire(500);
   screen.getByText('300 m · Range rifle / Match load');
-  save('+3');
+  enter('+3');
   screen.getByText('500 m · Range rifle / Match load');
-  save('+5');
+  enter('+5');
   press('Used solution: Select');
   fireEvent.click(screen.getByText(/^400 m · Range rifle \/ Match load · /));
   // What is known of today's groups says nothing of that one.
   expect(screen.getByLabelText('Shot count')).toHaveProperty('value', '');
   type('Shot count', '5');
-  save('+4');
+  enter('+4');
   expect(core.documents.latest().dopeRecords.map((record) => record.distanceM)).toEqual([400, 500, 300]);
 });
 
 test('whoever measures distances in yards enters what a target showed in inches', () => {
   const { core, elsewhere, time } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
-  const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   elsewhere(({ fire }) => [300, 400, 500].forEach((distance) => void fire(distance)));
   type('Impact vertical', '-3.25');
   press('ADD GROUP SIZE + CENTRE');
@@ -514,7 +539,7 @@ test.each([
     screen.getByText(note);
     press('ADD GROUP SIZE + CENTRE');
     type('Extreme spread', '0.5 moa');
-    press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+    save();
     const { dopeRecords, calibration } = core.documents.latest();
     expect(dopeRecords[0]!.impactVerticalCm).toBeCloseTo(-10, 1);
     expect(calibration.dopeObservations[0]!.group.size!.extremeSpreadMm).toBeCloseTo(72.7, 0);
@@ -525,7 +550,6 @@ test('a hit that is too far off in inches may be in centimetres, and in no other
   const { core, elsewhere } = openPage();
   act(() => core.documents.changeSettings({ distanceUnit: 'yd' }));
   elsewhere(({ fire }) => fire(100));
-  const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   type('Impact vertical', '5.4 in high');
   save();
   screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it right\?$/);
@@ -539,7 +563,6 @@ test('a hit that is too far off in inches may be in centimetres, and in no other
 test('centimetres in the millimetre fields of the group are asked about', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire }) => fire(300));
-  const save = () => press('SAVE AGAINST THIS HISTORICAL SOLUTION');
   type('Impact vertical', '-2,5');
   press('ADD GROUP SIZE + CENTRE');
   type('Group centre vertical', '-2,5');
@@ -559,7 +582,7 @@ test('notes on a result that tell of more powder than its load had are asked abo
   const { powderChargeGrains } = elsewhere(({ fire }) => fire(300).snapshot.load);
   type('Impact vertical', '-2,5');
   type('Observation notes', `Better with ${powderChargeGrains + 2} gr`);
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   screen.getByText(/ gr” is written here, and this load has /);
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
 });
@@ -569,7 +592,7 @@ test('a dial as the turret reads it is asked about before it stays in the histor
   elsewhere(({ fire }) => fire(300));
   choose('DOPE method: DIALLED TO CENTRE');
   type('Final elevation dial', '2.2');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   screen.getByText('2.2 is no whole number of clicks. Is it what the turret reads?');
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
   press('Keep 2.2 UP as Final elevation dial');
@@ -592,7 +615,7 @@ test('what was begun for one shot waits while another one gets its result', () =
   press('ENTER RESULT, 400 m');
   expect(impact()).toBe('0');
   type('Impact vertical', '-9');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 400, impactVerticalCm: -9 }]);
   screen.getByText('300 m · Range rifle / Match load');
   expect(impact()).toBe('-4');
@@ -642,10 +665,10 @@ test('each shot keeps what was typed for it, whichever one is chosen, and over t
   press('CANCEL');
   expect(screen.queryByText(/^UNSAVED CORRECTION/)).toBeNull();
 
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   time.pass(1000);
   expect(impact()).toBe('-7');
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().dopeRecords).toMatchObject([
     { distanceM: 400, impactVerticalCm: -7 },
     { distanceM: 300, impactVerticalCm: 5 },
@@ -690,7 +713,7 @@ test('what was typed for one shot never ends at another, which a sync has put in
   expect(isDisabled('SAVE AGAINST THIS HISTORICAL SOLUTION')).toBe(true);
   press('Used solution: Select');
   fireEvent.click(screen.getByText(/^400 m · Range rifle \/ Match load · /));
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 400, impactVerticalCm: 7 }]);
 });
 
@@ -701,7 +724,7 @@ test('a note for the only shot goes to the result that another phone has entered
   elsewhere(({ enterResult }) => enterResult(shot, { impactVertical: '-7', notes: 'Calm' }));
   press('Used solution: Select');
   fireEvent.click(screen.getByText(/^300 m · Range rifle \/ Match load · /));
-  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  save();
   expect(core.documents.latest().calibration.dopeObservations.at(-1)).toMatchObject({
     notes: 'Calm\nCold barrel',
     rawEvidence: { canonicalImpact: { verticalMm: -70 } },
@@ -780,7 +803,7 @@ test('what was measured on a sheet of another size isn’t typed again', async (
   expect(fieldOf('Impact vertical').value).toBe('48.5');
   await act(async () => press('ENTER RESULT'));
   await act(async () => answer('YES, THE PHOTO'));
-  await act(async () => press('SAVE AGAINST THIS HISTORICAL SOLUTION'));
+  await act(async () => save());
   expect(results()).toMatchObject([
     { notes: 'Calm', group: { shotCount: 1, centre: { verticalMm: 4.85, horizontalMm: 4.85 } } },
   ]);

@@ -8,7 +8,7 @@ import type { LocalData, StoredRecord } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { RifleProfile } from '../../records/record-types';
 import { ChoosePair } from '../../records/screens/ChoosePair';
-import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
+import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { firedAtText } from '../../records/shot-time';
 import { distanceFirst } from '../../shared/units';
@@ -33,6 +33,7 @@ import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
 import { DecisionsElsewhere } from './DecisionsElsewhere';
+import { DisputedResults } from './DisputedResults';
 import { LinkedTarget } from './LinkedTarget';
 import { BegunCorrection, EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
@@ -44,7 +45,7 @@ import { useResultForm } from './use-result-form';
 /** From a fired solution to a confirmed result, and on to a calibrated profile. What is due stands first. */
 export function DopeRecords({ shown }: { shown: boolean }) {
   const document = useDocumentWhile(shown);
-  const { calibration, chronographSessions } = document;
+  const { calibration, chronographSessions, confirmedChanges } = document;
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   const { paperSize } = useStore(useSubject(createTargets).inUse);
@@ -53,10 +54,11 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     () => rifle && load && { rifle, load, paperSize, distanceUnit },
     [rifle, load, paperSize, distanceUnit],
   );
-  const developedFps = useDevelopedFps(load?.id ?? '');
+  const developed = useDevelopedVelocity(load?.id ?? '');
   const cards = useMemo(
-    () => (outing ? proposalCards(calibration, outing, chronographSessions, developedFps) : []),
-    [calibration, chronographSessions, outing, developedFps],
+    () =>
+      outing ? proposalCards(calibration, outing, { chronographSessions, confirmedChanges }, developed) : [],
+    [calibration, chronographSessions, confirmedChanges, outing, developed],
   );
   const result = useResultForm(calibration, shown);
   const photoResults = usePhotoResults(result);
@@ -92,12 +94,14 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       selectedShot={result.correctedId ? undefined : result.shot}
     />
   );
+  const disputed = <DisputedResults calibration={calibration} settings={document.settings} />;
   if (!outing) {
     return (
       <View style={recordStyles.page}>
         {result.correctedId && <ResultEntry onDone={leadToTop} place={results} result={result} />}
         <LinkedTarget isDue />
         {photos}
+        {disputed}
         <ChoosePair text="Range days and results belong to a rifle and its load." />
       </View>
     );
@@ -121,6 +125,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
       {cards.length > 0 && proposals}
       {!day && <DecisionsElsewhere document={document} />}
+      {disputed}
       {photos}
       {!isResultDue && result.shots.length > 0 && <EarlierShots onChoose={enterResult} result={result} />}
       {!isResultDue && result.shots.length === 0 && <NoPendingResults />}

@@ -17,9 +17,10 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { isSettled } from '../ledger/shot-results';
+import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/dialled-entries';
+import { missedAround } from '../shots/missed-around';
 import { canBeMistake } from '../shots/mistake';
 import {
   deadCentreQuestion,
@@ -29,7 +30,7 @@ import {
   type ResultEntries,
   type SeenResult,
 } from '../shots/result-entries';
-import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
+import { orphanText, otherResultText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { zeroOfLoad } from '../shots/zero-of-load';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
@@ -126,17 +127,21 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     const zero = shot && zeroOfLoad(document, shot.snapshot.calculation);
     return !!zero && zero.state !== 'hits';
   });
+  const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
   const seen: SeenResult = {
     ...entries,
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
     mayMissZero,
+    missedAround: around,
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,
     about: shot && { load: shot.snapshot.load, title: '' },
     publishedCharges,
   };
+  const corrected = shot && correctedId ? effectiveObservationForShot(ledger, shot.id) : null;
+  const other = corrected && otherResultOf(ledger, corrected);
   const form = useForm({
     name: 'shot-result',
     units: settings,
@@ -194,6 +199,15 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
             This takes the place of the result that was saved for this shot. Both stay in the history.
             {isSettled(ledger, correctedId) &&
               ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
+          </Text>
+        )}
+        {other && (
+          <Text style={recordStyles.warning}>
+            {otherResultText(
+              other,
+              settings,
+              'If that one is right, enter it here. If this one is, save it as it stands.',
+            )}
           </Text>
         )}
         {!orphan && !correctedId && <Text style={textStyles.cardBody}>Enter where these shots hit.</Text>}

@@ -10,9 +10,9 @@ import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import {
   FIRST_ENTRIES,
   HORIZONTAL_SIDES,
-  isBegun,
   type ResultEntries,
   SAME_PLACE_MM,
+  tellsOfHit,
   typedLength,
   VERTICAL_SIDES,
 } from './result-entries';
@@ -79,7 +79,7 @@ export function otherThanPhotoQuestion(
   group: SeenOnPhoto,
   units: AllUnits,
 ): Question | null {
-  const lines = (isBegun({ ...typed, notes: '' }) ? differences(typed, group) : []).map((line) =>
+  const lines = (tellsOfHit(typed) ? differences(typed, group) : []).map((line) =>
     onTargetInChosenUnits(line, units),
   );
   return lines.length > 0 ? otherQuestion(lines, typed.notes.trim() !== '') : null;

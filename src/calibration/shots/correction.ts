@@ -3,7 +3,7 @@ import { roundTo } from '../../shared/numbers';
 import type { KnownGroup } from '../../targets/photos/evidence/known-group';
 import { sidedTextOf } from '../../ui/form/sides';
 import type { DialledAxis, DopeObservation, ObservedGroup } from '../ledger/ledger-types';
-import { FIRST_ENTRIES, isBegun, type ResultEntries } from './result-entries';
+import { FIRST_ENTRIES, type ResultEntries, tellsOfHit } from './result-entries';
 
 /** A saved result as it would be entered now, for the one field that was wrong. */
 export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObservation): ResultEntries {
@@ -68,10 +68,11 @@ export const entriesOnPhoto = ({
   }),
 });
 
-/** What was typed for a shot while it got a result elsewhere, as a correction of that. A note alone leaves the rest as it is. */
+/** What was typed for a shot while it got a result elsewhere, as a correction of that. Where nothing tells of the hit, that stays as it is. */
 export function addedTo(saved: ResultEntries, typed: ResultEntries): ResultEntries {
   const notes = [saved.notes, typed.notes].filter(Boolean).join('\n');
-  return { ...(isBegun({ ...typed, notes: '' }) ? typed : saved), notes };
+  const shotCount = typed.shotCount || saved.shotCount;
+  return { ...(tellsOfHit(typed) ? typed : saved), shotCount, notes };
 }
 
 const text = (value: number | null | undefined): string => (value == null ? '' : String(roundTo(value, 6)));

@@ -8,7 +8,7 @@ import { isSameRound } from './same-round';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting } from './sighting';
 import { lastZeroResult } from './zero-results';
-import { scalesSet } from './zeroing';
+import { byTime, scalesSet } from './zeroing';
 
 export interface FormerZero {
   /** The same for all that was shot between two zeroings. */
@@ -28,7 +28,8 @@ export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): Forme
   const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
   const words = knownZeroings(document)
     .flatMap((word) => [...(word.replaced ?? []), word])
-    .filter(({ at }) => at < shot.usedAt);
+    .filter(({ at }) => at < shot.usedAt)
+    .sort(byTime);
   const turnedAt = scalesSet(words, rifle)?.at ?? '';
   const result = lastZeroResult(
     flightLedger(document),

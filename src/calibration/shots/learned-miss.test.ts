@@ -7,7 +7,7 @@ import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
 import { learnedMisses } from './learned-miss';
 import { nextClicksText } from './next-clicks';
-import { learnedText } from './shot-texts';
+import { learnedText, neededText } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
 import { zeroOfLoad } from './zero-of-load';
 import { countFromText } from './zero-texts';
@@ -133,8 +133,6 @@ test('what a load misses at a new zero is no part of what it missed from the for
 test.each([
   [600, {}, 2, 'your next clicks for 600 m'],
   [100, {}, 2, 'all clicks of this load'],
-  // As likely the shooter's.
-  [600, { shotCount: '1' }, 0, ''],
   [600, { inspectionState: 'not_inspected' }, 0, ''],
 ] as const)(
   'a result at %d m with %j, %d MOA low, is told beside: %s',
@@ -155,6 +153,25 @@ test.each([
     );
   },
 );
+
+test('a shot that may be chance says so, and takes nothing from what a group has shown there', () => {
+  const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
+  const shoot = (shotCount: string) => {
+    const shot = shooter.fire(300);
+    shooter.enterResult(shot, { shotCount }, 0.7);
+    const document = documentOf(shooter);
+    const misses = learnedMisses(document, shooter.calculate(300).solution);
+    return [misses.map(neededText), nextClicksText(document, shot.id)];
+  };
+  const ofFew = '1 shot says nothing of your next clicks yet: a group of 3 does.';
+  expect(shoot('1')).toEqual([[], ofFew]);
+  const [needed, told] = shoot('3');
+  expect([needed!.length, told]).toEqual([
+    1,
+    expect.stringMatching(/tells this miss beside your next clicks/),
+  ]);
+  expect(shoot('1')).toEqual([needed, ofFew]);
+});
 
 test('whoever dialled other clicks than the solution’s and hit has missed nothing', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });

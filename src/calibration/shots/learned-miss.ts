@@ -1,9 +1,10 @@
 import { moreClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { clicksToCentre, type MissingClicks } from '../../ballistics/missing-at-zero';
+import { clicksToCentre, isNearlyAt, type MissingClicks } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { ShotResult } from '../ledger/shot-results';
 import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
@@ -22,17 +23,32 @@ const LEARNED_FROM = [
   'zeroings',
 ] as const satisfies readonly (keyof LocalData)[];
 
+interface JudgedMisses {
+  learned: readonly RepeatedMiss[];
+  /** The last result here, where it says nothing yet. */
+  ofFew: ShotResult | null;
+}
+
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
-export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, readonly RepeatedMiss[]>(
+export const learnedMisses = (document: LocalData, solution: BallisticSolution): readonly RepeatedMiss[] =>
+  judgedMisses(document, solution).learned;
+
+/** A small miss here of one or two shots, which asks for no other clicks: its shooter looks for it all the same. */
+export const missOfFewShots = (document: LocalData, solution: BallisticSolution): ShotResult | null =>
+  judgedMisses(document, solution).ofFew;
+
+const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses>(
   LEARNED_FROM,
   (document, solution) => {
     const load = document.loads.find(({ id }) => id === solution.loadId);
-    if (!load) return [];
+    if (!load) return { learned: [], ofFew: null };
     const zero = zeroOfLoad(document, solution);
     // Those clicks stand beside the solution's: only what they leave is still a miss.
     const missing = zero?.state === 'misses' ? toldClicks(solution, zero.result.missingClicks) : HITS;
     const ledger = flightLedger(document);
-    const since = zeroedAt(document, solution);
+    // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
+    const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
+    const since = [zeroedAt(document, solution), hitUntil].sort().at(-1)!;
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       ledger,
@@ -48,10 +64,14 @@ export const learnedMisses = rememberedBeside<LocalData, BallisticSolution, read
     const misses = [
       repeated && ownZero.onScales(repeated),
       sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => !!zeroThen(shot)?.isSure),
-    ];
-    return misses.filter(
-      (miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot,
-    ) as RepeatedMiss[];
+    ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
+    const ofFew = misses.flatMap((miss) => (miss.isOfFew ? miss : (miss.laterOfFew ?? [])));
+    const isCountedHere = ({ shot, observation }: ShotResult) =>
+      observation.group.shotCount !== null && isNearlyAt(shot.target.distanceM, solution.distanceM);
+    return {
+      learned: misses.filter(({ isOfFew }) => !isOfFew),
+      ofFew: ofFew.find(isCountedHere) ?? null,
+    };
   },
 );
 

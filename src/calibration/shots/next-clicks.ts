@@ -2,11 +2,11 @@ import type { LocalData } from '../../document/local-data';
 import { findShot } from '../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
-import { learnedMisses } from './learned-miss';
-import { wasCentred } from './shot-texts';
+import { learnedMisses, missOfFewShots } from './learned-miss';
+import { fewShotsText, wasCentred } from './shot-texts';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 
-/** Where the next solution will tell a result that was just saved; empty where it won't. */
+/** Where the next solution will tell a result that was just saved, or why it doesn't count yet; empty where there is nothing to tell. */
 export function nextClicksText(document: LocalData, shotId: string): string {
   const { calibration, rifles, loads } = document;
   const snapshot = findShot(calibration, shotId)?.snapshot;
@@ -20,7 +20,10 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
   const isOfZero = isThis(missToldAtZero(zeroOfLoad(document, solution)));
   const misses = learnedMisses(document, solution).filter(isThis);
-  if (!isOfZero && misses.length === 0) return '';
+  if (!isOfZero && misses.length === 0) {
+    const ofFew = missOfFewShots(document, solution);
+    return ofFew && isThis(ofFew) ? fewShotsText(ofFew) : '';
+  }
   // Whoever dialled other clicks than the solution's may have hit.
   const isHit = !isOfZero && misses.every((miss) => wasCentred(miss, miss.turret === 'wind'));
   const where = isOfZero ? 'all clicks of this load' : `your next clicks for ${solution.distanceM} m`;

@@ -1,6 +1,7 @@
 import { withoutZeroMiss } from '../../ballistics/slope-wind';
 import { findShot } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { ShotResult } from '../ledger/shot-results';
 import type { RepeatedMiss } from './told-miss';
 
 interface OwnZero {
@@ -26,6 +27,11 @@ export function ownZeroOf(
     return { ...result, observedCorrection: { ...centred, elevation } };
   };
   const moved = new Set(ledger.shotEvents.filter(isOfThisZero).map(({ id }) => id));
+  const asStored = <Result extends ShotResult>(result: Result): Result => ({
+    ...result,
+    shot: findShot(ledger, result.shot.id) ?? result.shot,
+    observation: ledger.dopeObservations.find(({ id }) => id === result.observation.id) ?? result.observation,
+  });
   return {
     ledger: {
       ...ledger,
@@ -40,9 +46,8 @@ export function ownZeroOf(
       const [least, most] = miss.neededClicks ?? [];
       const isKnown = least !== undefined && most !== undefined;
       return {
-        ...miss,
-        shot: findShot(ledger, miss.shot.id) ?? miss.shot,
-        observation: ledger.dopeObservations.find(({ id }) => id === miss.observation.id) ?? miss.observation,
+        ...asStored(miss),
+        ...(miss.laterOfFew && { laterOfFew: asStored(miss.laterOfFew) }),
         neededClicks: isKnown ? [least + missingClicks, most + missingClicks] : null,
       };
     },

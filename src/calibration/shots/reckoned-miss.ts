@@ -25,6 +25,8 @@ export interface SeenZero {
  */
 const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
+/** A scope that comes from another rifle may be off by any angle. */
+const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
 const VELOCITY = 0.12;
 const DRAG_PER_KM = 0.05;
 
@@ -112,6 +114,8 @@ export function reckonedMiss(
 ): { missedRads: readonly [least: number, most: number]; count: number } {
   const taught = ({ isSure, groups }: SeenZero, before: (zeroRad: number) => Belief, isFormer: boolean) => {
     const open = learnedFrom(groups, before(OPEN_ZERO_RAD), isFormer);
+    // The latest group contradicts no other.
+    if (open.count === 0 && groups.length > 0) return learnedFrom(groups, before(ANY_ZERO_RAD), isFormer);
     const sure = learnedFrom(groups, before(isSure ? SURE_ZERO_RAD : OPEN_ZERO_RAD), isFormer);
     return open.count > sure.count ? open : sure;
   };

@@ -38,6 +38,11 @@ test('clicks that missed are told with those that such a group needs in the air 
   for (const temperatureC of [-25, 40]) expect(Math.abs(neededIn(temperatureC) - 5.5)).toBeLessThan(1);
 });
 
+test('a group is told however far it went off: the scope may come from another rifle', () => {
+  // 16 MOA.
+  expect(afterResult({ impactVertical: '+230' }).missAt(500)).toMatchObject({ side: 'high' });
+});
+
 test('air that nobody had entered for a shot is no other air than that of now', () => {
   const neededWith = (unmeasured: Unmeasured) => {
     const shooter = createShooter({ unmeasured });
@@ -74,10 +79,11 @@ test.each([
   ['-20', '1', true],
   // 0.55 MOA, which a single shot may be off by itself.
   ['-8', '3', false],
-  ['-8', '1', null],
+  ['-8', '1', 'of few'],
   ['-5', '3', null],
-])('%s cm with %s shots at 500 m is told as large: %s', (impactVertical, shotCount, isLarge) => {
-  expect(afterResult({ impactVertical, shotCount }).missAt(500)?.isLarge ?? null).toBe(isLarge);
+])('%s cm with %s shots at 500 m is told as large: %s', (impactVertical, shotCount, told) => {
+  const miss = afterResult({ impactVertical, shotCount }).missAt(500);
+  expect(miss && (miss.isOfFew ? 'of few' : miss.isLarge)).toBe(told);
 });
 
 test('a miss is told no longer once a later group hit, or the scope was zeroed anew', () => {

@@ -4,7 +4,7 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
-import { isOtherVelocity } from '../../records/provenance';
+import { isOtherVelocity } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
@@ -14,6 +14,7 @@ import type { FormerZero } from './flight-from-zero';
 import { reckonedMiss } from './reckoned-miss';
 import {
   hasSameZero,
+  isOfFewShots,
   LARGE_MISS_MOA,
   type RepeatedMiss,
   resultsFor,
@@ -67,7 +68,10 @@ export function repeatedMiss(
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
     const isOvertakenAt = (zero?: string) =>
       results.some(
-        (later) => later.formerZero?.at === zero && isNearlyAt(target.distanceM, later.shot.target.distanceM),
+        (later) =>
+          later.formerZero?.at === zero &&
+          !isOfFew(later) &&
+          isNearlyAt(target.distanceM, later.shot.target.distanceM),
       );
     const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
     // Neither another zero distance nor other shots surely say that the scope was turned.
@@ -82,7 +86,9 @@ export function repeatedMiss(
     if (results.length === MOST_RESULTS) break;
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
-  return miss ?? (ofOtherZero ? missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero), true) : null);
+  if (!ofOtherZero || (miss && !miss.isOfFew)) return miss;
+  const former = missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero), true);
+  return former?.isOfFew ? miss : (former ?? miss);
 }
 
 /** The latest result comes first. */
@@ -99,8 +105,15 @@ function missHere(
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
   const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
-  const here = telling.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
-  if (here) return missOf(solution, here, missedRadsOf(here));
+  const here = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  const [last] = here;
+  if (last) {
+    // One or two shots are no reason to forget what a group has shown.
+    const group = here.find((result) => !isOfFew(result)) ?? last;
+    const miss = missOf(solution, group, missedRadsOf(group));
+    if (!miss) return missOf(solution, last, missedRadsOf(last));
+    return group === last ? miss : { ...miss, laterOfFew: last };
+  }
   const missedRads = reckoned.flatMap((each) => each.missedRads);
   const isOfThatSide = ({ readings }: ReadResult) => readings[0]!.missedRad * missedRads[0]! > 0;
   const isFarther = ({ shot }: ReadResult) =>
@@ -111,6 +124,8 @@ function missHere(
     .find(({ length }) => length > 0);
   return told ? missOf(solution, nearestTo(solution.distanceM, told), missedRads) : null;
 }
+
+const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
 
 const missedRadsOf = ({ readings }: ReadResult): number[] => readings.map(({ missedRad }) => missedRad);
 

@@ -9,6 +9,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { sidedTextOf } from '../../ui/form/sides';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ActualDial } from './actual-dial';
+import type { MissedAround } from './missed-around';
 
 /** What a result can't be, or hardly is, beside the shot that it belongs to. */
 export interface SeenShot {
@@ -20,7 +21,12 @@ export interface SeenShot {
   solved?: SolvedShot;
   /** Nobody knows that its load hits at the zero: another one than the scope is zeroed with may go anywhere near. */
   mayMissZero?: boolean;
+  /** What the rifle missed by around that time: it may have done so again. */
+  missedAround?: MissedAround;
 }
+
+const missedBefore = ({ missedAround }: SeenShot, turret: keyof ActualDial): number =>
+  missedAround?.[turret === 'elevationClicks' ? 'elevation' : 'wind'] ?? 0;
 
 /** Nobody measures a hit beside the paper that it is measured on. */
 export function offPaperDoubt(
@@ -41,19 +47,17 @@ const FAR_MOA = 3;
 const FAR_WITHOUT_ZERO_MOA = 6;
 
 /** Who turned other clicks than the solution's sees them on the target, and the wind may have been another one, too. */
-export function farHitDoubt(
-  cm: number,
-  { fired, solved, mayMissZero }: SeenShot,
-  turret: keyof ActualDial,
-): Doubt | undefined {
+export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial): Doubt | undefined {
+  const { fired, solved, mayMissZero } = seen;
   if (!fired || !solved) return undefined;
   const farRad = (mayMissZero ? FAR_WITHOUT_ZERO_MOA : FAR_MOA) * RADIANS_PER_MOA;
   const click = clickRadians(fired);
   const dialledRad = fired[turret] * click;
   const explainedRad =
-    turret === 'elevationClicks'
+    missedBefore(seen, turret) +
+    (turret === 'elevationClicks'
       ? Math.max(...elevationsRad(solved).map((rad) => Math.abs(dialledRad - rad)))
-      : Math.abs(dialledRad) + 2 * Math.abs(solved.windageRadSigned);
+      : Math.abs(dialledRad) + 2 * Math.abs(solved.windageRadSigned));
   const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
   const isFar = (size: number) => offRad(size) > farRad + explainedRad;
   if (!isFar(cm)) return undefined;
@@ -63,6 +67,10 @@ export function farHitDoubt(
     instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
   };
 }
+
+/** Whether so far off is no surprise any more: the rifle's other results of that time were as far from their solutions. */
+export const isOffAsBefore = (cm: number, seen: SeenShot, turret: keyof ActualDial): boolean =>
+  missedBefore(seen, turret) > FAR_MOA * RADIANS_PER_MOA && !farHitDoubt(cm, seen, turret);
 
 const wordsOf = (turret: keyof ActualDial) => {
   const [positive, negative] = TURRET_SIDES[turret];
@@ -78,13 +86,15 @@ const MIRRORED_MOA = 1;
  */
 export function finalDialDoubt(
   finalClicks: number,
-  { fired }: SeenShot,
+  seen: SeenShot,
   turret: keyof ActualDial,
 ): Doubt | undefined {
+  const { fired } = seen;
   const firedClicks = fired?.[turret];
   if (!fired || !firedClicks) return undefined;
   const isFar = (clicks: number, farMoa = FAR_MOA) =>
-    (Math.abs(clicks - firedClicks) * clickRadians(fired)) / RADIANS_PER_MOA > farMoa;
+    Math.abs(clicks - firedClicks) * clickRadians(fired) >
+    farMoa * RADIANS_PER_MOA + missedBefore(seen, turret);
   const isMirrored = finalClicks === -firedClicks && isFar(finalClicks, MIRRORED_MOA);
   if (!isFar(finalClicks) && !isMirrored) return undefined;
   const told = wordsOf(turret);
@@ -103,12 +113,14 @@ export function finalDialDoubt(
 /** Whoever enters here what the turret reads would have it turned twice. */
 export function turnedDoubt(
   turnedClicks: number,
-  { fired }: SeenShot,
+  seen: SeenShot,
   turret: keyof ActualDial,
 ): Doubt | undefined {
+  const { fired } = seen;
   const firedClicks = fired?.[turret];
   if (!fired || !firedClicks) return undefined;
-  if ((Math.abs(turnedClicks) * clickRadians(fired)) / RADIANS_PER_MOA <= FAR_MOA) return undefined;
+  const farRad = FAR_MOA * RADIANS_PER_MOA + missedBefore(seen, turret);
+  if (Math.abs(turnedClicks) * clickRadians(fired) <= farRad) return undefined;
   const told = wordsOf(turret);
   return {
     message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that right?`,

@@ -20,7 +20,7 @@ import type { DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-ty
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
-import { farHitDoubt, offPaperDoubt, type SeenShot } from './result-doubts';
+import { farHitDoubt, isOffAsBefore, offPaperDoubt, type SeenShot } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
 export interface ResultEntries extends DialledEntries {
@@ -55,16 +55,13 @@ const OF_ONE_SHOT = {
   centreHorizontal: '',
   extremeSpread: '',
   meanRadius: '',
+  // Nobody but the shooter knows how many were fired, and how sure the result is: what is learned from it hangs on both.
+  shotCount: '',
+  confidence: 'medium',
   notes: '',
 } as const satisfies Partial<ResultEntries>;
 
-export const FIRST_ENTRIES: ResultEntries = {
-  ...OF_ONE_SHOT,
-  method: 'measured',
-  // Nobody but the shooter knows it, and what is learned from the group hangs on it.
-  shotCount: '',
-  confidence: 'medium',
-};
+export const FIRST_ENTRIES: ResultEntries = { ...OF_ONE_SHOT, method: 'measured' };
 
 export function entriesForNextShot(saved: ResultEntries): ResultEntries {
   return { ...saved, ...OF_ONE_SHOT };
@@ -74,6 +71,12 @@ export function entriesForNextShot(saved: ResultEntries): ResultEntries {
 export function isBegun(entries: ResultEntries): boolean {
   const keys = Object.keys(OF_ONE_SHOT) as (keyof typeof OF_ONE_SHOT)[];
   return keys.some((key) => entries[key] !== OF_ONE_SHOT[key]);
+}
+
+/** Whether anything was entered of where the shot went, and not only of how it was fired. */
+export function tellsOfHit(entries: ResultEntries): boolean {
+  const { notes, shotCount, confidence } = OF_ONE_SHOT;
+  return isBegun({ ...entries, notes, shotCount, confidence });
 }
 
 const choice = <Key extends keyof ResultEntries>(
@@ -100,12 +103,15 @@ function impactFields(unit: ResultEntries['impactUnit']) {
     // Earlier releases kept the unit with what was typed.
     return { ...size, read: (typed: string) => size.read(inUnit(typed, unit)) };
   };
-  const doubtAlong = (side: 'heightMm' | 'widthMm') => (size: number, seen: SeenResult) =>
-    doubtOf(measure, size) ??
-    (unit === 'cm' ? offPaperDoubt(size, seen, side) : undefined) ??
-    (unit === 'cm'
-      ? farHitDoubt(size, seen, side === 'heightMm' ? 'elevationClicks' : 'windClicks')
-      : undefined);
+  const doubtAlong = (side: 'heightMm' | 'widthMm') => (size: number, seen: SeenResult) => {
+    if (unit === 'mm') return doubtOf(measure, size);
+    const turret = side === 'heightMm' ? 'elevationClicks' : 'windClicks';
+    return (
+      (isOffAsBefore(size, seen, turret) ? undefined : doubtOf(measure, size)) ??
+      offPaperDoubt(size, seen, side) ??
+      farHitDoubt(size, seen, turret)
+    );
+  };
   const vertical = { ...field('impactVertical', 'Impact vertical'), doubt: doubtAlong('heightMm') };
   const horizontal = { ...field('impactHorizontal', 'Impact horizontal'), doubt: doubtAlong('widthMm') };
   return [

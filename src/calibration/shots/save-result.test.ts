@@ -122,13 +122,15 @@ describe('entering a result', () => {
     ]);
   });
 
-  test('the next shot begins with what is likely to be the same', () => {
+  test('the next shot is measured as the last one was, and begins with none of its facts', () => {
     const entries = entriesForNextShot({
       ...MEASURED,
-      shotCount: '5',
+      method: 'dialled',
+      shotCount: '8',
+      confidence: 'low',
       impactVertical: '+3',
       notes: 'Gusty',
     });
-    expect(entries).toEqual({ ...MEASURED, shotCount: '5' });
+    expect(entries).toEqual({ ...FIRST_ENTRIES, method: 'dialled' });
   });
 });

@@ -23,7 +23,7 @@ import type {
 } from '../ledger/ledger-types';
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
-import type { RepeatedMiss } from './told-miss';
+import { type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
 import type { Zeroing } from './zeroing';
 
 /** A card of a list, as it is read. */
@@ -274,6 +274,12 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     .join(' ');
 }
 
+/** "2 shots say nothing of your next clicks yet: a group of 3 does." */
+export function fewShotsText({ observation }: ShotResult): string {
+  const shotCount = observation.group.shotCount ?? 1;
+  return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'says' : 'say'} nothing of your next clicks yet: a group of ${SHOTS_OF_GROUP} does.`;
+}
+
 /** "121 to 123 UP", which would have centred that group; empty where nobody knows. */
 export const neededText = ({ turret, neededClicks }: RepeatedMiss): string =>
   neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : '';
@@ -344,14 +350,19 @@ const centreText = (
   settings: DocumentSettings,
 ): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
 
+/** "the shot at 400 m (Range rifle / Match load, 25 December 2026, 14:03)" */
+export const disputedShotText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
+  `the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)})`;
+
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
-function otherResultText(
+export function otherResultText(
   { group: { shotCount, centre }, rawEvidence }: DopeObservation,
   settings: DocumentSettings,
+  way: string,
 ): string {
   const told = [shotCount !== null && counted(shotCount, 'shot'), centre && centreText(centre, settings)];
   const says = told.filter(Boolean).join(', ') || spaced(rawEvidence.method);
-  return `Two phones finished this result. The other one says ${says}. This one counts, because it reached the server first. If that one is right, press CORRECT RESULT.`;
+  return `Two phones finished this result. The other one says ${says}. This one counts, because it reached the server first. ${way}`;
 }
 
 export function resultCard(
@@ -396,7 +407,9 @@ export function resultCard(
     id,
     title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
-    warning: other ? otherResultText(other, settings) : undefined,
+    warning: other
+      ? otherResultText(other, settings, 'If that one is right, press CORRECT RESULT.')
+      : undefined,
     quiet: [
       `Result of ${localTimeText(madeAt({ id, at: observation.observedAt }))}`,
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,

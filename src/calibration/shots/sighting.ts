@@ -40,8 +40,14 @@ const sightsOf = (sighting: Partial<Sighting>): readonly Partial<Sight>[] => [
 ];
 
 /** When the rifle was last shot with another scope, barrel or mount than these; empty if it never was. */
-export const lastShotWithOther = (ledger: CalibrationLedger, rifleId: string, mounted: Mounted): string =>
-  mountedShot(ledger).findLast((shot) => shot.rifleId === rifleId && !isSameMounted(shot, mounted))?.at ?? '';
+export function lastShotWithOther(ledger: CalibrationLedger, rifleId: string, mounted: Mounted): string {
+  const last = mountedShot(ledger).findLast(
+    (shot) => shot.rifleId === rifleId && !isSameMounted(shot, mounted),
+  );
+  const { remountedAt = last?.at } = mounted;
+  // Another phone may not have heard yet of what was changed: its later shots were fired with these.
+  return last && remountedAt && remountedAt < last.at ? remountedAt : (last?.at ?? '');
+}
 
 /** All that each rifle was shot with, and its last shot, in the order of these. */
 const mountedShot = remembered((ledger: CalibrationLedger) => {

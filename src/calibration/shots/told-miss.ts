@@ -12,6 +12,10 @@ export interface RepeatedMiss extends ShotResult {
   turret: 'elevation' | 'wind';
   /** Hardly chance. A smaller one is worth knowing before the next group tells. */
   isLarge: boolean;
+  /** So few shots may have gone there by chance: such a miss is no reason for other clicks yet. */
+  isOfFew: boolean;
+  /** A later result here that is of so few. */
+  laterOfFew?: ShotResult;
   /** Where such a group would be with this solution's clicks. */
   side: 'low' | 'high' | 'left' | 'right';
   /**
@@ -40,6 +44,12 @@ interface Missing {
   isOfOtherZero?: boolean;
 }
 
+/** Whether so few shots went beside by so little that it may be chance. */
+export const isOfFewShots = ({ observation }: ShotResult, missedRad: number): boolean =>
+  (observation.group.shotCount ?? 1) < SHOTS_OF_GROUP &&
+  Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA &&
+  Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;
+
 /** Null where that is no miss, or nobody knows to which side. */
 export function toldMiss(
   result: ShotResult,
@@ -47,15 +57,15 @@ export function toldMiss(
   { turret, dialledRad, missingRads, neededRads = missingRads, isOfOtherZero = false }: Missing,
 ): RepeatedMiss | null {
   const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
-  const isGroup = (result.observation.group.shotCount ?? 1) >= SHOTS_OF_GROUP;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
-  if (!isLarge && !(isGroup && missedMoa >= LEAST_MISS_MOA)) return null;
+  if (!isLarge && missedMoa < LEAST_MISS_MOA) return null;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
   const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);
   return {
     ...result,
     turret,
     isLarge,
+    isOfFew: isOfFewShots(result, leastOf(missingRads)),
     side: SIDES[turret][leastOf(missingRads) > 0 ? 0 : 1],
     neededClicks:
       !isOfOtherZero && (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA

@@ -3,7 +3,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
-import { keptBeside, type OtherMean } from '../../records/provenance';
+import { keptBeside, type OtherMean } from '../../records/measured-velocity';
 import { createShooter } from '../testing/outing';
 import { besideDeveloped, unmeasuredText, velocityDoubt, velocityDoubtText } from './velocity-doubt';
 
@@ -32,6 +32,7 @@ test.each<
   [300, '-6', measured({ meanFps: muzzleVelocityFps - 30 }), 'low'],
   [300, '-2', {}, undefined], // as likely the shooter's
   [100, '-6', {}, undefined], // tells of the zero
+  [300, '-25', measured({ meanFps: muzzleVelocityFps }), 'low'], // no velocity did that
   [300, '-12', {}, undefined, '-4'], // so does this one
 ])('at %d m, %s cm off asks for the velocity: %j, %s', (distanceM, impactVertical, changes, side, zeroCm) => {
   const shooter = createShooter();
@@ -72,8 +73,10 @@ test('what load development has measured is in no doubt, and is named where the 
   const { rifle, load, ledger } = shooter;
   const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
   const doubt = velocityDoubt(document, shot.id);
-  expect(besideDeveloped(doubt, muzzleVelocityFps + 3)).toBeNull();
-  const other = besideDeveloped(doubt, 2611.8)!;
+  const developed = (fps: number, isOfThisBarrel = true) => ({ fps, isOfThisBarrel });
+  expect(besideDeveloped(doubt, developed(muzzleVelocityFps + 3))).toBeNull();
+  expect(besideDeveloped(doubt, developed(muzzleVelocityFps + 3, false))).toBe(doubt);
+  const other = besideDeveloped(doubt, developed(2611.8))!;
   const isNamed = expect.stringMatching(/oad development measured 2611\.8 fps/);
   expect([velocityDoubtText(other), unmeasuredText({ ...other, openZero: null })]).toEqual([
     isNamed,
@@ -131,7 +134,7 @@ test.each<
     0,
     '+12',
     CALM,
-    /^Has the scope moved\? Shoot at 100 m first\. .* no velocity does that\. .* velocity next: /,
+    /^The scope may have been knocked: shoot at 100 m first\. .* no velocity does that\. .* velocity next: /,
   ],
   [
     'both ways, the wind being misjudged',
@@ -149,7 +152,13 @@ test.each<
     600,
   ],
   ['low on that day', 0, '0', CALM, /^A slower .* velocity first: /],
-  ['low on another day', 3, '0', CALM, /^Has the scope moved\? Shoot at 100 m first\. .* velocity next: /],
+  [
+    'low on another day',
+    3,
+    '0',
+    CALM,
+    /^The scope may have been knocked: shoot at 100 m first\. .* velocity next: /,
+  ],
 ])(
   'a zero that was confirmed, then a group %s',
   (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300) => {

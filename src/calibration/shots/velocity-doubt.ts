@@ -6,12 +6,12 @@ import { stillHasBarrel } from '../../records/barrel';
 import {
   gapText,
   isOtherVelocity,
-  keptBeside,
   measuredText,
   type OtherMean,
   type VelocityGap,
   velocityGap,
-} from '../../records/provenance';
+} from '../../records/measured-velocity';
+import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { markedClick } from '../../records/scope-click';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
@@ -22,13 +22,17 @@ import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-res
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
 import { isBesideItsWind } from './sideways-miss';
+import { isOfFewShots, LARGE_MISS_MOA } from './told-miss';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
-/** A miss beyond the zero that a wrong velocity explains, of a load whose velocity nobody has measured. */
+/** A miss beyond the zero that a wrong velocity explains, or a scope that was knocked. */
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
-  gap: VelocityGap | OtherMean;
+  /** Null for a velocity that somebody has measured: then the scope alone is in doubt. */
+  gap: VelocityGap | OtherMean | null;
+  /** The miss is so small that G7 or air may have done it, too. */
+  isOfFlight: boolean;
   zeroDistanceM: number;
   /** Why a shot at the zero comes first: nobody knows how high the load hits there, or the scope may have moved since. */
   openZero: 'unconfirmed' | 'moved' | 'moved sideways' | null;
@@ -37,6 +41,9 @@ interface VelocityDoubt {
   /** Nor does the rifle's click say that somebody has measured it. */
   isClickOpen: boolean;
 }
+
+/** With a velocity that was measured, G7 and air hardly make a greater share of the angle. */
+const MOST_OF_FLIGHT = 0.1;
 
 export function velocityDoubt(document: LocalData, shotEventId: string): VelocityDoubt | null {
   const ledger = flightLedger(document);
@@ -48,8 +55,9 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const { zeroDistanceM } = calculation.inputs;
   const { distanceM } = shot.target;
   if (distanceM < zeroDistanceM || isNearlyAt(distanceM, zeroDistanceM)) return null;
-  const missedMoa = missedInAnyWind(shot, centred.elevation.radians) / RADIANS_PER_MOA;
-  if (Math.abs(missedMoa) < LEAST_MISS_MOA) return null;
+  const missedRad = missedInAnyWind(shot, centred.elevation.radians);
+  const missedMoa = missedRad / RADIANS_PER_MOA;
+  if (Math.abs(missedMoa) < LEAST_MISS_MOA || isOfFewShots({ shot, observation }, missedRad)) return null;
   // It may have been measured since, and be a little another one.
   const now = document.loads.find(({ id }) => id === load.id);
   const muzzleVelocityFps = now?.muzzleVelocityFps;
@@ -59,13 +67,14 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const rifle = document.rifles.find(({ id }) => id === calculation.rifleId);
   // Other rounds, or another barrel, say nothing of the velocity of now.
   if (!isSameRound(load, now) || (rifle && !stillHasBarrel(rifleThen, rifle))) return null;
-  const gap = velocityGap(now, document.chronographSessions, rifle);
-  if (!gap) return null;
-  // Its owner has called the velocity right though a session says another one.
-  if (typeof gap === 'object' && document.confirmedChanges.includes(keptBeside(now, gap))) return null;
+  const gap = velocityGap(now, document, rifle) ?? null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
+  const openZero = openZeroOf(zero, { shot, observation }, gap !== null);
+  const askedMoa = Math.abs(centred.elevation.radians) / RADIANS_PER_MOA;
+  const isOfFlight = Math.abs(missedMoa) < LARGE_MISS_MOA + MOST_OF_FLIGHT * askedMoa;
+  if (!gap && !isOfScope({ isOfFlight, openZero })) return null;
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
   );
@@ -75,32 +84,43 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
     muzzleVelocityFps,
     gap,
     zeroDistanceM,
-    openZero: openZeroOf(zero, { shot, observation }),
+    isOfFlight,
+    openZero,
     isAirOpen,
     isClickOpen,
   };
 }
 
+/** Whether a miss is still one to tell of once the velocity is in no doubt. */
+const isOfScope = ({ isOfFlight, openZero }: Pick<VelocityDoubt, 'isOfFlight' | 'openZero'>): boolean =>
+  !isOfFlight && hasMoved(openZero);
+
 /** The same, once somebody has looked into load development: what was measured there is in no doubt. */
 export const besideDeveloped = (
   doubt: VelocityDoubt | null,
-  developedFps: number | undefined,
+  developed: DevelopedVelocity | undefined,
 ): VelocityDoubt | null => {
-  if (!doubt || developedFps === undefined) return doubt;
-  return isOtherVelocity(doubt.muzzleVelocityFps, developedFps)
-    ? { ...doubt, gap: { by: 'load development', fps: developedFps } }
-    : null;
+  if (!doubt?.gap || !developed?.isOfThisBarrel) return doubt;
+  if (isOtherVelocity(doubt.muzzleVelocityFps, developed.fps)) {
+    return { ...doubt, gap: { by: 'load development', fps: developed.fps } };
+  }
+  return isOfScope(doubt) ? { ...doubt, gap: null } : null;
 };
 
 /** A scope that was knocked misses at every distance, and a shot at the zero costs less than a velocity that was right. */
-function openZeroOf(zero: ZeroOfLoad | null, result: ShotResult): VelocityDoubt['openZero'] {
+function openZeroOf(
+  zero: ZeroOfLoad | null,
+  result: ShotResult,
+  isVelocityOpen: boolean,
+): VelocityDoubt['openZero'] {
   if (zero?.state === 'unknown' && !zero.inOpenWind) return 'unconfirmed';
   const seenAt = heightSeenAt(zero);
   const missedAt = firedAt(result.shot);
   if (seenAt > missedAt) return null;
   // No velocity moves a group sideways.
   if (isBesideItsWind(result)) return 'moved sideways';
-  return seenAt && dayText(seenAt) === dayText(missedAt) ? null : 'moved';
+  // On the day of a hit there, a velocity is the likelier reason.
+  return isVelocityOpen && seenAt && dayText(seenAt) === dayText(missedAt) ? null : 'moved';
 }
 
 /** When the load was last known to hit at the right height at the zero; empty where no shot or word says so. */
@@ -119,7 +139,7 @@ export function unmeasuredText({
   zeroDistanceM,
   openZero,
 }: VelocityDoubt): string {
-  if (hasMoved(openZero)) return movedText(zeroDistanceM);
+  if (!gap || hasMoved(openZero)) return movedText(zeroDistanceM);
   const why =
     typeof gap === 'object'
       ? `${capitalized(measuredText(gap))}.`
@@ -136,7 +156,8 @@ export function unmeasuredText({
 export const hasMoved = (openZero: VelocityDoubt['openZero']): boolean =>
   openZero === 'moved' || openZero === 'moved sideways';
 
-const movedText = (zeroDistanceM: number) => `Has the scope moved? Shoot at ${zeroDistanceM} m first.`;
+const movedText = (zeroDistanceM: number) =>
+  `The scope may have been knocked: shoot at ${zeroDistanceM} m first.`;
 
 /** What a saved result says of it. */
 export function velocityDoubtText({
@@ -157,10 +178,11 @@ export function velocityDoubtText({
   return [
     openZero === 'unconfirmed' &&
       `The ${zeroDistanceM} m zero is in doubt with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
-    hasMoved(openZero) && `${movedText(zeroDistanceM)} One that was knocked misses at every distance.`,
+    hasMoved(openZero) && `${movedText(zeroDistanceM)} One that is off misses at every distance.`,
     openZero === 'moved sideways' &&
       'This group is off sideways, too, by more than a usual error in the wind: no velocity does that.',
-    `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. ${wayOn}: if it is wrong, so are the clicks at every distance beyond the zero.`,
+    gap &&
+      `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. ${wayOn}: if it is wrong, so are the clicks at every distance beyond the zero.`,
     isClickOpen &&
       `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
     isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,

@@ -17,7 +17,14 @@ import { isSameRound } from './same-round';
 import { type SentMiss, sentMissOf, sentZeroOf } from './sent-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
-import { disprovedBy, isSightedSo, resultsAtZero, type ZeroResult, zeroResults } from './zero-results';
+import {
+  disprovedBy,
+  flewAsZeroedUntil,
+  isSightedSo,
+  resultsAtZero,
+  type ZeroResult,
+  zeroResults,
+} from './zero-results';
 import {
   isSaidSince,
   type KnownZeroing,
@@ -42,6 +49,8 @@ export type ZeroOfLoad =
       word?: Zeroing;
       /** Another load of the rifle had hit, and misses since: whatever was said, the scope may have been moved. */
       turn?: SeenTurn;
+      /** Until then this load had hit itself: the scope may have been knocked since, or zeroed otherwise. */
+      hitUntil?: string;
     }
   | {
       state: 'unknown';
@@ -65,7 +74,8 @@ export type ZeroOfLoad =
 
 /** By shots and words of this account. */
 type KnownHere =
-  Exclude<ZeroOfLoad, { state: 'misses' }> | { state: 'misses'; result: ZeroResult; turn?: SeenTurn };
+  | Exclude<ZeroOfLoad, { state: 'misses' }>
+  | { state: 'misses'; result: ZeroResult; turn?: SeenTurn; hitUntil?: string };
 
 export interface HitAtZero {
   state: 'hits';
@@ -113,7 +123,7 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return { ...known, word };
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
     const missingClicks = { ...result.missingClicks, elevation: 0 };
-    if (missingClicks.wind !== 0) return { state: 'misses', result: { ...result, missingClicks }, word };
+    if (missingClicks.wind !== 0) return { ...known, result: { ...result, missingClicks }, word };
     if (isDisproved && !missingClicks.isWindOpen) return null;
   }
   const ofRifle = document.loads.filter(
@@ -318,7 +328,9 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     if (!isHitAtZero(result.missingClicks)) {
       const turn = knockedSince(document, solution, results, result.shot.usedAt);
-      return { state: 'misses', result, ...(turn && { turn }) };
+      const hitAt = lastHitBefore(document, results, result, turnedAt(document, solution));
+      const hitUntil = hitAt && flewAsZeroedUntil(flightLedger(document), result, hitAt);
+      return { state: 'misses', result, ...(turn && { turn }), ...(hitUntil && { hitUntil }) };
     }
     return shown(hitOfShot(result));
   };
@@ -377,10 +389,11 @@ function knockedSince(
   results: readonly ZeroResult[],
   at: string,
 ): SeenTurn | undefined {
-  const since = timesSet(knownZeroings(document), rifleOf(document, solution)).at(-1)?.at ?? '';
+  const since = turnedAt(document, solution);
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   const knocked = [...lastOfLoads.values()].find(
-    (miss) => miss.shot.usedAt > at && doesSurelyMiss(miss) && hadHit(document, results, miss, since),
+    (miss) =>
+      miss.shot.usedAt > at && doesSurelyMiss(miss) && lastHitBefore(document, results, miss, since) !== '',
   );
   return knocked && { result: knocked, isKnocked: true };
 }
@@ -388,28 +401,25 @@ function knockedSince(
 const doesSurelyMiss = ({ missingClicks: { elevation, wind, isWindOpen } }: ZeroResult): boolean =>
   elevation !== 0 || (wind !== 0 && !isWindOpen);
 
-/** Whether a load that misses was known to hit there before, and since the scope was last turned. */
-function hadHit(
+const turnedAt = (document: Held, solution: ZeroedPair): string => knownZeroing(document, solution)?.at ?? '';
+
+/** When a load that misses was last known to hit there before, and since the scope was last turned; empty where it wasn't. */
+function lastHitBefore(
   { zeroings }: Held,
   results: readonly ZeroResult[],
   { shot: { usedAt, snapshot } }: ZeroResult,
   since: string,
-): boolean {
-  const isBefore = (at: string) => at >= since && at < usedAt;
+): string {
   const { rifle, load } = snapshot;
-  return (
-    zeroings.some(
-      (said) =>
-        said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses && isBefore(said.at),
-    ) ||
-    results.some(
-      ({ shot, missingClicks }) =>
-        shot.snapshot.load.id === load.id &&
-        isSameRound(shot.snapshot.load, load) &&
-        isBefore(shot.usedAt) &&
-        isHitAtZero(missingClicks),
-    )
+  const words = zeroings.flatMap((said) =>
+    said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses ? said.at : [],
   );
+  const hits = results.flatMap(({ shot, missingClicks }) => {
+    const isOfLoad = shot.snapshot.load.id === load.id && isSameRound(shot.snapshot.load, load);
+    return isOfLoad && isHitAtZero(missingClicks) ? shot.usedAt : [];
+  });
+  const isBefore = (at: string) => at >= since && at < usedAt;
+  return [...words, ...hits].filter(isBefore).sort().at(-1) ?? '';
 }
 
 /** What was last found out of the load at any zero of its rifle, if that was a hit. */

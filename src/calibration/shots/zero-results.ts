@@ -101,6 +101,20 @@ export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotRe
     : undefined;
 }
 
+/** Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. */
+export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, since: string): string =>
+  ledger.shotEvents.reduce(
+    (until, each) =>
+      each.usedAt > until &&
+      each.usedAt < zero.shot.usedAt &&
+      each.snapshot.load.id === zero.shot.snapshot.load.id &&
+      isSameRound(each.snapshot.load, zero.shot.snapshot.load) &&
+      doesStillMiss(ledger, zero, each) === false
+        ? each.usedAt
+        : until,
+    since,
+  );
+
 /** Null where the shot fits both, or neither. */
 function doesStillMiss(
   ledger: CalibrationLedger,

@@ -50,8 +50,11 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    const { result, word, turn } = zero;
-    const since = word ? 'By your word, not zeroed since.' : 'Zeroed since?';
+    const { result, word, turn, hitUntil } = zero;
+    const open = hitUntil
+      ? 'It had hit there before: the scope may have been knocked, or zeroed otherwise.'
+      : 'Zeroed since?';
+    const since = word ? 'By your word, not zeroed since.' : open;
     return `${missAtZeroText(result)} ${turn ? turnText(document, turn) : since}`;
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
@@ -99,7 +102,7 @@ function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn):
   const now = loads.find(({ id }) => id === load.id);
   const loadName = now ? nameAmong('load', now, document) : load.name;
   if (isKnocked) {
-    return `Since then ${loadName}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. Was the scope moved?`;
+    return `Since then ${loadName}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. The scope may have been knocked.`;
   }
   if (!missed) {
     const { name } = rifles.find(({ id }) => id === rifle.id) ?? rifle;

@@ -172,7 +172,8 @@ export function createShooter({
       shooter.take(completeRangeDay(shooter.ledger, rangeDayInUse(shooter.ledger)!.id, shooter.actor())),
 
     /** The latest proposal, as its card shows it. */
-    card: () => proposalCards(shooter.ledger, shooter, []).at(-1)!,
+    card: () =>
+      proposalCards(shooter.ledger, shooter, { chronographSessions: [], confirmedChanges: [] }).at(-1)!,
 
     decide(action: ProposalAction, note = '') {
       const decision = { proposal: shooter.card().proposal, note, ...shooter.actor() };

@@ -3,7 +3,7 @@ import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
 import { toldFps } from '../../records/load-words';
-import { isOtherVelocity } from '../../records/provenance';
+import { isOtherVelocity } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
 import { errorText } from '../../shared/error-text';

@@ -4,7 +4,8 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
-import { resolveLoadProfileProvenance, velocityGap } from '../../records/provenance';
+import { velocityGap } from '../../records/measured-velocity';
+import { resolveLoadProfileProvenance } from '../../records/provenance';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { ChronographImport } from './ChronographImport';
@@ -125,8 +126,8 @@ test('velocities that were written down by hand make a load’s own a measured o
   const type = (label: RegExp, text: string) =>
     fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
   const gap = () => {
-    const { loads, rifles, chronographSessions } = core.documents.latest();
-    return velocityGap(loads[0]!, chronographSessions, rifles[0]);
+    const document = core.documents.latest();
+    return velocityGap(document.loads[0]!, document, document.rifles[0]);
   };
   press('ENTER VELOCITIES');
   type(/^Velocities/, '2695 2705, 2400 2701');
@@ -143,8 +144,8 @@ test('velocities that were written down by hand make a load’s own a measured o
   press('SAVE SESSION — RECORD ONLY');
   expect(shown.at(-1)?.title).toBe('Session saved');
   expect(gap()).toBeUndefined();
-  const { loads, rifles, chronographSessions } = core.documents.latest();
-  const { muzzleVelocity } = resolveLoadProfileProvenance(loads[0]!, chronographSessions, rifles[0]);
+  const document = core.documents.latest();
+  const { muzzleVelocity } = resolveLoadProfileProvenance(document.loads[0]!, document, document.rifles[0]);
   expect(muzzleVelocity.badge).toBe('MEASURED · MANUAL CHRONOGRAPH · Written by hand');
   screen.getByText(/fired 2019-06-12/);
 });

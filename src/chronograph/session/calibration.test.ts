@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { loads } from '../../records/document-parts';
-import { formerBarrelText } from '../../records/provenance';
+import { openVelocity } from '../../records/open-velocity';
 import { importTab } from '../testing/import-tab';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import type { EvidenceSession } from './evidence-session';
@@ -70,16 +70,12 @@ test('a velocity that comes back is as old as it was, and still that of a former
       formerBarrels: [{ part: '', published: '', barrelLengthMm: rifle.barrelLengthMm + 100, until }],
     })),
   }));
-  const caution = () => {
-    const { rifles, chronographSessions } = tab.documents.latest();
-    return formerBarrelText(tab.load(), chronographSessions, rifles[0]!, 'velocity');
-  };
-  const CHANGED = 'The barrel was changed since this load got its velocity.';
-  expect(caution()).toBe(CHANGED);
+  const caution = () => openVelocity(tab.load(), tab.documents.latest())?.text;
+  expect(caution()).toMatch(/^Your session .* measured 2712/);
   tab.apply();
-  expect(caution()).toBe('');
+  expect(caution()).toBeUndefined();
   tab.revert();
-  expect(caution()).toBe(CHANGED);
+  expect(caution()).toMatch(/^The barrel was changed since this load got its/);
 });
 
 test('a load that was edited after an apply keeps its value', async () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { lifecycleOf } from '../../document/items/lifecycle';
-import { velocityGap } from '../../records/provenance';
+import { velocityGap } from '../../records/measured-velocity';
 import { importTab } from '../testing/import-tab';
 
 const OTHER = { ...exampleLoad, id: 'load-2', name: 'Other load', muzzleVelocityFps: 2650 };
@@ -33,7 +33,9 @@ test('rounds that were saved to the wrong load go to the right one, and both hav
   expect(velocities()).toEqual([2700, 2711.8]);
 
   const typedLater = { id: 'load-1', muzzleVelocityFps: 2711.8 };
-  expect(velocityGap(typedLater, sessions(), undefined)).toBe('never measured');
+  expect(velocityGap(typedLater, { chronographSessions: sessions(), confirmedChanges: [] }, undefined)).toBe(
+    'never measured',
+  );
 
   const [moved, former] = sessions();
   expect(former).toMatchObject({ id: wrong!.id, loadId: 'load-1' });

@@ -1,5 +1,4 @@
-import { preferStored } from '../../shared/prefer-stored';
-import { listOf } from '../../shared/stored-values';
+import { soundEntries } from '../../shared/prefer-stored';
 import type { AccountPart, PhonePart } from '../document-part';
 import { joinFields, type SettleChoices } from '../join/join-fields';
 import { type JoinCopies, joinLists } from '../join/join-lists';
@@ -32,5 +31,5 @@ export const fieldwiseListPart = <Item extends PersonalRecord>(
 export const phoneList = <Item>(isItem: (stored: unknown) => stored is Item): PhonePart<Item[]> => ({
   belongsTo: 'phone',
   empty: () => [],
-  repair: (stored) => preferStored(stored, listOf(stored).filter(isItem)),
+  repair: (stored) => soundEntries(stored, isItem),
 });

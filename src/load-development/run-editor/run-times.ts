@@ -1,6 +1,7 @@
-import { localDateOnly, twoDigits } from '../../shared/times';
+import { isDay, localDateOnly, twoDigits } from '../../shared/times';
 import { readTypedDate } from '../../ui/form/typed-date';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { dayOrMoment } from '../model/runs/stored-time';
 
 const READ = /^(\d{4})-(\d\d)-(\d\d)(?:[\sT,]+(\d{1,2}):(\d\d))?$/;
 const MIDNIGHT = 'T00:00:00.000Z';
@@ -22,14 +23,11 @@ export function readRunTime(typed: string): string | null {
   return new Date(time.getTime() + (isMidnight ? NOT_A_DAY_MS : 0)).toISOString();
 }
 
-const STORED = /^\d{4}-\d{2}-\d{2}/;
-
 /** A stored moment as it is typed. What an older release let somebody store in its place stays to be read. */
 export function shownRunTime(stored: string | null): string {
-  const time = new Date(stored ?? '');
-  if (!stored || !STORED.test(stored) || Number.isNaN(time.getTime())) return stored ?? '';
-  const [day = ''] = time.toISOString().split(MIDNIGHT);
-  if (STORED.test(day) && day.length === 10) return day;
+  const at = dayOrMoment(stored);
+  if (!at || isDay(at)) return at || (stored ?? '');
+  const time = new Date(at);
   return `${localDateOnly(time)} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`;
 }
 

@@ -134,10 +134,10 @@ export const isAnalysisStale = ({
   analysis !== null &&
   revision !== null &&
   developmentAnalysisIsStale({
+    ...snapshot,
     analysis,
     revision,
     runs: runsOfRevision(snapshot, revision),
-    dispositions: snapshot.dispositions,
     rule: ruleByNow(revision, analysis.stepId, snapshot),
   });
 

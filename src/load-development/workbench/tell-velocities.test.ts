@@ -45,7 +45,8 @@ test('a load says that the shots behind its velocity have changed, until it has 
   tellVelocities(core, workbench);
   await createAcceptedLoads(core, workbench).accept(accepted, profile);
   const told = () => [...retold.getState().byLoad.values()];
-  const measured = () => [...developed.getState().byLoad.values()];
+  const measured = () =>
+    [...developed.getState().byLoad.values()].map(({ fps, isOfThisBarrel }) => isOfThisBarrel && fps);
   expect(measured()).toEqual([2710]);
   const setTo = (muzzleVelocityFps: number) =>
     documents.update((document) => ({
@@ -76,12 +77,9 @@ test('a load says that the shots behind its velocity have changed, until it has 
   const until = '2100-01-01T00:00:00.000Z';
   const former = { part: 'former', published: '', barrelLengthMm: 500, until };
   const withBarrels = (formerBarrels: FormerBarrel[]) =>
-    documents.update((document) => ({
-      ...document,
-      rifles: [{ ...exampleRifle, id: rifleId, barrelLengthMm: 660, formerBarrels }],
-    }));
+    workbench.hear({ rifles: [{ ...exampleRifle, id: rifleId, barrelLengthMm: 660, formerBarrels }] });
   withBarrels([former]);
-  expect(measured()).toEqual([]);
+  expect(measured()).toEqual([false]);
   withBarrels([]);
   expect(measured()).toEqual([2705]);
   setTo(2710);

@@ -1,5 +1,4 @@
 import type { Core } from '../../core/core';
-import { hadThisBarrel } from '../../records/barrel';
 import { isOtherRound, recipeAt } from '../../records/former-recipes';
 import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
 import { isSameContent } from '../../shared/same-content';
@@ -18,16 +17,12 @@ export function tellVelocities(
 
   function tell(): void {
     const { snapshot } = workbench.getState();
-    const { loads, rifles } = documents.latest();
+    const { loads } = documents.latest();
     const measured = new Map(
-      measuredLoads(snapshot).flatMap(({ load: accepted, fps, since }) => {
+      measuredLoads(snapshot).flatMap(({ load: accepted, fps, isOfThisBarrel, since }) => {
         const load = testedLoadOf(accepted, loads);
-        const rifle = rifles.find(({ id }) => id === load?.rifleId);
-        const isAsFired =
-          load &&
-          hadThisBarrel(rifle, (until) => since < until) &&
-          !isOtherRound(load, recipeAt(load, since));
-        return isAsFired ? [[load.id, fps] as const] : [];
+        const isAsFired = load && !isOtherRound(load, recipeAt(load, since));
+        return isAsFired ? [[load.id, { fps, isOfThisBarrel }] as const] : [];
       }),
     );
     if (!isSameContent([...measured], [...developed.getState().byLoad])) {
@@ -46,13 +41,13 @@ export function tellVelocities(
   tell();
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
-      const isSame = (['acceptedLoads', 'analyses', 'runs', 'dispositions'] as const).every(
-        (list) => snapshot[list] === before.snapshot[list],
-      );
+      const isSame = (
+        ['acceptedLoads', 'analyses', 'runs', 'dispositions', 'evidence', 'rifles'] as const
+      ).every((list) => snapshot[list] === before.snapshot[list]);
       if (!isSame) tell();
     }),
     documents.subscribe(({ document }, before) => {
-      if (document.loads !== before.document.loads || document.rifles !== before.document.rifles) tell();
+      if (document.loads !== before.document.loads) tell();
     }),
     () => retold.setState({ byLoad: new Map() }),
     () => developed.setState({ byLoad: new Map() }),

@@ -98,6 +98,21 @@ test.each([
   'Setzmatrize höher gestellt',
   'New batch for Saturday',
   'Lapua, 4th firing',
+  'Manual: start 37.5 gr, max 42.5 gr',
+  'Kestrel N 150 lot 7, 140 Match',
+  'Base to ogive 57.42',
+  '57,42 bis zur Ogive',
+  'lands at 57.95',
+  'Magazin max 71,5',
+  'Laut Hersteller 37 bis 42.5 gr',
+  'Loaded with Dad, weather was hot',
+  '50 Schuss geladen, Waage mit 20 g geprüft',
+  'lot de poudre 1123',
+  '0.02 gr scale',
+  'Waage auf 0,02 gr genau',
+  'Alle Ladungen einzeln gewogen',
+  'Loaded 12 December',
+  'Runout < 0.05 mm',
 ])('“%s” hints at no other charge, and needs no question, however near to its maximum that is', (notes) => {
   const atMaximum = createPlace([ladder(['42.5'])]);
   expect(questionOn(notes)).toBeNull();
@@ -113,6 +128,7 @@ test.each([
   ['+0.2 gr', true],
   ['dos décimas de gr arriba', true],
   ['±0.2 gr extra', true],
+  ['scale 0.2 gr over', true],
 ])('“%s” on a box of rounds at their maximum tells of more than that: %s', (notes, isMore) => {
   const atMaximum = createPlace([ladder(['42.5'])]);
   const question = boxQuestion(atMaximum, boxAt(atMaximum, 0), { rounds: 5, notes });

@@ -2,7 +2,9 @@ import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
 import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
+import { withoutBook } from '../../records/charges/lower-maximum';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
+import { withoutOwnLabel } from '../../records/charges/own-label';
 import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
 import { withoutOthers } from '../../records/charges/said-of-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
@@ -126,7 +128,10 @@ function namesPowderInUse(notes: string, { snapshot }: PlanAtHand, { powder = ''
 /** Whether a note hints at something else than the planned charge. */
 const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
   notes.trim() !== '' &&
-  (mayTellOfCharge(notes, [...powdersOfPlans(place.snapshot), beside.powder ?? '']) ||
+  (mayTellOfCharge(withoutOwnLabel(notes, beside), [
+    ...powdersOfPlans(place.snapshot),
+    beside.powder ?? '',
+  ]) ||
     namesPowderInUse(notes, place, beside) ||
     notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
 
@@ -186,9 +191,11 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const held = chargesText([round]) || (round.charge ? 'no powder' : `no more than ${chargeText(maximum)}`);
   const tooMuch = tooMuchNoted(notes, round, beside);
   if (tooMuch) return questionOf(held, tooMuch, true);
-  const other = otherChargeNoted(notes, round);
+  // What a manual gives is no charge of this box.
+  const ofRounds = round.charge ? withoutBook(notes, grainsOf(round.charge)) : notes;
+  const other = otherChargeNoted(ofRounds, round);
   const isHeld = maximum && round.charge && !isDummy(round);
-  const isAsked = other || (isHeld && isDoubtful(notes, place, beside));
+  const isAsked = other || (isHeld && isDoubtful(ofRounds, place, beside));
   if (!isAsked) return null;
   // What reads like another charge may be true of this very box.
   const boxes = other ? [box] : [box, ...boxesAlike(place, round)];
@@ -253,9 +260,10 @@ function questionOfRun(
 ): Asked | null {
   const held = rounds.filter((round) => round.limits.publishedMaxCharge && round.charge && !isDummy(round));
   if (held.length === 0) return null;
+  const most = Math.max(...held.map(({ charge }) => grainsOf(charge!)));
   const asked = words.flatMap((text) => {
     const beside = besideRounds(text, place, held);
-    const { own } = partedNotes(text, beside);
+    const own = withoutBook(partedNotes(text, beside).own, most);
     const named = namedNoted(own, beside);
     const isSaid = (former: string) => former === text.trim();
     const isAsked =

@@ -1,8 +1,10 @@
 import type { Question } from '../../core/asking';
+import { isThisOf } from '../../records/barrel';
 import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
+import { type KnownOfBarrels, ofOneBarrel } from '../model/analysis/one-barrel';
 import { pointByNow } from '../model/analysis/run-analysis';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { named, recipeCharge } from '../model/plans/plan-powders';
@@ -61,11 +63,12 @@ export interface ChosenRounds {
   byNow: DevelopmentPointAnalysis;
   /** How far away they were shot. */
   distanceM: number | null;
+  isOfFormerBarrel?: boolean;
 }
 
 /** The rounds that the owner last chose of another step, for whoever shoots them once more. */
 export function chosenElsewhere(
-  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
   { planId }: Pick<DevelopmentRevision, 'planId'>,
   stepId: string,
 ): ChosenRounds | undefined {
@@ -76,7 +79,8 @@ export function chosenElsewhere(
   const byNow = last && pointByNow(last.analysis, point?.id, results);
   if (!last || !charge || !analysed || !byNow) return undefined;
   const shot = results.runs.filter(({ id }) => last.analysis.selectedRunIds.includes(id));
-  return { charge, analysed, byNow, distanceM: distanceOf(shot) };
+  const isOfFormerBarrel = isThisOf(ofOneBarrel(shot, results).barrels) === false;
+  return { charge, analysed, byNow, distanceM: distanceOf(shot), isOfFormerBarrel };
 }
 
 interface ChosenCharge {

@@ -99,12 +99,13 @@ function verdictOn(
 }
 
 /** Nobody compares with a velocity that was mistyped. */
-function textBefore({ analysed, byNow, distanceM }: ChosenRounds): string {
+function textBefore({ analysed, byNow, distanceM, isOfFormerBarrel }: ChosenRounds): string {
   const figures = figuresOf(byNow, distanceM);
   if (figures === '') return '';
+  const barrel = isOfFormerBarrel ? ', with a former barrel' : '';
   return figures === figuresOf(analysed, distanceM)
-    ? `When you chose it: ${figures}.`
-    : `Before that: ${figures}, as corrected since you chose it.`;
+    ? `When you chose it${barrel}: ${figures}.`
+    : `Before that${barrel}: ${figures}, as corrected since you chose it.`;
 }
 
 /** What the shots of a confirmation say, and what is missing for an answer. */

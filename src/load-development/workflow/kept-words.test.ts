@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { roundCharges } from '../model/plans/round-charge';
+import { bulletName } from '../model/plans/workspace';
 import { createReadyPlan } from '../model/testing/plan-fixture';
 import { doubtfulWords } from './kept-words';
+import { knownOfRounds } from './published-by-plans';
 
 test('all words that are saved together are asked about at once, and what the app makes of them isn’t', () => {
   const { revision } = createReadyPlan();
@@ -20,6 +22,30 @@ test('all words that are saved together are asked about at once, and what the ap
     () => false,
   );
   expect(asked.map(({ text }) => text)).toEqual(['Up to 44 gr', 'Then 45 gr']);
+});
+
+test('a load is called after its bullet, whose maker may make powder, and is read beside its own charge alone', () => {
+  const { profile: own, plan, revision } = createReadyPlan();
+  const projectile = { ...own.projectile, manufacturer: 'Norvik', model: 'Target' };
+  const profile = { ...own, projectile };
+  const { rifle } = own;
+  const said = {
+    ...{ planId: 'friend', plan: 'Friend', loadId: 'theirs', rifleId: rifle.id, cartridge: rifle.calibre! },
+    ...{ bullet: 'Target', bulletWeightGrains: 140, powder: 'Norvik 545', mostGrains: 41.7 },
+  };
+  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere: [said] };
+  const rounds = revision.steps.flatMap((step) => roundCharges(revision, step));
+  const asked = (name: string, at: number) =>
+    doubtfulWords(
+      [{ record: { name, provenance: { testPointId: rounds[at]!.point.id } } }],
+      [],
+      () => rounds,
+      knownOfRounds(profile, snapshot, revision),
+      () => false,
+    )[0]?.doubt;
+  expect([0, 1, 2].map((at) => asked(bulletName(projectile), at))).toEqual([undefined, undefined, undefined]);
+  expect(asked('All Norvik', 1)).toBeUndefined();
+  expect(asked('All Norvik', 2)).toContain('do not load or fire 42 gr');
 });
 
 test('digits of an id beside a powder are no charge, and those beside it are', () => {

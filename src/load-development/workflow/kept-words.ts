@@ -3,7 +3,7 @@ import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { notesDoubt, numberDoubt } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
-import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
@@ -34,6 +34,12 @@ const isWritten = (text: string): boolean =>
 /** Answers name what they were given to, such as a revision's powder: the digits of an id are no charge. */
 const ID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
+/** An accepted load is one test point's, and not its whole ladder's. */
+const pointOf = (value: Stored): string =>
+  textOf(value.testPointId) ||
+  textOf(membersOf(value.provenance).testPointId) ||
+  ('shotsPlanned' in value ? textOf(value.id) : '');
+
 /** What a record says that it didn't say before. Parts that stayed are the same objects, so a long history costs nothing. */
 function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   if (value === before) return [];
@@ -48,7 +54,7 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   // A quantity is compared as the number that it is.
   if (!isRecord(value) || 'canonicalDecimal' in value) return [];
   const known = membersOf(before);
-  const pointId = textOf(value.testPointId) || ('shotsPlanned' in value ? textOf(value.id) : at);
+  const pointId = pointOf(value) || at;
   return Object.entries(value).flatMap(([member, each]) => {
     const words = wordsIn(each, known[member], pointId);
     if (member === 'publishedDataReference') return words.map((each) => ({ ...each, isSource: true }));

@@ -5,14 +5,16 @@ import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import { withSameCharge } from '../model/plans/same-charge';
+import { makerAndModel } from '../model/plans/workspace';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { grainsOf } from '../model/values/quantity';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice } from './limits';
-import { saidOfCharges } from './loaded-boxes';
+import { roundsByNow, saidOfCharges } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -329,6 +331,43 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
   expect(told(own, [], 130)).toBe('');
 });
 
+test.each([
+  ['compared', 42.5],
+  ['lowered once more', 39.5],
+])('boxes, loads and batches tell one maximum where two plans for a rifle differ: %s', (then, most) => {
+  const [high, low] = [createReadyPlan(), createReadyPlan(undefined, { publishedMaxCharge: charge('40') })];
+  const { profile } = high;
+  const before = {
+    plans: [high.plan, low.plan],
+    profiles: [profile],
+    revisions: [high.revision, low.revision],
+  };
+  const asked = [{ powder: high.revision.fixedRecipe, maximum: charge('42.5')! }];
+  const overrules = overruledBy({ plan: high.plan, snapshot: before }, asked);
+  const lowered = reviseDevelopmentPlan({
+    ...{ plan: low.plan, current: low.revision, changeReason: 'Less' },
+    patch: { safetyEnvelope: { ...low.revision.safetyEnvelope, publishedMaxCharge: charge('39.5') } },
+  });
+  const isLowered = then !== 'compared';
+  const snapshot = {
+    ...before,
+    plans: [high.plan, isLowered ? lowered.plan : low.plan],
+    revisions: [{ ...high.revision, overrules }, low.revision, ...(isLowered ? [lowered.revision] : [])],
+  };
+  const ofBoxes = snapshot.plans.map((plan) => {
+    const revision = snapshot.revisions.find(({ id }) => id === plan.activeRevisionId)!;
+    const [round] = roundsByNow({ plan, revision, snapshot }, revision.steps[0]!);
+    return grainsOf(round!.limits.publishedMaxCharge!);
+  });
+  const { rifle, projectile } = profile;
+  const recipe = {
+    ...{ rifleId: rifle.id, cartridge: rifle.calibre!, powder: 'Kestrel N 150', powderChargeGrains: 42 },
+    ...{ bullet: makerAndModel(projectile), bulletWeightGrains: projectile.weightGrains },
+  };
+  const { published } = knownCharge(recipe, publishedChargesIn(snapshot));
+  expect([...ofBoxes, published?.mostGrains]).toEqual([most, most, most]);
+});
+
 test('a load whose rounds were loaded under no name is held to the powder that it gets', () => {
   const {
     profile,
@@ -369,13 +408,17 @@ test('a maximum whose powder left the plan goes on to hold, also for a name that
     changeReason: 'Another powder',
   });
   const snapshot = { plans: [changed.plan], profiles: [profile], revisions: [revision, changed.revision] };
-  const told = (powder: string, powderChargeGrains: number) => {
+  const said = (powder: string, powderChargeGrains: number) => {
     const { rifle, projectile } = profile;
     const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
     const load = { rifleId: rifle.id, cartridge: rifle.calibre!, ...bullet, powder, powderChargeGrains };
-    return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)))?.mostGrains;
+    return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)));
   };
-  expect([told('N 150', 42), told('Ostrand 7', 42), told('N 133', 42)]).toEqual([41.2, 41.2, undefined]);
+  const told = ['N 150', 'Ostrand 7', 'N 133'].map((powder) => said(powder, 42)?.mostGrains);
+  expect(told).toEqual([41.2, 41.2, undefined]);
+  // The plan of today names another powder.
+  const titles = [said('N 150', 42), said('N 133', 46)].map((each) => each?.plan);
+  expect(titles).toEqual([`${revision.title}, revision ${revision.revisionNumber}`, revision.title]);
 });
 
 test('what a plan said before it named its powder ends with that name', () => {

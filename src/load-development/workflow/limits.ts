@@ -42,7 +42,7 @@ import {
 import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
-import { isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans';
+import { confirmedInstead, isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
@@ -64,13 +64,14 @@ function leftBehind({ plan, snapshot }: PlanAtHand, powder: Powder): LatestLimit
     : { powder: powderText(powder), plansNow: listed([...new Set(planned.map(powderText))]) };
 }
 
-/** A plan's own last word, unless another plan for the same gives less. */
+/** A plan's own last word, unless another plan for the same gives less, or more by a word that its owner has compared with this one. */
 function byNow(
   place: PlanAtHand,
   powder: Powder,
   own: Pick<LatestLimits, 'revisionNumber' | 'safetyEnvelope'> | undefined,
 ): LatestLimits | undefined {
-  const lower = lowerElsewhere(place, powder, own?.safetyEnvelope.publishedMaxCharge);
+  const maximum = own?.safetyEnvelope.publishedMaxCharge;
+  const lower = confirmedInstead(place, powder, maximum) ?? lowerElsewhere(place, powder, maximum);
   const left = leftBehind(place, powder);
   if (!lower) return own && { ...own, leftBehind: left };
   const publishedStartCharge = own?.safetyEnvelope.publishedStartCharge ?? null;

@@ -134,6 +134,18 @@ test.each<[string, Revision, isAsked: boolean]>([
   expect(asked(changed)).toEqual(isAsked ? expected : []);
 });
 
+test.each([
+  ['N160', 'RS60', 0],
+  ['RL15', 'N150', 0],
+  ['VV165', 'N165', 1],
+  ['Vargat', 'Varget', 1],
+])('a plan’s maximum for %s beside a lower one for %s: asked %i times', (powderName, other, times) => {
+  const of = (name: string) => ({ fixedRecipe: { ...EMPTY.fixedRecipe, powderName: name } });
+  const others = [another(withMaximum('43', '', { ...of(other), title: 'Summer' }))];
+  const questions = asked(withMaximum('46.5', '', of(powderName)), { before: EMPTY, others });
+  expect(questions).toHaveLength(times);
+});
+
 test('a maximum is compared as soon as its powder has a name, though it stood there before', () => {
   const nameless = withMaximum('45.2', '');
   expect(asked(nameless)).toEqual([]);

@@ -8,6 +8,7 @@ import {
 } from '../../records/charges/known-charge';
 import { moreForHeavier, TO_MAXIMA } from '../../records/charges/left-by-others';
 import { powderKinship } from '../../records/charges/powder-names';
+import { saidOfNames } from '../../records/charges/powder-question';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { whichPowder } from '../../records/charges/which-powder';
 import { grouped } from '../../shared/grouped';
@@ -39,10 +40,11 @@ function saidAgainst(
   // "N 150 lot 7" beside N 150.
   const beside = maximaIn(content)
     .map(sayOf)
+    .map((said) => ({ ...said, saidOfNames: saidOfNames(said, snapshot.answers ?? []) }))
     .filter((said) => said.powder && entered.powder && said.mostGrains < entered.mostGrains);
   // A powder that has its own maximum by now, and looks like no other, is known: one of N 135 says nothing of N 150.
   const all = [...published, ...beside];
-  const kinOf = whichPowder(entered.powder, all);
+  const kinOf = whichPowder(entered.powder);
   const meant = all.filter((said) => ['same', 'alike'].includes(kinOf(said)));
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);

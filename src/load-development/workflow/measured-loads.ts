@@ -1,13 +1,14 @@
+import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { isSound } from '../kinds/record-members';
 import { confirmedLoads } from '../model/accepted-load/same-rounds';
+import type { KnownOfBarrels } from '../model/analysis/one-barrel';
 import { velocityAt } from '../model/analysis/told-velocities';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { Plans } from './plan-words';
 
-interface MeasuredLoad {
+interface MeasuredLoad extends DevelopedVelocity {
   load: AcceptedLoad;
-  fps: number;
   /** Its shots were fired after that. */
   since: string;
 }
@@ -16,7 +17,8 @@ type Results = Pick<
   LoadDevelopmentSnapshot,
   'acceptedLoads' | 'analyses' | 'dispositions' | 'revisions' | 'runs'
 > &
-  Pick<Plans, 'powders'>;
+  Pick<Plans, 'powders'> &
+  KnownOfBarrels;
 
 /** The loads of which an analysis has shots: those that were chosen there, and those that it confirms. */
 function loadsIn({ revisionId, stepId }: DevelopmentAnalysis, results: Results) {
@@ -31,24 +33,31 @@ function loadsIn({ revisionId, stepId }: DevelopmentAnalysis, results: Results) 
   return [...chosen, ...confirmedLoads(revision, step, results)];
 }
 
-/** The velocity that was measured last of the rounds of each load. */
+/** The velocity that was measured last of the rounds of each load; with the barrel of now, where that was. */
 export function measuredLoads(results: Results): MeasuredLoad[] {
   if (results.acceptedLoads.length === 0) return [];
-  const latest = new Map<AcceptedLoad, { analysis: DevelopmentAnalysis; testPointId: string }>();
+  const sinceOf = ({ selectedRunIds }: DevelopmentAnalysis): string =>
+    results.runs.flatMap(({ id, createdAt }) => (selectedRunIds.includes(id) ? createdAt : [])).sort()[0] ??
+    '';
+  const measured = new Map<AcceptedLoad, { analysis: DevelopmentAnalysis; testPointId: string }[]>();
   for (const analysis of results.analyses) {
     const isMeasured = ({ testPointId }: { testPointId: string }) =>
       analysis.pointAnalyses.some(
         (point) => point.testPointId === testPointId && point.curatedVelocity.mean !== null,
       );
     for (const { load, testPointId } of loadsIn(analysis, results).filter(isMeasured)) {
-      latest.set(load, { analysis, testPointId });
+      measured.set(load, [{ analysis, testPointId }, ...(measured.get(load) ?? [])]);
     }
   }
-  return [...latest].flatMap(([load, { analysis, testPointId }]) => {
-    const { fps } = velocityAt(testPointId, analysis, results);
-    const [since = ''] = results.runs
-      .flatMap(({ id, createdAt }) => (analysis.selectedRunIds.includes(id) ? createdAt : []))
-      .sort();
-    return fps === null ? [] : { load, fps, since };
+  return [...measured].flatMap(([load, latestFirst]) => {
+    let last: MeasuredLoad | undefined;
+    for (const { analysis, testPointId } of latestFirst) {
+      const { fps, otherBarrel } = velocityAt(testPointId, analysis, results);
+      const developed = fps === null ? otherBarrel : { fps, isOfThisBarrel: true };
+      if (!last || developed?.isOfThisBarrel)
+        last = developed && { load, since: sinceOf(analysis), ...developed };
+      if (!last || last.isOfThisBarrel) break;
+    }
+    return last ?? [];
   });
 }

@@ -1,3 +1,4 @@
+import type { Barrelled } from '../../records/barrel';
 import type { NotedMaximum } from '../../records/charges/noted-below';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { isAmong, namesOf } from '../../records/part-names';
@@ -41,7 +42,7 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
 
 type BegunRevision = PowderPlan & Pick<DevelopmentRevision, 'title'> & { baseRevisionId: string };
 
-export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'>;
+export type CabinetRifle = Pick<RifleProfile, 'id' | 'name' | 'caliber' | 'cartridgeAnswers'> & Barrelled;
 
 export interface CabinetBullet {
   rifleId: string;
@@ -98,7 +99,7 @@ export const revisionsOf = remembered((revisions: Plans['revisions']) => {
 /** What a plan says by now of a powder's maximum, or said last. */
 interface PlanWord extends Maximum {
   plan: DevelopmentPlan;
-  /** By its latest revision. */
+  /** By the latest revision that says it. */
   title: string;
   /** By which the owner's answer knows it: the revision that gave the number. Whoever saves the plan without touching it says nothing new. */
   id: string;
@@ -114,16 +115,19 @@ function wordsOfLine(
   newestFirst: readonly DevelopmentRevision[],
   powders: PowderNames,
 ): PlanWord[] {
+  // Whoever looks for a powder that left the plan doesn't find it under the plan's name of today.
+  const titleIn = (revision: DevelopmentRevision) =>
+    revision === newestFirst[0] ? revision.title : `${revision.title}, revision ${revision.revisionNumber}`;
   const said = newestFirst.flatMap((revision) =>
-    maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id })),
+    maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id, title: titleIn(revision) })),
   );
   return groupedByPowder(said, powders).map(([latest, ...before]) => {
-    const { powder, maximum } = latest!;
+    const { powder, maximum, title } = latest!;
     const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
     const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
     return {
       plan,
-      title: newestFirst[0]!.title,
+      title,
       powder,
       maximum,
       revisionId: saidIn.revisionId,

@@ -1,6 +1,11 @@
 import { type Bullet, isOneBullet, isWeightSwapped } from '../../records/bullet-names';
 import { partedNotes } from '../../records/charges/charge-doubts';
-import { isPublishedFor, mayBePublishedFor, type Said } from '../../records/charges/known-charge';
+import {
+  countingFor,
+  isPublishedFor,
+  mayBePublishedFor,
+  type Said,
+} from '../../records/charges/known-charge';
 import { besideHeavier } from '../../records/charges/left-by-others';
 import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
@@ -10,7 +15,7 @@ import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
-import { makerAndModel } from '../model/plans/workspace';
+import { bulletName, makerAndModel } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -147,6 +152,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0, primer },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,
       comparesBullets,
+      bulletName: bulletName(own.projectile),
     },
     plannedPowders: plan ? publishedIn(plan).flatMap(({ powder }) => powderText(powder) || []) : [],
   };
@@ -201,6 +207,30 @@ function isOverruled(
   );
 }
 
+const keyOf = ({ planId, powder, mostGrains }: PublishedCharge): string =>
+  `${planId} ${powder} ${mostGrains}`;
+
+/**
+ * Words that hold no more for the rounds of a rifle, because its owner has compared them with a higher one: by the rule that its loads and
+ * batches go by.
+ */
+const endedFor = remembered((snapshot: Plans) => {
+  const isAny = everOverruled(snapshot.revisions).size > 0;
+  const all = isAny ? publishedChargesIn(snapshot) : [];
+  return remembered((own: RifleProjectileProfile): ReadonlySet<string> => {
+    // As loads call their bullet.
+    const rounds = { ...roundsOf(own, snapshot), bullet: makerAndModel(own.projectile) };
+    const counting = isAny ? countingFor(rounds, all) : all;
+    return new Set(all.filter((said) => !counting.includes(said)).map(keyOf));
+  });
+});
+
+/** Whether a maximum that a plan gives, maybe this one, still holds for the plan's rounds. */
+export function isCounting(place: PlanAtHand, said: PublishedCharge): boolean {
+  const own = profileOf(place);
+  return !own || !endedFor(place.snapshot)(own).has(keyOf(said));
+}
+
 const isElsewhere = ({ plan }: PlanAtHand, { isAside, said }: Held): boolean =>
   isAside === true || said.planId !== plan.id;
 
@@ -218,9 +248,23 @@ export function lowerElsewhere(
       isElsewhere(place, each) &&
       grainsOf(each.maximum) < most &&
       mayBeForRoundsOf(each.said, own) &&
-      !isOverruled(place, each, most, powder),
+      !isOverruled(place, each, most, powder) &&
+      isCounting(place, each.said),
   );
 }
+
+/** What holds in place of a plan's own last word, where its owner has compared that with a higher one for the same rifle. */
+export function confirmedInstead(
+  place: PlanAtHand,
+  powder: Powder,
+  maximum: DevelopmentQuantity | null | undefined,
+): Held | undefined {
+  const own = maximum && lowestOf(place, powder, (each) => isOwnWord(place, each, maximum));
+  return own && !isCounting(place, own.said) ? lowerElsewhere(place, powder, null) : undefined;
+}
+
+const isOwnWord = (place: PlanAtHand, each: Held, maximum: DevelopmentQuantity): boolean =>
+  !isElsewhere(place, each) && grainsOf(each.maximum) === grainsOf(maximum);
 
 /** The same as its owner is told of it: with the cartridge, where that has another name. */
 export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said | undefined {

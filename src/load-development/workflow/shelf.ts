@@ -2,7 +2,6 @@ import type { OtherBox } from '../../cabinet/other-boxes';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { countingFor, isAboveMaximum } from '../../records/charges/known-charge';
-import type { PublishedCharge } from '../../records/charges/published-charges';
 import { withOtherNames } from '../../records/charges/published-names';
 import { formerRecord } from '../../records/former-records';
 import { greatestCharge } from '../../reloading/batch/charge';
@@ -14,15 +13,14 @@ import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
 import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
-import { named } from '../model/plans/plan-powders';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { roundsLeft } from '../model/runs/reload-batches';
-import { chargeOfGrains, chargeText, grainsOf } from '../model/values/quantity';
+import { chargeText } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
-import { isSameBullet, lowerElsewhere, publishedChargesIn } from './published-by-plans';
+import { isSameBullet, publishedChargesIn } from './published-by-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 
@@ -113,9 +111,11 @@ export function batchesAbove(
     const { published, of } = knownForRounds(row, { ...document, publishedCharges });
     const isCounting = published && of && countingFor(of.recipe, said).includes(published);
     const batch = isCounting && lifecycleOf(row).state !== 'trashed' ? recordBatchOf(row) : null;
-    const most = published && mostByNow({ plan, snapshot }, published);
     const grains = batch && greatestCharge(batch);
-    if (!most || !grains || !isAboveMaximum(grains, most)) return [];
+    if (!grains) return [];
+    // As their own card tells it.
+    const most = knownForRounds(row, { ...document, publishedCharges: said }).published?.mostGrains;
+    if (!most || !isAboveMaximum(grains, most)) return [];
     const load =
       document.loads.find(({ id }) => id === row.loadId) ??
       formerRecord(document, { kind: 'load', id: row.loadId });
@@ -127,10 +127,4 @@ export function batchesAbove(
       line: `${name === batch.displayNumber ? name : `“${name}”, batch ${batch.displayNumber}`}, of the load “${load?.name}”: ${weighed(grains)}, and ${weighed(most)} is the most by now`,
     };
   });
-}
-
-/** A lower maximum of another plan that the owner has compared with this one's holds no more. */
-function mostByNow(place: PlanAtHand, { powder, mostGrains }: PublishedCharge): number {
-  const lower = lowerElsewhere(place, named(powder), chargeOfGrains(mostGrains));
-  return lower ? grainsOf(lower.maximum) : mostGrains;
 }

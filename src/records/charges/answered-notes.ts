@@ -47,9 +47,17 @@ const PRAISE = new RegExp(
   'iu',
 );
 
-/** What is done to cases while they are empty. "Turned" alone may be said of the measure, and "sized" of the charge. */
-const CASE_WORK = new RegExp(
+/**
+ * What is done to all cases while they are empty, and to each charge. "Turned" alone may be said of the measure, and "sized" of the charge.
+ */
+const USUAL_WORK = new RegExp(
   word(
+    'trickled\\s+to\\s+the\\s+(?:last\\s+)?kernel|(?:weighed|trickled)\\s+(?:each|every|all)(?:\\s+(?:single|the))?(?:\\s+(?:charges?|loads?))?',
+    '(?:each|every|all)(?:\\s+single)?\\s+(?:charges?|loads?)\\s+(?:weighed|trickled)',
+    '(?:alle|jede)\\s+ladung(?:en)?\\s+(?:einzeln\\s+)?gewogen|(?:toutes\\s+les|chaque)\\s+charges?\\s+pesées?',
+    '(?:nur\\s+(?:den\\s+)?)?(?:hülsen)?hals\\s+kalibriert',
+    'scales?\\s+(?:was\\s+)?(?:checked|calibrated)(?:\\s+with(?:\\s+an?)?(?:\\s+\\d+\\s*g)?(?:\\s+weight)?)?',
+    'waage\\s+(?:mit\\s+(?:\\d+\\s*g\\s+)?(?:gewicht\\s+)?)?(?:geprüft|kalibriert)|balance\\s+(?:contrôlée|calibrée|étalonnée)(?:\\s+avec\\s+\\d+\\s*g)?',
     `(?:(?:necks?|cases?|brass)\\s+)?(?:annealed|trimmed|deburred|chamfered|tumbled)`,
     '(?:necks?|cases?|brass)\\s+(?:turned|sized|cleaned)',
     '(?:hülsen(?:hälse)?\\s+)?(?:geglüht|getrimmt|entgratet)|(?:hülsen)?hälse\\s+abgedreht',
@@ -62,6 +70,8 @@ const CASE_WORK = new RegExp(
 export const isOnlyPraise = (note: string): boolean =>
   note.trim() !== '' && piecesOf(note).every((piece) => PRAISE.test(piece));
 
+export const withoutUsualWork = (note: string): string => note.replace(USUAL_WORK, ' ');
+
 /** Nobody is asked about "necks turned, annealed" either, but it belongs to what was noted of rounds. */
 export const isHarmless = (note: string): boolean =>
-  note.trim() !== '' && piecesOf(note.replace(CASE_WORK, ' ')).every((piece) => PRAISE.test(piece));
+  note.trim() !== '' && piecesOf(withoutUsualWork(note)).every((piece) => PRAISE.test(piece));

@@ -43,8 +43,10 @@ const ABOUT_SO_MUCH = /^(?:ers?|ish|s)(?!\p{L})/u;
 const isInCode = (after: string): boolean =>
   /^[-_/]?\p{L}/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
 
-/** "RL16-45-A", "RS50" and "M43" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
+/** "RL16-45-A", "RS50", "M43" and "D073.6" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
 const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
+  // Nobody loads a rifle with four grains: "3. Ladung" is the third one.
+  /^(?:0\d.*|[0-4])$/.test(shown) ||
   (!isDecimal(shown) &&
     (/\p{L}[-_/]$|(?<!\p{L})(?:\p{L}|(?!GR)\p{Lu}{2})$/u.test(before) || isInCode(after))) ||
   isNumberOfOther(shown, before, after);

@@ -38,6 +38,10 @@ const RAISED = [
   'crans?|au-dessus|augmentée?|muescas?|arriba|aumenta[dt][oa]|subid[oa]|tacc(?:a|he)|entalhes?|acima',
 ].join('|');
 
+export const CASES = word(
+  `(?:cases|brass|${LETTER}*hülsen|hul[sz]en|doppies|hyls[eo]r|douilles|étuis|vainas)`,
+);
+
 /** So full, or so strong, that it is more than usual. */
 const FULL = [
   'generous(?:ly)?|liberal(?:ly)?|ampl[ey]|plenty|loads of|brim(?:ming)?|to the (?:top|neck|rim|mouth|gills)|filled up|refilled|added|smidge[on]?|dash|a hair(?!\\s+(?:long|short))',

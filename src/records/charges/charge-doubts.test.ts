@@ -249,7 +249,8 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['a heavier bullet', { bullet: 'Hunter 147', bulletWeightGrains: 147 }, COMPARE, false],
   ['a lighter bullet', { bullet: 'Match 120', bulletWeightGrains: 120 }, null, false],
   ['a bullet that is lighter by a grain', { bulletWeightGrains: 139, bullet: 'Lead' }, COMPARE, false],
-  ['a powder that no plan knows', { powder: 'N 160' }, COMPARE, false],
+  ['a powder that nobody knows', { powder: 'Osprey' }, COMPARE, false],
+  ['what is surely another powder', { powder: 'N 160' }, null, false],
   [
     'its cartridge under a name that the app can’t tell',
     { rifleId: 'rifle-2', cartridge: '6.5 Credmoor' },
@@ -514,11 +515,44 @@ test.each([
   );
 });
 
+test.each([
+  ['the cartridge', { rifleId: 'rifle-2', cartridge: '6.5 mm' }],
+  ['the bullet', { bullet: 'Match', bulletWeightGrains: 104 }],
+])(
+  'a lower maximum that may be for %s under a slip or another name is told beside the load’s own',
+  (_, said) => {
+    const plans = [published(42.5), published(40, { planId: 'other', ...said })];
+    expect(comparisonOf(load({ bullet: 'Match' }), plans)?.message).toContain('gives 40 gr as the most');
+    expect(comparisonOf(load({ bullet: 'Match', powderChargeGrains: 39.9 }), plans)).toBeUndefined();
+  },
+);
+
+test('one answer for another cartridge’s maximum serves a whole ladder, and no slip', () => {
+  const ofSmaller = published(44, { rifleId: 'rifle-2', cartridge: '.308 Win' });
+  const typed = load({ cartridge: '.30-06 Springfield', powderChargeGrains: 0 });
+  const known = knownCharge(typed, [ofSmaller]);
+  const asked = besideLoadDoubt(53, known)!;
+  expect(asked).toMatchObject({
+    message: expect.stringContaining('A roomier case'),
+    isAskedElsewhere: true,
+  });
+  const answers = [answerTo(asked.message, '53')];
+  const told = (grains: number, plans = [ofSmaller], recipe = typed) =>
+    besideLoadDoubt(grains, { ...knownCharge(recipe, plans), answers })?.message;
+  expect([52.5, 53.5, 56].map((grains) => told(grains))).toEqual([undefined, undefined, undefined]);
+  const again = expect.stringContaining('A roomier case');
+  expect([
+    told(65),
+    told(53, [{ ...ofSmaller, mostGrains: 43 }]),
+    told(53, [ofSmaller], { ...typed, cartridge: '.30-06 Ackley Improved' }),
+  ]).toEqual([again, again, expect.stringContaining('Compare 53 gr')]);
+});
+
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
   for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
-  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'N150 lot 7'])
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 7'])
     expect(powderDoubt(name)).toBeUndefined();
 });
 
@@ -608,6 +642,8 @@ test.each([
   [39, 'Harding book max 40.0 gr'],
   [39, 'Harding max 40.0, start 37.4'],
   [39, 'Max. 40 gr laut Harding'],
+  [39, 'Manual: start 37.4 gr, max 40.0 gr'],
+  [39, 'Handbuch: Start 37,4, Max. 40'],
   [39, 'Max 39.3 gr with this lot'],
   [39, '10 more of these than last time'],
   [39, 'For the match on 12 May, 20 °C'],
@@ -620,14 +656,20 @@ test.each([
   expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([undefined, undefined]);
 });
 
-test.each(['Used max 40.0', 'max 40.0 today', 'loaded at max 40.0', 'hotter than the N540 load'])(
-  'at 39 gr, “%s” may tell of more',
-  (notes) => {
-    expect(
-      roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)])),
-    ).toBeDefined();
-  },
-);
+test.each([
+  'Used max 40.0',
+  'max 40.0 today',
+  'loaded at max 40.0',
+  'hotter than the N540 load',
+  'published 36 to 38 gr',
+  'scale 0.1 gr high',
+  '40.5 CBTO 57.42',
+  'N 150 40',
+])('at 39 gr, “%s” may tell of more', (notes) => {
+  expect(
+    roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)])),
+  ).toBeDefined();
+});
 
 test.each([
   ['2.5 gr over my old 40', true],
@@ -648,6 +690,7 @@ test.each([
 
 test.each([
   ['book max 41.5', 'book max 41.5'],
+  ['Manual: start 38.5-41.5 gr', 'Manual: start 38.5-41.5 gr'],
   ['41,5 gr is the max', '41,5 gr is the max'],
   ['max 42.5, page 41', undefined],
   ['Fielding 150 max 41', 'max 41'],
@@ -657,6 +700,12 @@ test.each([
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
   expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
+});
+
+test('what a manual gives for a load’s own powder isn’t held to the maximum of another one', () => {
+  const known = knownCharge(load({ powder: 'Kestrel D073.6' }), [published(43)]);
+  expect(loadNotesDoubt('Manual: start 39.5 gr, max 44 gr', known)).toBeUndefined();
+  expect(loadNotesDoubt('Went up to 44 gr', known)?.message).toContain('gives 43 gr as the most');
 });
 
 test('the maximum of another powder in a load’s notes is none of its own', () => {

@@ -7,16 +7,23 @@ import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { tooLittleDoubt } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
-import { isAboveMaximum, type KnownCharge, type Published, saidWords, WEIGHED } from './known-charge';
+import {
+  isAboveMaximum,
+  type KnownCharge,
+  type Published,
+  powderInPlan,
+  saidWords,
+  WEIGHED,
+} from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { lowerMaximumIn } from './lower-maximum';
 import { notedBelow } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
 import { saidOfPowders } from './powder-names';
+import { powderQuestion } from './powder-question';
 import { withoutForbidden } from './said-of-rounds';
 import { decimal, weightsIn } from './weights-in-words';
-import { ANOTHER_POWDER, asksWhichPowder, whichPowderQuestion } from './which-powder';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
 
@@ -132,7 +139,8 @@ export function maximumNotice(
     const { mostGrains, powder } = written.published;
     return `${writtenHere(written.charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} by now. Do not load or fire by that.`;
   }
-  const { plan, powder, mostGrains } = published;
+  const { plan, mostGrains } = published;
+  const powder = powderInPlan(published);
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
   return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
 }
@@ -180,22 +188,56 @@ export function notedOfCharge(grains: number, known: Remarks): string[] {
   );
 }
 
+/** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */
+const isOfOtherCase = ({ otherCartridge, isClose }: NonNullable<KnownCharge['similar']>): boolean =>
+  otherCartridge !== undefined && !isClose;
+
+/**
+ * Whoever has looked up what is published in a load's own cartridge has done so for all charges of a ladder there. What is far more may be a
+ * slip, and is asked about again.
+ */
+const isComparedWith = (
+  grains: number,
+  answers: readonly string[],
+  [begin, end]: [string, string],
+): boolean =>
+  answers.some((answer) => {
+    const from = answer.indexOf(begin);
+    if (from < 0 || !answer.endsWith(end)) return false;
+    const [compared] = weightsIn(answer.slice(from + begin.length, -end.length));
+    return compared !== undefined && grains <= roomFor(compared.grains);
+  });
+
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
-export function similarQuestion(grains: number, { ofLoad, similar, powder = '' }: KnownCharge): string {
+export function similarQuestion(
+  grains: number,
+  { ofLoad, similar, powder = '', cartridge = '', answers = [] }: KnownCharge,
+): Doubt | undefined {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
-  if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return '';
+  if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return undefined;
+  const said = saidWords(similar);
   if (similar.maybe) {
-    const others = similar.maybe.filter((said) => isAboveMaximum(grains, said.mostGrains));
-    const names = [similar, ...others].map((said) => said.powder);
-    return `${saidWords(similar)} ${whichPowderQuestion(powder, names)}`;
+    const { message, answers } = powderQuestion(powder, similar.maybe);
+    return { message: `${said} ${message}`, answers };
   }
-  const own = similar.otherCartridge ? 'cartridge, powder and bullet' : 'powder and bullet';
-  return `${saidWords(similar)} Compare ${weighed(grains)} with what is published for this load’s own ${own}.`;
+  const isOfCase = isOfOtherCase(similar);
+  const own = similar.otherCartridge
+    ? `cartridge, powder and bullet${cartridge && `: ${[cartridge, powder].filter(Boolean).join(', ')}`}`
+    : 'powder and bullet';
+  const [begin, end] = [`${said} Compare `, ` with what is published for this load’s own ${own}.`] as const;
+  return isOfCase && isComparedWith(grains, answers, [begin, end])
+    ? undefined
+    : { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: isOfCase || undefined };
+}
+
+function someMaximumDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+  const message = maximumNotice(grains, known);
+  return message ? { message } : similarQuestion(grains, known);
 }
 
 /** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */
 export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
-  maximumNotice(grains, known) || similarQuestion(grains, known);
+  someMaximumDoubt(grains, known)?.message ?? '';
 
 /** All that speaks against a charge, whoever has loaded it before. */
 export const chargeCaution = (grains: number, known: KnownCharge): string =>
@@ -268,17 +310,20 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
 
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const above = aboveSomeMaximum(grains, known);
-  const doubt = above ? { message: above } : besideOwnDoubt(grains, known);
+  const above = someMaximumDoubt(grains, known);
+  const below = notedBelow(grains, known);
+  // Which powder it is comes first: that says what else there is to ask.
+  const ofPowder = [above, below].find((each) => each?.answers);
+  if (ofPowder) return { message: ofPowder.message, answers: ofPowder.answers };
+  const doubt = above ?? besideOwnDoubt(grains, known);
   const pressure = pressureNotice(grains, known);
-  const noted = notedBelow(grains, known)?.message;
-  if (!pressure && !noted) return asksWhichPowder(above) ? { message: above, ...ANOTHER_POWDER } : doubt;
+  const noted = below?.message;
+  if (!pressure && !noted) return doubt;
   const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
   // What was noted comes last: by its question, the account knows the answer again.
   const message = [pressure, doubt?.message, noted, question].filter(Boolean).join(' ');
   // Once the account has the answer, the rest would be asked anew.
   const isAlone = !pressure && !doubt;
-  if (isAlone && asksWhichPowder(message)) return { message, ...ANOTHER_POWDER };
   return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 

@@ -8,9 +8,14 @@ const named = (...words: string[]) => new RegExp(word(...words), 'iu');
 
 const CHARGE = `charges?|cargas?|${LETTER}*lad{1,2}n?[iu]ng${LETTER}*|ldg`;
 
+/** How long a round is, and how far its bullet is from the rifling. */
+export const ROUND_LENGTHS = `c?oal|lht|c?bto|${LETTER}*(?:ogi[vw]|comparat|komparat)${LETTER}*`;
+
 /** What else is measured at a bench. */
 export const MEASURED_THERE = [
-  `c?oal|cbto|length|(?:seat|setz|temp|densit|hum[eí]d|humid|vo[cg]ht|fukt)${LETTER}*`,
+  ROUND_LENGTHS,
+  `${LETTER}*(?:länge|lengte|lengde|längd)|longueur|longitud|lands|jam(?:med)?|magazine?(?:\\s+max(?:imum)?)?|${LETTER}*felder|rayures`,
+  `length|(?:seat|setz|temp|densit|hum[eí]d|humid|vo[cg]ht|fukt)${LETTER}*`,
   `${LETTER}*(?:depth|tiefe|diepte|djup|profond|profund|dichte|feucht)${LETTER}*`,
 ].join('|');
 

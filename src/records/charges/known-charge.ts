@@ -64,8 +64,8 @@ export interface KnownCharge {
     because?: string;
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
-    /** Where only the load's owner knows which powder its name means: this one, and whichever else it may be. */
-    maybe?: readonly Published[];
+    /** Where only the load's owner knows which powder its name means: all that it may be, this one first. */
+    maybe?: readonly string[];
     /** The load's owner has compared its charge with this: nobody is asked again. */
     isSettled?: boolean;
   };
@@ -92,6 +92,8 @@ export interface KnownCharge {
     publishedCharges: readonly PublishedCharge[];
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
+    /** What the bullet is called with its maker, where the recipe leaves that out. */
+    bulletName?: string;
     /** They say how the rounds were loaded: a name that nobody knows is likely a powder. */
     isOfLoading?: boolean;
     /** The words may name any bullet that these rounds compare. */
@@ -103,7 +105,7 @@ export interface KnownCharge {
 
 export type Published = Pick<
   PublishedCharge,
-  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains' | 'loadId' | 'revisionId'
+  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'names' | 'mostGrains' | 'loadId' | 'revisionId'
 >;
 
 /** Of the recipe itself, or of one that may be the same. */
@@ -167,6 +169,8 @@ export function countingFor(
         (word) =>
           word.overrules?.includes(wordKey(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
+          // Confirmed for a powder without a name, it says nothing of one that has its own.
+          (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
           !isOtherWeight(word, said) &&
           !(isCalledSo(said, own) && !isCalledSo(word, own)),
@@ -226,7 +230,7 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const kinOf = whichPowder(textOf(load.powder), publishedCharges);
+  const kinOf = whichPowder(textOf(load.powder));
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
@@ -307,11 +311,22 @@ export function knownCharge(
         isOneBullet(said, load),
     ),
   );
+  // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
+  const lessForPerhapsOwn = lowest(
+    [...beside.filter((said) => isWeightSwapped(said, load)), ...perhapsOwn].filter(
+      (said) =>
+        published &&
+        said.mostGrains < published.mostGrains &&
+        kinOf(said) === 'same' &&
+        (isOneBullet(said, load) || isWeightSwapped(said, load)),
+    ),
+  );
   const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)
-    ? lowest([lessForLighter, lessForAlike].flatMap((said) => (said ? asClose(said) : [])))
+    ? lowest([lessForLighter, lessForAlike, lessForPerhapsOwn].flatMap((said) => (said ? asClose(said) : [])))
     : lowest([...ofKin, ...(close ? [] : ofOthers)]);
   const isNameOpen = (said: Said | PublishedCharge) =>
     said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));
+  const isAsOpen = (said: PublishedCharge) => isNameOpen(said) && similar && kinOf(said) === kinOf(similar);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -336,7 +351,7 @@ export function knownCharge(
     ),
     similar:
       similar && !similar.otherCartridge && isNameOpen(similar)
-        ? { ...similar, maybe: ofAny.filter(isNameOpen) }
+        ? { ...similar, maybe: [similar, ...ofAny.filter(isAsOpen)].map(powderInPlan) }
         : similar,
   };
 }
@@ -393,9 +408,13 @@ export function sayerOf({ plan, loadId, revisionId }: Published): string {
   return `the plan “${plan}”${origin}`;
 }
 
+/** Under which name a plan has the powder of its maximum: that may have been looked up by another one. */
+export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
+  names.includes(powder) ? names[0]! : powder;
+
 export const saidWords = (said: Said): string => {
-  const { powder, mostGrains, otherCartridge, because } = said;
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powder || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
+  const { mostGrains, otherCartridge, because } = said;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */

@@ -3,15 +3,14 @@ import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
-import { answerTo, withConfirmed } from '../called-right';
+import type { KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
 import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbove } from './charge-doubts';
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
-import { notedBelow } from './noted-below';
+import { notedBelow, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import type { PublishedCharge } from './published-charges';
-import { samePowder } from './which-powder';
-import { namedNotices, type WordsNotice } from './words-doubts';
+import { namedNotices } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -138,8 +137,8 @@ export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCh
 interface Comparison {
   key: string;
   message: string;
-  /** The powder that the load's name for its own may mean, where its owner is asked that. */
-  maybe?: string;
+  /** Where its owner is asked which powder the load's name for its own means. */
+  answers?: readonly KeptAnswer[];
 }
 
 /**
@@ -153,24 +152,18 @@ export function comparisonOf(
   const known = knownOfStored(load, publishedCharges);
   const { similar } = known;
   if (!similar?.isClose || similar.isSettled) return undefined;
-  const message = similarQuestion(load.powderChargeGrains, known);
-  const maybe = similar.maybe && similar.powder;
-  return message ? { key: comparisonKey(load, similar), message, maybe } : undefined;
+  const question = similarQuestion(load.powderChargeGrains, known);
+  return question && { key: comparisonKey(load, similar), ...question };
 }
 
-/**
- * Keeps that the owner has compared a load's charge: whoever knows whether a similar powder is another one, or the `same`, says so once for
- * all that is called so.
- */
+/** Keeps that the owner has compared a load's charge. */
 export const withCompared =
-  (loadId: string, same?: string): DocumentChange =>
+  (loadId: string): DocumentChange =>
   (document) => {
     const known: Known = [document.publishedCharges, document.rifles];
     const load = document.loads.find(({ id }) => id === loadId);
     if (!load || !isToCompare(load, ...known)) return document;
-    const { key: comparedWith = load.comparedWith, message = '', maybe } = comparisonOf(load, known[0]) ?? {};
-    const answer = same ? samePowder(load.powder, same) : message;
-    if (maybe) return withConfirmed([answerTo(answer, loadId)])(document);
+    const { key: comparedWith = load.comparedWith } = comparisonOf(load, known[0]) ?? {};
     const wordsComparedWith = writtenKey(load, ...known) || undefined;
     const compared = { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
     return { ...document, loads: document.loads.map((each) => (each === load ? compared : each)) };

@@ -80,12 +80,21 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
 /** Tables print a charge so that fills the case: "52.0C". */
 const COMPRESSED = /(\d[.,]\d)C(?![\p{L}\d])/gu;
 
+/** What a book begins with. Of "start 33.0 - 36.0", the last number is the most. */
+const START = new RegExp(
+  `${word('start(?:s|ing)?|begin(?:nen)?|min(?:imum|imal)?|anfang|départ|début|inicio')}[\\s:=]+${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d|\\s*[-–]\\s*\\d)`,
+  'giu',
+);
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
  * powder.
  */
 export function maximaIn(words: string, grains: number, others: readonly number[] = []): ToldMaximum[] {
-  const plain = inDecimals(words).replace(COMPRESSED, '$1');
+  // "Manual: start 39.5 gr, max 43.5 gr" names the book before both.
+  const plain = inDecimals(words)
+    .replace(COMPRESSED, '$1')
+    .replace(START, (told) => ' '.repeat(told.length));
   const isCharge = (told: ToldMaximum) =>
     told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
   const forbidden = [FORBIDDEN, STOP].flatMap((pattern) =>
@@ -102,11 +111,6 @@ export function maximaIn(words: string, grains: number, others: readonly number[
   return [...told, ...forbidden.filter(isCharge)];
 }
 
-const START = new RegExp(
-  `${word('start(?:s|ing)?|begin(?:nen)?|min(?:imum)?|anfang')}[\\s:=]+${AMOUNT}`,
-  'giu',
-);
-
 /** Whoever did something has loaded so much: "Used max 40.0", "max 40.0 today". */
 export const DONE = new RegExp(
   word(
@@ -120,9 +124,18 @@ const DONE_BEHIND = new RegExp(
   'iu',
 );
 
+/** "Published 41 - 46 gr" and "laut Hersteller 41 bis 46 gr": from where to where a source goes. */
+const BY_SOURCE = new RegExp(
+  `${word('published|publiziert|according to|laut|selon|volgens|ifølge|enligt|según')}(?:\\s+${LETTER}+){0,3}[\\s:]+(${DIGITS})(?:[\\s-]*${UNIT})?\\s*(?:[-–]|to|bis|à|tot|til|till|a)\\s*(${DIGITS})[\\s-]*${UNIT}`,
+  'giu',
+);
+
 /** Notes without the maxima that such a charge keeps to, and what a book begins with: they tell of no rounds. */
 export function withoutBook(words: string, grains: number): string {
-  const plain = inDecimals(words);
+  const written = inDecimals(words);
+  const plain = written.replace(BY_SOURCE, (told, least, _, most) =>
+    decimal(least) <= grains && !isAboveMaximum(grains, decimal(most)) ? ' ' : told,
+  );
   const kept = maximaIn(words, grains).filter((told) => !isAboveMaximum(grains, told.grains));
   const rest = kept.reduce((left, { shown }) => {
     const at = left.indexOf(shown);
@@ -130,7 +143,7 @@ export function withoutBook(words: string, grains: number): string {
     const isDone = DONE.test(clause) || DONE_BEHIND.test(left.slice(at + shown.length));
     return at < 0 || isDone ? left : `${left.slice(0, at)} ${left.slice(at + shown.length)}`;
   }, plain);
-  return rest === plain
+  return rest === written
     ? words
     : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
 }

@@ -4,6 +4,7 @@ import { LETTER } from '../../shared/words';
 import { bulletWithWeight, heavierBulletIn, isOtherWeight, otherBulletIn } from '../bullet-names';
 import { isAmong } from '../part-names';
 import type { LoadProfile } from '../record-types';
+import { CASES } from './bench-words';
 import { chargeNear } from './charge-words';
 import {
   isAboveMaximum,
@@ -16,10 +17,12 @@ import {
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { unknownLoadedIn } from './loaded-instead';
+import { withoutLots } from './own-label';
 import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
 import { saidOfRounds } from './said-of-rounds';
+import { UNIT } from './weights-in-words';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
 
@@ -53,8 +56,20 @@ interface Other {
   recipes: Recipe[];
 }
 
+/** Makers of powder make bullets, too: "Norvik Target" is no Norvik powder. Its maker alone may be one. */
+function withoutOwnBullet(words: string, { recipe, bulletName = '' }: Beside): string {
+  const names = [bulletName, bulletWithWeight(recipe), recipe.bullet]
+    .map((name) => name.match(/[\p{L}\d]+/gu) ?? [])
+    .filter((parts) => parts.length > 1)
+    .map((parts) => parts.join('[^\\p{L}\\d]+'));
+  return names.length > 0
+    ? words.replace(new RegExp(`(?<![\\p{L}\\d])(?:${names.join('|')})(?![\\p{L}\\d])`, 'giu'), '·')
+    : words;
+}
+
 /** Other powders than the recipe's own. */
-function otherPowdersIn(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside): Other[] {
+function otherPowdersIn(said: string, beside: Beside): Other[] {
+  const { recipe, publishedCharges, alsoOwn = [] } = beside;
   if (!recipe.powder) return [];
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
   const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
@@ -65,6 +80,7 @@ function otherPowdersIn(words: string, { recipe, publishedCharges, alsoOwn = [] 
     ...alsoOwn,
   ];
   const rounds = { powders: [...own, ...powders], bulletGrains: recipe.bulletWeightGrains };
+  const words = withoutOwnBullet(said, beside);
   return saidOfRounds(withoutOtherNumbers(words, rounds)).flatMap((clause) => {
     const other = otherPowderIn(clause, own, powders);
     if (!other) return [];
@@ -116,6 +132,12 @@ export function tooMuchOfNamed(
   return undefined;
 }
 
+/** Cases are sorted by weight, too, and weigh as much as bullets. */
+const OF_CASES = new RegExp(
+  `${CASES}[^\\d.;\\n]{0,20}\\d{2,3}(?:[.,]\\d)?\\s*${UNIT}|\\d{2,3}(?:[.,]\\d)?[\\s-]*${UNIT}\\s+${CASES}`,
+  'giu',
+);
+
 /** What a maximum for the recipe's own bullet leaves to a heavier one that these words name, where that is less than was loaded. */
 export function tooMuchForHeavier(
   words: string,
@@ -123,7 +145,9 @@ export function tooMuchForHeavier(
   { recipe, publishedCharges, comparesBullets }: Beside,
 ): { shown: string; said: Said } | undefined {
   if (comparesBullets || !recipe.powder || !/\d\d/.test(words)) return undefined;
-  const heavier = saidOfRounds(words).flatMap((clause) => heavierBulletIn(clause, recipe) ?? [])[0];
+  const heavier = saidOfRounds(words.replace(OF_CASES, ' ')).flatMap(
+    (clause) => heavierBulletIn(clause, recipe) ?? [],
+  )[0];
   if (!heavier) return undefined;
   const rounds = { ...recipe, ...heavier.bullet, comparedWith: undefined };
   const { published, similar } = knownCharge(rounds, publishedCharges);
@@ -139,7 +163,7 @@ export function unknownPowderIn(
 ): string | undefined {
   if (!recipe.powder || !/\p{L}/u.test(words)) return undefined;
   const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
-  return unknownLoadedIn(withoutKnown(words), {
+  return unknownLoadedIn(withoutKnown(withoutLots(words)), {
     own: [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn],
     others: [...new Set(ofCartridge.map(({ powder }) => powder))].filter(Boolean),
     parts: [recipe.bullet, ...partsOf(recipe), ...ofCartridge.map(({ bullet }) => bullet)].map(textOf),

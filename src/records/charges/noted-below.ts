@@ -2,6 +2,7 @@ import { remembered, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName } from '../../shared/words';
+import type { KeptAnswer } from '../../ui/form/fields';
 import {
   type Bullet,
   bulletWithWeight,
@@ -18,8 +19,9 @@ import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others
 import { grainsOfAmount, maximaIn, type ToldMaximum, tellsOfMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
 import { hasLettersOf, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
+import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
-import { saidOfNames, whichPowder, whichPowderQuestion } from './which-powder';
+import { whichPowder } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -55,7 +57,7 @@ const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
         powder: name,
         saidOfNames: saidOfNames({ powder: name }, answers),
       }));
-      const kinOf = whichPowder(powder, known);
+      const kinOf = whichPowder(powder);
       const kin = new Map(known.map((each) => [each.powder, kinOf(each)]));
       const isKin = (name: string) => ['same', 'alike'].includes(kin.get(name) ?? kinOf({ powder: name }));
       const parts = [powder, ...powders.filter(isKin)].flatMap(partsOfName);
@@ -138,6 +140,14 @@ function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
   });
 }
 
+/** What is said of words, and asked until their owner has answered it. */
+export interface WordsNotice {
+  words: string;
+  message: string;
+  /** Where the question isn't whether they are right. */
+  answers?: readonly KeptAnswer[];
+}
+
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
 export function notedBelow(
   grains: number,
@@ -147,7 +157,7 @@ export function notedBelow(
     of,
     answers = NO_ANSWERS,
   }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'of' | 'answers'>,
-): { words: string; message: string } | undefined {
+): WordsNotice | undefined {
   if (!of || grains <= 0 || maxima.length === 0) return undefined;
   const { recipe } = of;
   const own = textOf(recipe.powder);
@@ -158,7 +168,8 @@ export function notedBelow(
   if (!lowest) return undefined;
   const { shown, place, because, maybe } = lowest;
   if (maybe) {
-    return { words: shown, message: `“${shown}” is noted at ${place}. ${whichPowderQuestion(own, [maybe])}` };
+    const { message, answers } = powderQuestion(own, [maybe]);
+    return { words: shown, message: `“${shown}” is noted at ${place}. ${message}`, answers };
   }
   const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
   const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');

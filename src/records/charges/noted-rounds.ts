@@ -1,5 +1,5 @@
 import { LETTER } from '../../shared/words';
-import { isHarmless } from './answered-notes';
+import { isHarmless, withoutUsualWork } from './answered-notes';
 import { bareNumbersIn, isCharge, partsOf } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { partsOfName, powdersNamedIn } from './powder-names';
@@ -52,6 +52,10 @@ const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
 /** "A grain up": behind a number, they may weigh a bullet. */
 const GRAINS = `(?<!\\d[\\s-]*)${word('grains?|greine?|granos?|gr[aã]os?|korrels?')}`;
+/** "Runout < 0.05 mm", "~300 m". */
+const ABOUT_A_LENGTH =
+  /(?:[<>~≤≥]|(?<!\p{L})(?:under|below|unter|less than|moins de))\s*\d+(?:[.,]\d+)?\s*(?:["″°]|(?:[mck]?m|thou|in|moa|mrad|yds?)(?!\p{L}))/giu;
+
 const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|${GRAINS}|[+?~<>]`, 'iu');
 
 /** A die may be set higher, and so may the humidity be. */
@@ -60,9 +64,12 @@ const OTHER_SET = new RegExp(
   'giu',
 );
 
-/** "More often" and "10 more of these" are no more powder, and "better than the N540 load" tells of other rounds. */
+/**
+ * "More often" and "10 more of these" are no more powder, "better than the N540 load" tells of other rounds, and "don’t mix with the others"
+ * of none.
+ */
 const NOT_OF_THESE =
-  /(?<!\p{L})(?:(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
+  /(?<!\p{L})(?:left over|magazine? max(?:imum)?[\s:]+\d+(?:[.,]\d+)?|touch(?:es|ing)? the (?:lands|rifling)|(?:weather|day|barrel) (?:is|was) hot|hot (?:weather|day)|verschluss (?:geht|öffnet) (?:sich )?leicht|half of (?:these|those|them) (?:are )?for|(?:don['’]?t|do not|never) mix(?: (?:these|them))?(?: with(?: the)? others?)?|nicht (?:mit (?:den )?anderen )?mischen|(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
 
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
@@ -70,7 +77,10 @@ const NOT_OF_THESE =
  */
 export function mayTellOfCharge(note: string, powders: readonly string[]): boolean {
   if (isHarmless(note)) return false;
-  const words = withoutTolerances(note).replace(OTHER_SET, ' ').replace(NOT_OF_THESE, ' ');
+  const words = [OTHER_SET, NOT_OF_THESE, ABOUT_A_LENGTH].reduce(
+    (rest, other) => rest.replace(other, ' '),
+    withoutTolerances(withoutUsualWork(note)),
+  );
   return (
     HINTS.test(words) ||
     ALL_OF_NAME.test(words) ||

@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
-import { NEXT_LETTERS } from './bench-words';
-import { MEASURED_THERE, SET_THERE } from './charge-names';
+import { CASES, NEXT_LETTERS } from './bench-words';
+import { MEASURED_THERE, ROUND_LENGTHS, SET_THERE } from './charge-names';
 import { UNIT } from './weights-in-words';
 
 // What stands beside a number may say that it is of something else than powder. People count, number and address in whole numbers: beside
@@ -10,7 +10,7 @@ import { UNIT } from './weights-in-words';
 export const isDecimal = (number: string): boolean => /[.,]\d\d?$/.test(number);
 
 /** Without "May": "43 may be too much". */
-const MONTHS = [
+export const MONTHS = [
   'jan(?:uar(?:y|ie?)?)?|feb(?:ruar(?:y|ie?)?)?|mar(?:ch|zo|s)|märz|maart|apr(?:il)?|abril|june?|juni[oe]?|jul[iy][oe]?',
   'aug(?:ust(?:us)?)?|agosto|sept?(?:t?i?emb(?:er|re))?|o[kc]t(?:ober|ubre)?|nov(?:i?emb(?:er|re))?|de[zc](?:i?emb(?:er|re))?|desember',
 ].join('|');
@@ -44,8 +44,16 @@ const SHORT_MEASURE = /^[\s-]*[cfms](?!\p{L}|\d)/iu;
 /** "42.4 M" and "42.4 s 341" are no metres and seconds. */
 const SHORT_MEASURE_OF_DECIMAL = /^[\s-]*[CFms](?!\p{L}|[\s.-]*\d{3})/u;
 
+/** "57.42 CBTO" and "57.42 to the ogive". In "43.5 CBTO 57.42", the name belongs to the next number. */
+const LENGTH_BEHIND = new RegExp(
+  `^\\s+(?:(?:to|at|with|the|a|zur?|bis|mit|à|au|avec)\\s+){0,2}(?:${ROUND_LENGTHS})(?!${LETTER}|[\\s:=]*\\d)`,
+  'iu',
+);
+
 const isMeasured = (number: string, after: string): boolean =>
-  MEASURE.test(after) || (isDecimal(number) ? SHORT_MEASURE_OF_DECIMAL : SHORT_MEASURE).test(after);
+  MEASURE.test(after) ||
+  LENGTH_BEHIND.test(after) ||
+  (isDecimal(number) ? SHORT_MEASURE_OF_DECIMAL : SHORT_MEASURE).test(after);
 
 /** "42-46 C" has one unit for two numbers; "43-20 C" is a charge on a day of 20 °C. */
 function afterRange(number: string, after: string): string {
@@ -62,8 +70,6 @@ const NUMBERED = [
   `cci|fed(?:eral)?|rem(?:ington)?|wind|(?<!\\d\\s*)(?:${SET_THERE})|week|kw|${LETTER}*woche|uke|vecka|${MONTHS}`,
 ].join('|');
 
-const CASES = '(?:the\\s+)?(?:cases|brass|hülsen|hul[sz]en|doppies|hyls[eo]r|douilles|vainas)';
-
 const PAGE = 'pp?|pgs?|p[aá]g(?:e|ina)?s?|ss?|seiten?|sid(?:an?|or|en?|er)?|bl(?:z|s|adsye?)?';
 const PAGES = new RegExp(
   `(?<!${LETTER})(?:${PAGE})[.:]?\\s*\\d{1,4}(?:\\s*[-–]\\s*\\d{1,4})?(?![.,]?\\d|[\\s.-]*${UNIT})`,
@@ -74,7 +80,7 @@ const PAGES = new RegExp(
 export const withoutPages = (source: string): string => source.replace(PAGES, ' ');
 
 /** What else is measured or paid: "trimmed to 43.2", "trim cases to 63.5", "R 43.50". */
-const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+${CASES})?|jump|bump|scope\\s+(?:set\\s+)?(?:to|at)|torque|drehmoment|r|usd|${MEASURED_THERE}`;
+const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+(?:the\\s+)?${CASES})?|jump|bump|scope\\s+(?:set\\s+)?(?:to|at)|torque|drehmoment|r|usd|${MEASURED_THERE}`;
 
 const behind = (words: string) => `(?<!${LETTER})(?:${words})`;
 const NUMBER_OF = new RegExp(`(?:#|${behind(NUMBERED)}(?:\\s+(?:of|de|von|van))?)[\\s.:=]*$`, 'iu');

@@ -1,6 +1,7 @@
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
+import { areOfTwoSeries, madeKinship } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
@@ -161,32 +162,42 @@ const endsAsNamed = (name: string, other: string): boolean =>
         partsOfName(other).some((part) => part === ending || isSlip(part, ending)),
     );
 
-/** "H4831" is a Hodgdon 4831 sooner than an IMR 4831. */
-export function isInitialled(one: unknown, other: unknown): boolean {
-  const [[maker = '', ...rest], [otherMaker = '', ...others]] = [one, other].map((name) =>
-    wordsIn(plainName(name)),
-  ) as [string[], string[]];
-  return (
-    rest.length > 0 &&
-    rest.join('') === others.join('') &&
-    maker[0] === otherMaker[0] &&
-    Math.min(maker.length, otherMaker.length) === 1
-  );
-}
+/** "N105" beside N150: both are sold, and two keys that changed places make one of the other. */
+const haveSwappedKeys = (one: string, other: string): boolean =>
+  [...bareName(one)].sort().join('') === [...bareName(other)].sort().join('');
 
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
-  if (mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one)) return 'same';
   const names = [plainName(one), plainName(other)] as const;
+  const made = madeKinship(...names);
+  const isWritten = mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one);
+  if (made === 'other') return isWritten || haveSwappedKeys(...names) ? 'alike' : made;
+  if (isWritten || made === 'same') return 'same';
   const [bare, otherBare] = names.map(bareName) as [string, string];
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];
   const areAlike = numbers.some((number) =>
     others.some((other) => number === other || isMistyped(number, other)),
   );
-  return areAlike || isSlip(bare, otherBare) || endsAsNamed(...names) || endsAsNamed(names[1], names[0])
+  return made ||
+    areAlike ||
+    isSlip(bare, otherBare) ||
+    endsAsNamed(...names) ||
+    endsAsNamed(names[1], names[0])
     ? 'alike'
     : 'other';
 }
+
+/** Whether two names are one, however it is written: "VV N140" and "Vihtavuori N-140 lot 7". */
+export const isOneName = (one: string, other: string): boolean => {
+  const names = [plainName(one), plainName(other)] as const;
+  return bareName(names[0]) === bareName(names[1]) || madeKinship(...names) === 'same';
+};
+
+/** Whether nobody who knows powders would take one name for the other. A nickname says nothing of what it means. */
+export const areSurelyOthers = (one: string, other: string): boolean =>
+  powderKinship(one, other) === 'other' &&
+  (madeKinship(plainName(one), plainName(other)) === 'other' ||
+    areOfTwoSeries(plainName(one), plainName(other)));
 
 /** Whether both names tell by their numbers that they mean two powders: nobody writes N 150 for N 135. */
 export const areTwoPowders = (one: unknown, other: unknown): boolean =>

@@ -6,8 +6,9 @@ import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import type { LoadProfile } from '../record-types';
 import { type OtherNames, otherNamesOf } from '../same-cartridge';
 import type { NotedCharge } from './noted-rounds';
+import { saidOfNames } from './powder-question';
 import { withOtherNames } from './published-names';
-import { type SaidOfName, saidOfNames } from './which-powder';
+import type { SaidOfName } from './which-powder';
 
 /** The most of a powder that a development plan says is published for a bullet. */
 export interface PublishedCharge extends OtherNames {

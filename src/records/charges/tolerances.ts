@@ -1,5 +1,5 @@
 import { LETTER } from '../../shared/words';
-import { MAXIMUM, MORE, NOT_PAST, OTHERWISE, STEPS, word } from './bench-words';
+import { MAXIMUM, MORE, NOT_PAST, OTHERWISE, STEPS, WEIGHING, word } from './bench-words';
 import { UNIT } from './weights-in-words';
 
 // "±0.1 gr", "within 0.2 gr" and "0.1 gr steps" tell how exactly powder is weighed, or how far a ladder goes each time. That adds nothing
@@ -12,12 +12,17 @@ const LITTLE = `(?<![\\d.,])(?:\\d?[.,]\\d+|[1-4])(?![.,]?\\d)(?:[\\s-]*${UNIT}|
 
 const EXACTNESS = [
   `spread|scatter|deviation|vari(?:es|ed|ation)|vary|toleran${LETTER}*|accura${LETTER}*|precis${LETTER}*|resolution`,
-  `streuung|abweichung|schwank${LETTER}*|genau${LETTER}*|spreiding|af(?:wijk|wyk)ing|nauwkeurig${LETTER}*|akkuraat`,
+  `streuung|abweichung|schwank${LETTER}*|${LETTER}*genau${LETTER}*|spreiding|af(?:wijk|wyk)ing|nauwkeurig${LETTER}*|akkuraat`,
   `spridning|spredning|avvik${LETTER}*|noggrann${LETTER}*|nøyaktig${LETTER}*`,
   `écart|tolérance|dispersi[oó]n|précis${LETTER}*|variaci[oó]n|desviaci[oó]n|margen`,
 ].join('|');
 const WITHIN = `within|nearest|(?:weigh|read|round|trickl)${LETTER}*\\s+to|innerhalb|gewogen auf|binnen?|inom|innenfor|dentro de`;
 const FILLED = '(?:\\s+(?:is|was|of|to|about|only|the|von|auf|van|op|av|på|de|à)(?=\\s))*[\\s:=<~±]+';
+
+/** Scales are called by the least that they show. Nobody adds so little to a charge. */
+const FINEST = `(?<![\\d.,]|${MORE}\\s*)0?[.,](?:0\\d+|10?)[\\s-]*${UNIT}`;
+const SMALL_WORDS = '(?:\\s+(?:on|to|with|an?|the|my|auf|mit|einer|der|au|à|avec|une|la))*';
+const ALONE = '(?=\\s*(?:$|[.,;:!?)\\n](?!\\d)))';
 
 const BOTH_WAYS = [
   '±|\\+\\s*/?\\s*[-–−]|-\\s*/\\s*\\+|give or take',
@@ -26,6 +31,9 @@ const BOTH_WAYS = [
 
 const TOLERANCE = new RegExp(
   [
+    `(?:${WEIGHING}${SMALL_WORDS}\\s+)?${FINEST}\\s+${WEIGHING}${ALONE}`,
+    `${WEIGHING}${SMALL_WORDS}[\\s:,]+${FINEST}(?:\\s+${word(EXACTNESS)})?${ALONE}`,
+    `(?<=^|[,;(\\n]\\s*)${FINEST}${ALONE}`,
     `(?:${BOTH_WAYS})\\s*${LITTLE}(?!${MORE_BEHIND})`,
     // “+0.5-1 gr” is a range of more.
     `\\+\\s*${LITTLE}\\s*[/,]\\s*[-–−]\\s*${LITTLE}(?!${MORE_BEHIND})`,

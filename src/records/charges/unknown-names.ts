@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { CONTAINER, INSTEAD, NEXT_LETTERS, POWDER, word } from './bench-words';
-import { isNumberOfOther } from './number-neighbours';
+import { isNumberOfOther, MONTHS } from './number-neighbours';
 import { isWordOfAny, mayBeSamePowder, otherPowderIn, powderKinship } from './powder-names';
 import { withoutOthers } from './said-of-rounds';
 import { UNIT } from './weights-in-words';
@@ -74,10 +74,15 @@ const NO_POWDER = new RegExp(
     'cci|care|hands?|help|press|dies?|scales?|measure|thrower|trickler|funnel|tools?|gloves?|primers?|brass|cases?|bullets?|tips?|lube|moly|mags?|magazines?|rounds?|ammo',
     'ok|good|bad|dry|damp|fine|home|later|today|tomorrow|yesterday|(?:mon|tues|wednes|thurs|fri|satur|sun)day|lot|batch|los|partij|only|on|at|in|for|by',
     'presse|waage|trichter|matrizen?|hülsen?|zünder|geschosse?n?|neue[nrs]?|andere[nrs]?|sorgfalt|handschuhe?n?|nuwe|nieuwe?|ander|pers|skaal|doppies?',
-    `${POWDER}|${CONTAINER}`,
+    'dad(?:dy)?|papa|father|vater|père|mom|mum|mama|mother|mutter|brother|bruder|frère|son|sohn|fils|wife|frau|friends?|freund(?:en)?|amis?',
+    'schuss|patronen?|stück|cartouches?|coups|skote?|skott|skudd|patroner|cartuchos',
+    `${POWDER}|${CONTAINER}|${MONTHS}`,
   ].join('|')})(?!${LETTER})`,
   'iu',
 );
+
+/** "Auf der Zephyr geladen" names the press. */
+const ON = new RegExp(`${word('auf|on|op|på|sur')}\\s+(?:${LETTER}+\\s+)?$`, 'iu');
 
 /** "?", "same" and "the usual" mean another powder every time. */
 export const namesNothing = (name: string): boolean =>
@@ -122,6 +127,7 @@ function isOther(name: string, before: string, after: string, known: Known): boo
     name.length < 2 ||
     !ENDS.test(after) ||
     NO_POWDER.test(name) ||
+    ON.test(before) ||
     // "Took Zephyr" begins with no name.
     USED.test(`${first} `) ||
     SO.test(`x ${first} `) ||

@@ -5,7 +5,87 @@ import { aboveSomeMaximum, besideLoadDoubt } from './charge-doubts';
 import { knownCharge } from './known-charge';
 import { comparisonOf } from './load-notices';
 import type { PublishedCharge } from './published-charges';
-import { samePowder } from './which-powder';
+import { whichPowder } from './which-powder';
+
+test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
+  [
+    'same',
+    [
+      ['VV165', 'Vihtavuori N165'],
+      ['Vihtavuori 165', 'N165'],
+      ['Vihtavuori 555', 'N555'],
+      ['Vit N140', 'N-140, lot 12'],
+      ['Alliant Reloder 16', 'RL16'],
+      ['Reloader 16', 'RL-16'],
+      ['Alliant 16', 'Reloder 16'],
+      ['IMR 4064', '4064'],
+      ['IMR-4350', 'Hodgdon IMR 4350'],
+      // Several makers have a 4350: the lowest maximum of them holds.
+      ['4350', 'H4350'],
+      ['4350', 'IMR 4350'],
+      ['AA4350', 'Accurate 4350'],
+      ['Hodgdon Varget', 'Varget, old can'],
+      ['CFE223', 'Hodgdon CFE 223'],
+      ['Lovex S060', 'S-060'],
+      ['Lovex D073.5', 'D073-05'],
+      ['Reload Swiss 60', 'RS60'],
+      ['Norma 203B', '203-B'],
+      ['MRP', 'Norma MRP'],
+      ['Somchem S365', 'S365'],
+    ],
+  ],
+  [
+    'maybe',
+    [
+      ['Hodgdon 4350', 'H4350'],
+      ['Hodgdon 4350', 'IMR 4350'],
+      ['H4350 1 lb', 'IMR 4350'],
+      // One can, two labels.
+      ['AR2208', 'Varget'],
+      ['W760', 'H414'],
+      // Slips.
+      ['Vargat', 'Varget'],
+      ['VGT', 'Varget'],
+      ['N510', 'N150'],
+      ['N105', 'N150'],
+      ['N15', 'N150'],
+      ['N14O', 'N140'],
+      ['VV155', 'N150'],
+      ['S060', 'RS60'],
+      ['RL15', 'RL15.5'],
+      // Nobody but their owner knows what these are.
+      ['the red can', 'Varget'],
+      ['Oma', 'N140'],
+      ['Can 12', 'N150'],
+    ],
+  ],
+  [
+    'other',
+    [
+      ['N150', 'N160'],
+      ['Vihtavuori 550', 'N555'],
+      ['N160', 'RS60'],
+      ['N155', 'RS60'],
+      ['RL15', 'N150'],
+      ['RL15', 'RL16'],
+      ['H4895', 'RS60'],
+      ['H4350', 'IMR 4350'],
+      ['Varget', 'H4895'],
+      ['Varget', 'Vihtavuori N140'],
+      ['Ramshot TAC', 'CFE 223'],
+      ['Lovex S060', 'RS60'],
+      ['Norma URP', 'MRP'],
+      ['S355', 'Somchem S365'],
+    ],
+  ],
+])('as a careful reloader would say, these names mean one powder: %s', (verdict, pairs) => {
+  const said = (name: string, powder: string) => {
+    const meant = whichPowder(name)({ powder });
+    return meant === 'alike' || meant === 'unheard' ? 'maybe' : meant;
+  };
+  const told = pairs.map(([one, other]) => [one, other, said(one, other), said(other, one)]);
+  expect(told).toEqual(pairs.map((pair) => [...pair, verdict, verdict]));
+});
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const ROUNDS = { rifleId: 'ridge', cartridge: '.308 Winchester', bullet: 'Sitka 168 MatchKing' };
@@ -44,6 +124,25 @@ function askedIn({
   return { inForm: besideLoadDoubt(grains, known), atCard, inFile: aboveSomeMaximum(grains, known) };
 }
 
+test.each(['N165', 'VV165', 'VV N-165', 'Vihtavuori 165', 'Vit N165 lot 3'])(
+  '%s is held to the lowest maximum of its powder, whichever names stand beside it in the account',
+  (name) => {
+    const names = ['N165', 'VV165', 'Vihtavuori 165', 'Vihtavuori N165'];
+    for (const lower of names)
+      for (const own of names) {
+        const plans = [plan(lower, 43), plan(own, 50, { planId: 'own' }), plan('RS60', 41)];
+        expect(askedIn(account(plans, loadOf(name, 45))).inFile).toMatch(/maximum of 43 gr/);
+      }
+  },
+);
+
+/** The account after its owner has pressed the button that begins so. */
+const answered = (asked: ReturnType<typeof askedIn>, label: string) => {
+  const { keeps = [] } = asked.inForm?.answers?.find((answer) => answer.label.startsWith(label)) ?? {};
+  expect(keeps).not.toEqual([]);
+  return { confirmedChanges: keeps.map((each) => answerTo(each, '43')) };
+};
+
 test.each([
   'K Harrier',
   'K. Harrier',
@@ -53,26 +152,40 @@ test.each([
   'HRR',
   'old Harrier',
   'Harrier new lot',
-  'Osprey',
-])(
-  'which powder “%s” means is asked until its owner has said so, also once no plan has that powder',
-  (name) => {
-    const plans = [plan('Kestrel Harrier', 41.5), plan('Norvik 560', 44)];
-    const asked = askedIn(account(plans, loadOf(name, 43)));
-    const question = `Is “${name}” another powder than “Kestrel Harrier”?`;
-    expect(asked.inForm).toMatchObject({ kept: 'YES, ANOTHER POWDER', isAskedElsewhere: true });
-    for (const told of [asked.inForm?.message, asked.atCard, asked.inFile]) expect(told).toContain(question);
+])('which powder “%s” means is asked until its owner has said so', (name) => {
+  const plans = [plan('Kestrel Harrier', 41.5), plan('Norvik 560', 45)];
+  const asked = askedIn(account(plans, loadOf(name, 43)));
+  const question = `Is “${name}” another powder than “Kestrel Harrier”?`;
+  for (const told of [asked.inForm?.message, asked.atCard, asked.inFile]) expect(told).toContain(question);
 
-    const answered = (answer: string) => ({ confirmedChanges: [answerTo(answer, '43')] });
-    const apart = askedIn(account(plans, loadOf(name, 43.5), answered(asked.inForm!.message)));
-    expect(apart).toEqual({ inForm: undefined, atCard: '', inFile: '' });
-    // Nobody has said anything of the other one yet.
-    const more = askedIn(account(plans, loadOf(name, 44.5), answered(asked.inForm!.message)));
-    expect(more.inFile).toContain('“Norvik 560”?');
-    const same = askedIn(account(plans, loadOf(name, 43), answered(samePowder(name, 'Kestrel Harrier'))));
-    expect(same.inFile).toMatch(/^43 gr exceeds the published maximum of 41\.5 gr/);
-  },
-);
+  const apart = askedIn(account(plans, loadOf(name, 44.5), answered(asked, 'YES, ANOTHER POWDER')));
+  expect(apart).toEqual({ inForm: undefined, atCard: '', inFile: '' });
+  const same = askedIn(account(plans, loadOf(name, 43), answered(asked, 'NO, IT IS KESTREL HARRIER')));
+  expect(same.inFile).toMatch(/^43 gr exceeds the published maximum of 41\.5 gr/);
+});
+
+test('a nickname is asked about once, whatever is loaded of it later, or planned for the same powders', () => {
+  const plans = [plan('Harrier', 41.5), plan('Norvik 560', 44), plan('N 140', 45)];
+  const asked = askedIn(account(plans, loadOf('Oma', 43)));
+  expect(asked.inForm?.message).toMatch(/Is “Oma” another powder than “Harrier” and 2 others here\?$/);
+  const later = (label: string, grains: number, more: PublishedCharge[] = []) =>
+    askedIn(account([...plans, ...more], loadOf('Oma', grains), answered(asked, label))).inFile;
+  expect(later('YES', 47, [plan('VV N140', 44)])).toBe('');
+  expect(later('YES', 47, [plan('Osprey', 44)])).toMatch(/Is “Oma” another powder than “Osprey”\?$/);
+  expect(later('NO, IT IS N 140', 44.5)).toBe('');
+  expect(later('NO, IT IS N 140', 45.5)).toMatch(/^45\.5 gr exceeds the published maximum of 45 gr/);
+  expect(later('NO, IT IS N 140', 44.5, [plan('VV N140', 44), plan('N160', 40)])).toMatch(
+    /^44\.5 gr exceeds the published maximum of 44 gr/,
+  );
+});
+
+test('of two phones’ answers about one name, the one holds that keeps its maximum', () => {
+  const plans = [plan('Harrier', 41.5)];
+  const asked = askedIn(account(plans, loadOf('Oma', 43)));
+  const kept = ['NO', 'YES'].flatMap((label) => answered(asked, label).confirmedChanges);
+  for (const confirmedChanges of [kept, [...kept].reverse()])
+    expect(askedIn(account(plans, loadOf('Oma', 43), { confirmedChanges })).inFile).toContain('exceeds');
+});
 
 test.each(['', '?', 'same', 'the usual'])(
   '“%s” names no powder: each such load is compared by itself',
@@ -84,14 +197,14 @@ test.each(['', '?', 'same', 'the usual'])(
 );
 
 test.each([
-  ['its own number, and its maker’s initial', 'Heron 4831', 46, {}],
-  ['its own maximum behind another bullet', 'Norvik 560', 46, {}],
-  ['its bullet’s initials', 'Merlin', 44, { bullet: '168 SMK' }],
+  ['its own number, and its maker’s initial', 'H4831', 46, {}],
+  ['its own maximum behind another bullet', 'N560', 46, {}],
+  ['its bullet’s initials', 'Varget', 44, { bullet: '168 SMK' }],
 ])('a powder that is known by %s is held to no other one’s maximum', (_, powder, grains, members) => {
   const plans = [
     ...[plan('H4831', 47), plan('IMR 4831', 44.5)],
-    ...[plan('Norvik 560', 46, { bullet: 'Karoo Solid', bulletWeightGrains: 180 })],
-    ...[plan('Merlin', 44.6), plan('Merlin', 43, { planId: 'b', bullet: 'Bracken 168 TTSX' })],
+    ...[plan('N560', 46, { bullet: 'Karoo Solid', bulletWeightGrains: 180 })],
+    ...[plan('Varget', 44.6), plan('Varget', 43, { planId: 'b', bullet: 'Bracken 168 TTSX' })],
   ];
   expect(askedIn(account(plans, loadOf(powder, grains, members))).inFile).toBe('');
 });
@@ -109,7 +222,8 @@ test.each([
   const loads = { loads: [loadOf(powder, 60), noted] };
   const { inForm } = askedIn(account([], {}, loads));
   expect(inForm?.message).toEqual(told && expect.stringContaining(told));
-  const confirmedChanges = inForm ? [answerTo(inForm.message, '60')] : [];
+  const { answers = [{ label: '', keeps: [inForm?.message ?? ''] }] } = inForm ?? {};
+  const confirmedChanges = answers.at(-1)!.keeps.map((each) => answerTo(each, '60'));
   expect(askedIn(account([], {}, { ...loads, confirmedChanges })).inForm).toBeUndefined();
 });
 
@@ -117,6 +231,7 @@ test('the answer for a powder whose own name has a question mark is known again'
   const plans = [plan('Norma 203B?', 55)];
   const { inForm } = askedIn(account(plans, loadOf('Nroma 203B', 60)));
   expect(inForm?.message).toContain('Is “Nroma 203B” another powder than “Norma 203B?”?');
+  // Older releases kept the whole question.
   const confirmedChanges = [answerTo(inForm!.message, '60')];
   expect(askedIn(account(plans, loadOf('Nroma 203B', 60), { confirmedChanges })).inForm).toBeUndefined();
 });

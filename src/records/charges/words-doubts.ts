@@ -17,7 +17,9 @@ import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import type { WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
+import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
@@ -36,7 +38,8 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
   const { similar, ofLoad, loaded = ofLoad } = known;
   if (!similar || known.published || similar.isSettled) return undefined;
   const most = Math.max(mostBehind(similar), loaded);
-  const charge = readAbove(words, most, known);
+  // What a manual gives for the load's own powder needs no other one's maximum.
+  const charge = readAbove(withoutBook(words, loaded), most, known);
   return charge
     ? { message: `${writtenHere(charge, most)}. ${saidWords(similar)} Is it right for this load?` }
     : undefined;
@@ -73,11 +76,6 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
     return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
   });
 
-export interface WordsNotice {
-  words: string;
-  message: string;
-}
-
 /** A name that nobody here knows may be a powder, a lot or a friend. */
 function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { of, ofLoad, loaded = ofLoad } = known;
@@ -99,7 +97,7 @@ function sameCharge(
 ): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
-    mayTellOfCharge(text, powder ? [powder] : []) || unknownIn(text) !== undefined;
+    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : []) || unknownIn(text) !== undefined;
   const message = heldQuestion(heldText(loaded, powder));
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
@@ -187,7 +185,10 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
  * maximum says that it is this charge all the same. All other notes are only shown there: a question that always comes is answered unread.
  */
 export const sameChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  mayTellOfCharge(withoutBook(notes, known.loaded ?? known.ofLoad), known.powder ? [known.powder] : [])
+  mayTellOfCharge(
+    withoutOwnLabel(withoutBook(notes, known.loaded ?? known.ofLoad), known),
+    known.powder ? [known.powder] : [],
+  )
     ? besideMaximum(notes, known)
     : undefined;
 
@@ -286,8 +287,11 @@ export const partDoubt = (
   names?: readonly string[],
 ): Doubt | undefined => partOfName(weightsIn(name)[0]?.shown) ?? numberDoubt(name, known, names);
 
-/** Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". */
-const CHARGE_IN_POWDER = /\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+/**
+ * Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". No charge
+ * begins with a zero: "D073.6" is a powder.
+ */
+const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
 
 /** The same of a powder, beside which a bare number is read as its charge. */
 export const powderDoubt: typeof partDoubt = (name, known, names) =>

@@ -42,6 +42,8 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [BULLET, '45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
   [SETTING, '44.9 gr', null],
   [{ ...SETTING, title: 'Published maximum RS50, 168 HPBT', isOfPowder: true }, '2.40 g', null],
+  // Each bullet has its own maximum.
+  [TOOL, 'N7 46 gr, 140 Hybrid', null],
   [TOOL, 'N7 43,5 gr voor .308', '“43,5 gr” is written here, and 41.5 gr'],
   [TOOL, 'geladen met 43,5 gr N7', '“43,5 gr” is written here, and 41.5 gr'],
   [TOOL, 'RCBX 43,6 gr N7', '“43,6 gr” is written here, and 41.5 gr'],

@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
-import { isOneBullet } from '../bullet-names';
+import { isOneBullet, isWeighedIn } from '../bullet-names';
 import type { RifleProfile } from '../record-types';
 import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
@@ -92,7 +92,9 @@ function heldTo(
     );
   }
   const isItself = (published: PublishedCharge) =>
-    isBullet && isOneBullet(published, { bullet: title, bulletWeightGrains: 0 });
+    isBullet
+      ? isOneBullet(published, { bullet: title, bulletWeightGrains: 0 })
+      : isWeighedIn(words, published);
   // Of a cartridge for which nothing is published, the others tell nothing.
   const barrelsSaid = saidOfBarrels(words, barrels).flatMap(({ named }) => (named ? [named] : []));
   const ofNamed = barrelsSaid.length > 0 ? ofPowders.filter(isForAny(barrelsSaid.flat())) : ofPowders;
@@ -147,7 +149,7 @@ function toldIn(
   const { load, title, isBullet = false, isPowder = false } = subject;
   if (load) {
     const known = knownCharge(load, publishedCharges);
-    return texts.map((said) => ({ said, known }));
+    return texts.map((said) => ({ said: withoutBook(said, known.ofLoad), known }));
   }
   if (isPowder) {
     const named = powdersNamedIn(texts.join(' '), [title, ...publishedCharges.map(({ powder }) => powder)]);
@@ -227,7 +229,8 @@ export function writtenNotice(
 function unlikeItsLoad(words: readonly string[], load: Recipe | undefined): string {
   const grains = load?.powderChargeGrains;
   const beside = { bulletGrains: load?.bulletWeightGrains, onlyWithUnit: true };
-  const written = grains && words.map((text) => chargeBeside(text, grains, beside)).find(Boolean);
+  const written =
+    grains && words.map((text) => chargeBeside(withoutBook(text, grains), grains, beside)).find(Boolean);
   return written
     ? `“${written}” is written here, and its load has ${weighed(grains)} by now. Do not load by that before you have compared both.`
     : '';

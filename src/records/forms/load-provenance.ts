@@ -1,11 +1,8 @@
 import type { Barrelled } from '../barrel';
-import type { ChronographSession } from '../chronograph-session';
-import {
-  type LoadValueProvenance,
-  resolveLoadProfileProvenance,
-  takenOverG7Of,
-  type ValuedLoad,
-} from '../provenance';
+import type { ToldOfVelocities } from '../measured-velocity';
+import { resolveLoadProfileProvenance, takenOverG7Of, type ValuedLoad } from '../provenance';
+import type { DevelopedVelocity } from '../retold-velocities';
+import type { LoadValueProvenance } from '../value-source';
 
 interface ProvenValue {
   /** The form's field that holds it. */
@@ -17,24 +14,24 @@ interface ProvenValue {
 /** The measured values that a load has, with where each comes from. */
 export function provenValues(
   load: ValuedLoad,
-  sessions: readonly ChronographSession[],
+  told: ToldOfVelocities,
   rifle: Barrelled | undefined,
-  developedFps?: number,
+  developed?: DevelopedVelocity,
 ): ProvenValue[] {
   const { muzzleVelocity, workingG7, publishedG7 } = resolveLoadProfileProvenance(
     load,
-    sessions,
+    told,
     rifle,
-    developedFps,
+    developed,
   );
-  const isMeasured = sessions.some(({ loadId }) => loadId === load.id);
+  const isMeasured = told.chronographSessions.some(({ loadId }) => loadId === load.id);
   const isPublished = !!load.catalogReferences?.projectile;
   const values: (ProvenValue & { value: number; hasSource: boolean })[] = [
     {
       field: 'velocity',
       value: load.muzzleVelocityFps,
       provenance: muzzleVelocity,
-      hasSource: isMeasured || developedFps !== undefined,
+      hasSource: isMeasured || developed !== undefined,
     },
     {
       field: 'bc',

@@ -1,8 +1,8 @@
 import { personalListNormalizer } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
-import { preferStored } from '../../shared/prefer-stored';
-import { listOf, membersOf, numberOr, numberOrNull, textOf } from '../../shared/stored-values';
+import { preferStored, soundEntries } from '../../shared/prefer-stored';
+import { membersOf, numberOr, numberOrNull, textOf } from '../../shared/stored-values';
 import type { FormerRecipe } from '../former-recipes';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { normalParts } from './catalog-references';
@@ -32,7 +32,7 @@ export const normalizeLoads = personalListNormalizer(
       notes: firstText(stored.notes),
       verified: Boolean(stored.verified),
       ...('formerRecipes' in stored && {
-        formerRecipes: listOf(stored.formerRecipes).filter(isFormerRecipe),
+        formerRecipes: soundEntries(stored.formerRecipes, isFormerRecipe),
       }),
       ...normalParts(stored),
       ...recordTimes(stored),

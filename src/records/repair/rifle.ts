@@ -1,6 +1,7 @@
 import { personalListNormalizer } from '../../document/repair/item-list';
 import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
+import { soundEntries } from '../../shared/prefer-stored';
 import { listOf, membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import type { FormerBarrel } from '../barrel';
 import type { CartridgeAnswer, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
@@ -58,12 +59,12 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     clickValue: (catalogSetting ?? manual).clickValue,
     notes: firstText(stored.notes, turretDescription),
     ...('cartridgeAnswers' in stored && {
-      cartridgeAnswers: listOf(stored.cartridgeAnswers).filter(isCartridgeAnswer),
+      cartridgeAnswers: soundEntries(stored.cartridgeAnswers, isCartridgeAnswer),
     }),
     ...('formerBarrels' in stored && {
-      formerBarrels: listOf(stored.formerBarrels).filter(isFormerBarrel),
+      formerBarrels: soundEntries(stored.formerBarrels, isFormerBarrel),
     }),
-    ...('formerScopes' in stored && { formerScopes: listOf(stored.formerScopes).filter(isAttachment) }),
+    ...('formerScopes' in stored && { formerScopes: soundEntries(stored.formerScopes, isAttachment) }),
     ...parts,
     ...recordTimes(stored),
   };

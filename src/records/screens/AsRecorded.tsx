@@ -2,26 +2,26 @@ import type { DocumentStore } from '../../document/document-store';
 import { grouped } from '../../shared/grouped';
 import { Button } from '../../ui/Button';
 import { answerTo, withConfirmed } from '../called-right';
-import { ANOTHER_POWDER, asksWhichPowder } from '../charges/which-powder';
-import type { WordsNotice } from '../charges/words-doubts';
+import type { WordsNotice } from '../charges/noted-below';
 
 interface AsRecordedProps {
   named: readonly WordsNotice[];
   documents: Pick<DocumentStore, 'update'>;
 }
 
+const AS_RECORDED = 'YES, IT IS AS RECORDED';
+
 /** Stands beneath what is said of rounds whose words name another powder or bullet: their owner knows what they hold. */
 export function AsRecorded({ named, documents }: AsRecordedProps) {
-  const labelOf = ({ message }: WordsNotice) =>
-    asksWhichPowder(message) ? ANOTHER_POWDER.kept : 'YES, IT IS AS RECORDED';
-  return [...grouped(named, labelOf)].map(([label, asked]) => (
+  const all = named.flatMap(({ words, message, answers = [{ label: AS_RECORDED, keeps: [message] }] }) =>
+    answers.map(({ label, keeps }) => ({ label, kept: keeps.map((each) => answerTo(each, words)) })),
+  );
+  return [...grouped(all, ({ label }) => label)].map(([label, said]) => (
     <Button
       compact
       key={label}
       label={label}
-      onPress={() =>
-        documents.update(withConfirmed(asked.map(({ words, message }) => answerTo(message, words))))
-      }
+      onPress={() => documents.update(withConfirmed(said.flatMap(({ kept }) => kept)))}
       variant="ghost"
     />
   ));

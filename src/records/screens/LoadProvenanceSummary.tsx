@@ -1,18 +1,17 @@
 import { Text, View } from 'react-native';
-import type { DocumentSettings } from '../../document/local-data';
+import type { LocalData } from '../../document/local-data';
 import { bcText, velocityText } from '../../shared/units';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
-import type { ChronographSession } from '../chronograph-session';
 import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile, RifleProfile } from '../record-types';
+import type { DevelopedVelocity } from '../retold-velocities';
 import { recordStyles } from './styles';
 
 interface LoadProvenanceSummaryProps {
   load: LoadProfile;
   rifle: RifleProfile | undefined;
-  sessions: readonly ChronographSession[];
-  settings: DocumentSettings;
-  developedFps: number | undefined;
+  document: LocalData;
+  developed: DevelopedVelocity | undefined;
   /** What solutions use in place of the load's own coefficient. */
   calibratedBcG7: number | null;
 }
@@ -21,19 +20,18 @@ interface LoadProvenanceSummaryProps {
 export function LoadProvenanceSummary({
   load,
   rifle,
-  sessions,
-  settings,
-  developedFps,
+  document,
+  developed,
   calibratedBcG7,
 }: LoadProvenanceSummaryProps) {
   const texts = {
-    velocity: velocityText(load.muzzleVelocityFps, settings),
+    velocity: velocityText(load.muzzleVelocityFps, document.settings),
     bc: `G7 ${bcText(load.bcG7)}`,
     publishedBc: `Ref. G7 ${bcText(load.publishedBcG7)}`,
   };
   return (
     <View style={recordStyles.provenanceStack}>
-      {provenValues(load, sessions, rifle, developedFps).map(({ field, provenance }) => (
+      {provenValues(load, document, rifle, developed).map(({ field, provenance }) => (
         <ProvenValue badge={provenance.badge} key={field} text={texts[field]} />
       ))}
       {calibratedBcG7 !== null && (

@@ -21,8 +21,6 @@ import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
-import type { PublishedCharge } from '../charges/published-charges';
-import { ANOTHER_POWDER } from '../charges/which-powder';
 import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
@@ -42,6 +40,7 @@ import { NOTES } from '../forms/record-lines';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { importedWhen } from '../profile-file';
 import { putAwayFromUse } from '../put-away';
+import { recallsOf } from '../recalls';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
 import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
@@ -87,9 +86,7 @@ export function LoadRecords(screen: RecordScreenProps) {
   const isForFormerBarrel = isUntouched && !isStored && form.cartridge !== (rifle?.caliber ?? '');
   if (rifleId !== form.rifleId || isForFormerBarrel) recordForm.followUse(emptyLoadForm(rifle));
 
-  const compare = useEvent(({ id }: LoadProfile, same?: string) =>
-    screen.documents.update(withCompared(id, same)),
-  );
+  const compare = useEvent(({ id }: LoadProfile) => screen.documents.update(withCompared(id)));
   const activate = useEvent((load: LoadProfile) => {
     const misfit = rifle && misfitNotice(rifle, load);
     if (misfit) screen.dialogs.show(misfit);
@@ -110,6 +107,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       calibratedBcG7={screen.calibratedBcG7}
       developed={screen.developed}
       noticeOfLoad={screen.noticeOfLoad}
+      checkOfVelocity={screen.checkOfVelocity}
       loads={own}
       onEdit={edit}
       onUse={activate}
@@ -161,8 +159,13 @@ export function LoadRecords(screen: RecordScreenProps) {
   const cartridge = cartridgeOf(form, document);
   const typed = typedRecipe({ ...form, cartridge });
   const stored = document.loads.find(({ id }) => id === values.id);
-  const developedFps = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
-  const proven = provenValues(values, document.chronographSessions, rifle, developedFps);
+  const developed = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
+  /** What its card says of the velocity stands at the field, too, for as long as the form says the same. */
+  const asStored =
+    stored?.muzzleVelocityFps === values.muzzleVelocityFps && !isOtherRound(typed, stored)
+      ? stored
+      : undefined;
+  const proven = provenValues(values, document, rifle, developed);
   return (
     <View style={recordStyles.page}>
       {cards}
@@ -211,7 +214,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                 >
                   <FormInput field={field} />
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
-                    <ChargeNotice document={document} item={typed} kind="load" />
+                    <ChargeNotice document={document} item={{ ...typed, id: stored?.id }} kind="load" />
                   )}
                   {field.key === 'charge' && !isStored && isAtMaximum(typed, document.publishedCharges) && (
                     <Text style={textStyles.smallMuted}>
@@ -219,6 +222,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                     </Text>
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
+                  {field.key === 'velocity' && asStored && screen.checkOfVelocity?.(asStored, document)}
                 </View>
               );
             })}
@@ -265,13 +269,16 @@ function cartridgeNote(form: LoadForm, document: LocalData): string {
 }
 
 interface LoadCardsProps
-  extends Pick<RecordScreenProps, 'calibratedBcG7' | 'developed' | 'noticeOfLoad' | 'documents'> {
+  extends Pick<
+    RecordScreenProps,
+    'calibratedBcG7' | 'developed' | 'noticeOfLoad' | 'checkOfVelocity' | 'documents'
+  > {
   loads: readonly LoadProfile[];
   document: LocalData;
   activeLoadId: string | undefined;
   onUse: (load: LoadProfile) => void;
   onEdit: (load: LoadProfile) => void;
-  onCompared: Compare;
+  onCompared: (load: LoadProfile) => void;
 }
 
 /** What wasn't measured yet isn't told as 0. */
@@ -300,11 +307,11 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
     activeLoadId,
     calibratedBcG7,
     noticeOfLoad,
+    checkOfVelocity,
     onUse,
     onEdit,
     onCompared,
   } = props;
-  const { chronographSessions, settings } = document;
   if (loads.length === 0) return <Empty text="No load is attached to this rifle yet." />;
   return (
     <FewAtFirst few={5} isInUse={({ id }) => id === activeLoadId} items={loads}>
@@ -320,24 +327,28 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           {isOfFormerBarrel(load, document) && (
             <Text style={recordStyles.warning}>Made for {load.cartridge}, which this rifle can’t fire.</Text>
           )}
-          <Text style={textStyles.cardBody}>{bulletLine(load, settings)}</Text>
+          <Text style={textStyles.cardBody}>{bulletLine(load, document.settings)}</Text>
           <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
-            developedFps={props.developed?.get(load.id)}
+            developed={props.developed?.get(load.id)}
+            document={document}
             load={load}
             rifle={document.rifles.find(({ id }) => id === load.rifleId)}
-            sessions={chronographSessions}
-            settings={settings}
           />
+          {checkOfVelocity?.(load, document)}
           <AcceptedRecipe load={load} />
           {noticeOfLoad?.(load)}
           <ChargeNotice document={document} item={load} kind="load" />
-          <AsRecorded documents={documents} named={askedAtLoad(load, document)} />
+          <AsRecorded
+            documents={documents}
+            named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
+          />
           <NotedOfLoad load={load} published={document.publishedCharges} />
           {recordNotice('load', load, document) !== '' &&
-            isToCompare(load, document.publishedCharges, document.rifles) && (
-              <Compared load={load} onCompared={onCompared} published={document.publishedCharges} />
+            isToCompare(load, document.publishedCharges, document.rifles) &&
+            !comparisonOf(load, document.publishedCharges)?.answers && (
+              <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
             )}
         </ProfileCard>
       )}
@@ -345,33 +356,13 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
   );
 });
 
-type Compare = (load: LoadProfile, same?: string) => void;
-
-interface ComparedProps {
-  load: LoadProfile;
-  onCompared: Compare;
-  published: readonly PublishedCharge[];
-}
-
-/** What the owner says of a load’s charge that was to be compared, or of which powder it is. */
-function Compared({ load, onCompared, published }: ComparedProps) {
-  const { maybe } = comparisonOf(load, published) ?? {};
-  return (
-    <>
-      {maybe && (
-        <Button
-          label={`NO, IT IS ${maybe.toUpperCase()}`}
-          onPress={() => onCompared(load, maybe)}
-          variant="ghost"
-        />
-      )}
-      <Button
-        label={maybe ? ANOTHER_POWDER.kept : 'I HAVE COMPARED THEM'}
-        onPress={() => onCompared(load)}
-        variant="ghost"
-      />
-    </>
-  );
+/** The same question may come of what is published, and of what was noted. */
+function askedAtCard(load: LoadProfile, document: LocalData) {
+  const comparison = comparisonOf(load, document.publishedCharges);
+  return [
+    ...askedAtLoad(load, document),
+    ...(comparison?.answers ? [{ words: load.powder, ...comparison }] : []),
+  ];
 }
 
 /** The recipe that load development accepted. */

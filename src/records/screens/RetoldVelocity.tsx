@@ -1,40 +1,39 @@
-import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import { withChosenUnits } from '../../shared/units';
-import { Button } from '../../ui/Button';
 import { createFormRequests } from '../form-requests';
+import { openVelocity } from '../open-velocity';
 import type { LoadProfile } from '../record-types';
-import { createDevelopedVelocities, createRetoldVelocities, retoldText } from '../retold-velocities';
-import { recordStyles } from './styles';
+import {
+  createDevelopedVelocities,
+  createRetoldVelocities,
+  type Developed,
+  type DevelopedVelocity,
+} from '../retold-velocities';
 
-/** What load development has measured of a load as it is now. */
-export const useDevelopedFps = (loadId: string): number | undefined =>
+/** What load development has measured of a load with its recipe of now. */
+export const useDevelopedVelocity = (loadId: string): DevelopedVelocity | undefined =>
   useStore(useSubject(createDevelopedVelocities), ({ byLoad }) => byLoad.get(loadId));
 
-/** What to say at a load while its velocity isn't that of its shots any more, and the way to its form with the new one; else null. */
+export const useDeveloped = (loadId: string): Developed => ({
+  measured: useDevelopedVelocity(loadId),
+  retold: useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(loadId)),
+});
+
+/** What to say at the shots of a load whose velocity isn't theirs any more, and the way to its form with the new one; else null. */
 export function useRetoldVelocity(load: LoadProfile) {
-  const retold = useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(load.id));
+  const developed = useDeveloped(load.id);
+  const { retold } = developed;
+  const { open: openForm } = useSubject(createFormRequests);
   const settings = useDocument((document) => document.settings);
-  const { open } = useSubject(createFormRequests);
-  if (retold === undefined) return null;
+  const open = useDocument((document) =>
+    retold === undefined ? undefined : openVelocity(load, document, developed)?.text,
+  );
+  if (retold === undefined || !open) return null;
   const entries = retold === null ? undefined : { velocity: String(retold) };
   return {
-    text: withChosenUnits(retoldText(load, retold), settings),
+    text: withChosenUnits(open, settings),
     label: retold === null ? 'CORRECT ITS VELOCITY' : 'TAKE THE NEW VELOCITY',
-    onPress: () => open({ kind: 'load', id: load.id, entries }),
+    onPress: () => openForm({ kind: 'load', id: load.id, entries }),
   };
-}
-
-/** The same on the load's card. */
-export function RetoldVelocity({ load }: { load: LoadProfile }) {
-  const retold = useRetoldVelocity(load);
-  if (!retold) return null;
-  const { text, ...button } = retold;
-  return (
-    <>
-      <Text style={recordStyles.warning}>{text}</Text>
-      <Button {...button} variant="ghost" />
-    </>
-  );
 }

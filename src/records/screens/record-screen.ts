@@ -8,6 +8,7 @@ import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
 import type { LoadProfile } from '../record-types';
+import type { DevelopedByLoad } from '../retold-velocities';
 
 /** What the record screens of the workspace are given. */
 export interface RecordScreenProps extends SettlePorts {
@@ -25,8 +26,10 @@ export interface RecordScreenProps extends SettlePorts {
   editInCabinet(record: PersonalItemRef): void;
   /** What else there is to say at a load's card. */
   noticeOfLoad?(load: LoadProfile): ReactNode;
-  /** What load development has measured, by the load's id. */
-  developed?: ReadonlyMap<string, number>;
+  /** Why the load’s velocity may not hold, and the way to say that it does. */
+  checkOfVelocity?(load: LoadProfile, document: LocalData): ReactNode;
+  /** What load development has measured. */
+  developed?: DevelopedByLoad;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

@@ -1645,7 +1645,7 @@ test.each([
 ])('which powder a name means is asked once for all loads that are called so: %s', (answer, told) => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor' };
   const loads = [31.5, 31.9].map((powderChargeGrains) => ({
-    ...{ ...match, ...recipe, powder: 'RL15', powderChargeGrains },
+    ...{ ...match, ...recipe, powder: 'Norma 203B', powderChargeGrains },
     ...{ id: `load ${powderChargeGrains}`, name: `Load ${powderChargeGrains}` },
   }));
   const plan = {
@@ -1658,11 +1658,44 @@ test.each([
   openRecords(LoadRecords, {
     ...{ rifles: [tikka], loads, activeRifleId: 'r1', publishedCharges: [{ ...plan, ...recipe }] },
   });
-  const question = /Is “RL15” another powder than “Alliant Reloder 15”\?$/;
+  const question = /Is “Norma 203B” another powder than “Alliant Reloder 15”\?$/;
   expect(screen.getAllByText(question)).toHaveLength(2);
   fireEvent.click(screen.getAllByRole('button', { name: answer })[0]!);
   expect(screen.queryAllByText(question)).toHaveLength(0);
   expect(screen.queryAllByText(told ?? /exceeds/)).toHaveLength(told ? 2 : 0);
+});
+
+test.each([
+  ['NO, IT IS ALLIANT RELODER 15', /^30\.9 gr exceeds the published maximum of 30\.5 gr/],
+  ['YES, ANOTHER POWDER', null],
+])('whoever types a charge says which powder it is of, and is held to that: %s', (answer, told) => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor' };
+  const plan = {
+    planId: 'p',
+    plan: 'Primers',
+    rifleId: 'r1',
+    powder: 'Alliant Reloder 15',
+    mostGrains: 30.5,
+  };
+  const load = { ...match, ...recipe, powder: 'Norma 203B', powderChargeGrains: 30.4 };
+  const { latest } = openRecords(LoadRecords, {
+    ...{ rifles: [tikka], loads: [load], activeRifleId: 'r1', publishedCharges: [{ ...plan, ...recipe }] },
+  });
+  press('EDIT');
+  type('Charge', '30.9');
+  press('SAVE CHANGES');
+  press('Keep 2600 as Muzzle velocity');
+  screen.getByText(/Is “Norma 203B” another powder than “Alliant Reloder 15”\?$/);
+  press(answer);
+  expect(screen.queryAllByText(/another powder than/)).toEqual([]);
+  if (told) {
+    screen.getByText(told);
+    press('SAVE CHANGES');
+    expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.4 }]);
+    press('Keep 30.9 as Charge');
+  }
+  press('SAVE CHANGES');
+  expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.9 }]);
 });
 
 test('a charge that no form has asked about is to be compared with a similar powder’s maximum, once', () => {

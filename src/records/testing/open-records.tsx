@@ -5,6 +5,8 @@ import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryForms } from '../../testing/memory-forms';
+import { KeptWords } from '../../ui/form/kept-words';
+import { answerTo, withConfirmed } from '../called-right';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
@@ -85,7 +87,13 @@ export function openRecords(
       />
     );
   }
-  const { unmount } = render(<Workspace />);
+  const keep = (words: string, question: string) =>
+    documents.update(withConfirmed([answerTo(question, words)]));
+  const { unmount } = render(
+    <KeptWords value={keep}>
+      <Workspace />
+    </KeptWords>,
+  );
   return {
     ...documents,
     close: unmount,

@@ -1,3 +1,4 @@
+import { type LoadLengths, lengthsOfLoad } from '../../records/load-lengths';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
@@ -6,6 +7,7 @@ import { bulletText, type LoadedWith, type NamedParts } from './loaded-with';
 /** What a load said when somebody began to write down its rounds: each part is true only beside the others. */
 export interface SeenRecipe extends NamedParts {
   powderChargeGrains: number;
+  lengths?: LoadLengths;
 }
 
 export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
@@ -18,6 +20,8 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
     bulletWeightGrains,
     powderChargeGrains,
     partNames,
+    acceptedLoadProvenance,
+    lengths = acceptedLoadProvenance && lengthsOfLoad(load as LoadProfile),
   }: Stored = {
     ...load,
   };
@@ -30,6 +34,7 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
     bulletWeightGrains: numberOr(bulletWeightGrains, 0),
     powderChargeGrains: numberOr(powderChargeGrains, 0),
     ...(Array.isArray(partNames) && { partNames }),
+    ...(isRecord(lengths) && { lengths }),
   };
 }
 
@@ -41,7 +46,7 @@ export interface LoadSaid extends SeenRecipe {
 }
 
 export function loadSaidBy(load: LoadProfile): LoadSaid {
-  const { partNames: _, ...said } = recipeOf(load);
+  const { partNames: _, lengths: __, ...said } = recipeOf(load);
   return { loadId: load.id, correctedAt: load.recipeCorrectedAt ?? '', ...said };
 }
 

@@ -30,7 +30,7 @@ import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
-import { newWorksheetBatch } from './new-batch';
+import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
@@ -200,8 +200,8 @@ export function createBatchBook(ports: BatchBookPorts) {
         template,
       );
       if (!documents.commit((current) => withCurrentWorksheet(current, revision))) return;
-      const batch = newWorksheetBatch(load, recipeOf(load), revision);
       const recipe = recipeOf(load);
+      const batch = withLengthsOfLoad(newWorksheetBatch(load, recipe, revision), recipe);
       const begunWith = { recipe, compared: recipe };
       editors.set(batch.id, createBatchEditor({ ...ports, begunWith }, batch, problemsOf));
       desk.setState({ photoTargetBatchId: batch.id });

@@ -101,8 +101,15 @@ export type QuickForm = Record<(typeof FIELDS)[number]['key'], string>;
 /** `recipe`: what the load said when the form was begun. */
 export function emptyForm(recipe: Partial<SeenRecipe> | undefined): QuickForm {
   const blank = Object.fromEntries(FIELDS.map(({ key }) => [key, ''])) as QuickForm;
-  const { powderChargeGrains: charge, powder = '' } = recipe ?? {};
-  return { ...blank, date: localDateOnly(), charge: String(charge || ''), powder };
+  const { powderChargeGrains: charge, powder = '', lengths: { coal, cbto } = {} } = recipe ?? {};
+  return {
+    ...blank,
+    date: localDateOnly(),
+    charge: String(charge || ''),
+    powder,
+    coal: String(coal ?? ''),
+    cbto: String(cbto ?? ''),
+  };
 }
 
 /** What must be mended before the form can be saved. */

@@ -1,13 +1,14 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
-import { aboveSomeMaximum, maximumNotice, pressureNotice } from '../../records/charges/charge-doubts';
+import { maximumNotice, pressureNotice, similarQuestion } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { comparisonOf } from '../../records/charges/load-notices';
-import { notedBelow } from '../../records/charges/noted-below';
-import { namedNotices, type WordsNotice } from '../../records/charges/words-doubts';
+import { notedBelow, type WordsNotice } from '../../records/charges/noted-below';
+import { namedNotices } from '../../records/charges/words-doubts';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { bareName, listed } from '../../shared/words';
+import type { Doubt } from '../../ui/form/fields';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
@@ -48,7 +49,9 @@ const grainsOf = (row: ReloadBatchRow): number => {
 export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[] {
   const known = knownForRounds(row, document);
   const grains = grainsOf(row);
+  const uncompared = uncomparedQuestion(grains, known, row, document);
   return [
+    ...(uncompared?.answers ? [{ words: textOf(known.powder), ...uncompared }] : []),
     ...namedNotices(wordsOf(row), { ...known, loaded: grains }),
     ...[notedBelow(grains, known) ?? []].flat(),
   ];
@@ -80,7 +83,9 @@ export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const grains = grainsOf(row);
   const known = knownForRounds(row, document);
-  const above = maximumNotice(grains, known, wordsOf(row)) || uncomparedNotice(grains, known, row, document);
+  const uncompared = uncomparedQuestion(grains, known, row, document);
+  const above =
+    maximumNotice(grains, known, wordsOf(row)) || (uncompared?.answers ? '' : uncompared?.message);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
   return [above, ...asked, pressureNotice(grains, known), loadSinceNotice(row, document)]
     .filter(Boolean)
@@ -95,15 +100,15 @@ function loadSinceNotice(row: ReloadBatchRow, { loads }: Held): string {
 }
 
 /** What its load says until its owner has compared the two holds for its rounds as well. */
-function uncomparedNotice(
+function uncomparedQuestion(
   grains: number,
   known: KnownCharge,
   { loadId }: ReloadBatchRow,
   { loads, publishedCharges }: Held,
-): string {
-  if (!known.similar?.isClose) return '';
+): Doubt | undefined {
+  if (!known.similar?.isClose || maximumNotice(grains, known)) return undefined;
   const load = loads.find(({ id }) => id === loadId);
-  return load && comparisonOf(load, publishedCharges) ? aboveSomeMaximum(grains, known) : '';
+  return load && comparisonOf(load, publishedCharges) ? similarQuestion(grains, known) : undefined;
 }
 
 function otherAccountNotice(row: ReloadBatchRow, document: Held): string {

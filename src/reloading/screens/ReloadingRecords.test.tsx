@@ -424,7 +424,7 @@ test('rounds of a load that a similar powder’s maximum hasn’t been compared 
   await act(async () =>
     documents.update((document) => ({
       ...document,
-      loads: document.loads.map((load) => ({ ...load, powder: 'RL15' })),
+      loads: document.loads.map((load) => ({ ...load, powder: 'Norma 203B' })),
       publishedCharges: [{ ...plan, powder: 'Alliant Reloder 15', bulletWeightGrains: 140, mostGrains: 40 }],
     })),
   );
@@ -437,6 +437,25 @@ test('rounds of a load that a similar powder’s maximum hasn’t been compared 
   type('Lot / batch', 'A');
   await press('SAVE QUICK BASIC BATCH');
   screen.getByText(doubt);
+  expect(documents.latest().reloadBatches).toEqual([]);
+});
+
+test('whoever fills in rounds says which powder is in them, and is held to that', async () => {
+  const { documents } = openPage();
+  const plan = { planId: 'plan-1', plan: 'Winter', rifleId: 'rifle-1', cartridge: '', bullet: '' };
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'Oma', powderChargeGrains: 39.9 })),
+      publishedCharges: [{ ...plan, powder: 'Harrier', bulletWeightGrains: 140, mostGrains: 40 }],
+    })),
+  );
+  await press('ENTER IN APP — INDIVIDUAL ROUNDS');
+  type('Batch powder charge (gr)', '40.4');
+  await press('SAVE BATCH OFFLINE');
+  screen.getByText(/Is “Oma” another powder than “Harrier”\?$/);
+  await press('NO, IT IS HARRIER');
+  screen.getByText(/^40\.4 gr exceeds the published maximum of 40 gr/);
   expect(documents.latest().reloadBatches).toEqual([]);
 });
 

@@ -15,6 +15,7 @@ import { type ProfileChoice, ProfileChooser } from './ProfileChooser';
 import { profileDetailValues } from './profile-texts';
 import { SetupLine } from './SetupLine';
 import { solutionTabStyles as styles } from './styles';
+import { VelocityCaution } from './VelocityCaution';
 
 export interface ActiveProfileBarProps extends ProfileChoice {
   presentation?: 'bar' | 'profile-card';
@@ -64,6 +65,7 @@ function SlimBar({ rifleName, loadName, onChange }: PairProps) {
       rifleName={rifleName}
     >
       <ChargeCaution onStrong />
+      <VelocityCaution />
       <CalibrationCautions onStrong />
     </SetupLine>
   );

@@ -6,19 +6,21 @@ import type { AppStateName } from '../../platform/app-state';
 import { cardStyles } from '../../ui/styles/card';
 import { changesSinceSeen, clicksOf } from '../seen-clicks';
 import { createSolution } from '../solution';
+import { type ToldClicks, toldClicks } from '../told-clicks';
 
 /** As long as it takes to read them: the second tap of a double one brings others. */
 const SEEN_AFTER_MS = 1500;
 
-/** What rifle, load or angle has become since somebody last looked at clicks, whoever changed it. */
+/** What rifle, load, angle or the clicks themselves have become since somebody last looked at some, whoever changed it. */
 export function ChangedInputs({ solution, isCurrent }: { solution: BallisticSolution; isCurrent: boolean }) {
-  useSeen(solution);
+  const told = useDocument((document) => toldClicks(document, solution));
+  useSeen(solution, told);
   const seen = useDocument((document) => document.seenClicks);
   const rifles = useDocument((document) => document.rifles);
   const loads = useDocument((document) => document.loads);
   const settings = useDocument((document) => document.settings);
   if (!isCurrent) return null;
-  const changes = changesSinceSeen(seen, clicksOf({ rifles, loads }, solution), settings);
+  const changes = changesSinceSeen(seen, { ...clicksOf({ rifles, loads }, solution), told }, settings);
   const texts = changes.map(({ input, was, now, isOfOther }) =>
     was === now
       ? `another ${input} called ${now}`
@@ -32,14 +34,14 @@ export function ChangedInputs({ solution, isCurrent }: { solution: BallisticSolu
 }
 
 /** Counts the clicks as seen once they have stood before somebody for a moment. */
-function useSeen(solution: BallisticSolution): void {
+function useSeen(solution: BallisticSolution, told: ToldClicks): void {
   const { appState, timers } = useCore().platform;
   const { wereSeen } = useSubject(createSolution);
   useEffect(() => {
     let stopWaiting = () => {};
     function follow(state: AppStateName): void {
       stopWaiting();
-      if (state === 'active') stopWaiting = timers.after(SEEN_AFTER_MS, () => wereSeen(solution));
+      if (state === 'active') stopWaiting = timers.after(SEEN_AFTER_MS, () => wereSeen(solution, told));
     }
     follow(appState.current());
     const stopFollowing = appState.add(follow);
@@ -47,5 +49,5 @@ function useSeen(solution: BallisticSolution): void {
       stopWaiting();
       stopFollowing();
     };
-  }, [solution, appState, timers, wereSeen]);
+  }, [solution, told, appState, timers, wereSeen]);
 }

@@ -1,19 +1,19 @@
 import { useMemo } from 'react';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
-import { doubtOfMiss, learnedMisses } from '../../calibration/shots/learned-miss';
+import { doubtOfMiss, learnedMisses, missOfFewShots } from '../../calibration/shots/learned-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { learnedText } from '../../calibration/shots/shot-texts';
+import { fewShotsText, learnedText, missText } from '../../calibration/shots/shot-texts';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { useDevelopedFps } from '../../records/screens/RetoldVelocity';
+import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
-import { withChosenUnits } from '../../shared/units';
-import { openVelocity } from '../check-velocity';
+import { distanceText, withChosenUnits } from '../../shared/units';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
+import { openInUse } from '../velocity-in-use';
 import { CautionLine } from './CautionLine';
 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
@@ -21,17 +21,19 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { showResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
-  const { enterDistance } = useSubject(createSolution);
+  const { shootAt } = useSubject(createSolution);
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const misses = useDocument((document) => learnedMisses(document, solution));
+  const ofFew = useDocument((document) => missOfFewShots(document, solution));
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
   const open = useDocument((document) =>
     isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
   );
-  const doubt = besideDeveloped(open, useDevelopedFps(solution.loadId));
-  const isAskedAbove = useDocument((document) => open !== null && openVelocity(document) !== null);
+  const developed = useDeveloped(solution.loadId);
+  const doubt = besideDeveloped(open, developed.measured);
+  const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>
@@ -51,17 +53,29 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={withChosenUnits(learnedText(miss!, ...others), settings)}
         />
       ))}
+      {ofFew && (
+        <CautionLine
+          action="SHOW"
+          isQuiet
+          onPress={() => showResult(ofFew.shot.id)}
+          onStrong
+          text={withChosenUnits(`${missText(ofFew, true)} ${fewShotsText(ofFew)}`, settings)}
+        />
+      )}
       {doubt && (hasMoved(doubt.openZero) || !isAskedAbove) && (
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
           {...(hasMoved(doubt.openZero)
-            ? { action: 'SET DISTANCE', onPress: enterDistance }
+            ? {
+                action: `SET ${distanceText(doubt.zeroDistanceM, settings)}`,
+                onPress: () => void shootAt(doubt.zeroDistanceM),
+              }
             : {
                 onPress: () =>
                   openForm({
                     kind: 'load',
                     id: solution.loadId,
-                    ...(typeof doubt.gap === 'object'
+                    ...(doubt.gap && typeof doubt.gap === 'object'
                       ? { entries: { velocity: String(doubt.gap.fps) } }
                       : { doubtful: 'velocity' }),
                   }),

@@ -4,6 +4,7 @@ import { applyManualEnvironmentEdit } from '../../ballistics/environment/provena
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { saveShotResult } from '../../calibration/shots/save-result';
+import { withMissStanding } from '../../calibration/shots/word-on-zero';
 import { MEASURED } from '../../calibration/testing/measured-entries';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
@@ -244,6 +245,32 @@ test('clicks name what has changed beneath them until others were looked at or h
   await press('CALCULATE + ANNOUNCE');
   expect(notice()).toBeUndefined();
   tab.unmount();
+});
+
+test('clicks that another phone changes while they stand there say so, seen and heard, until others are calculated', async () => {
+  const { core, said, time } = openTab();
+  const look = () => act(() => time.pass(3000));
+  const notice = () => screen.queryByText(/^Since your last clicks/)?.textContent?.replaceAll('\u00a0', ' ');
+  await press('CALCULATE + ANNOUNCE');
+  look();
+  const [, solved] = /CLICKS(\d+)UP/.exec(clicks() ?? '')!;
+  const withMiss = Number(solved) + 11;
+
+  const shooter = createShooter();
+  shooter.enterResult(shooter.fire(100), { impactVertical: '-8' });
+  act(() => core.documents.update((now) => ({ ...now, calibration: shooter.ledger })));
+  expect(notice()).toBe(`Since your last clicks: elevation ${solved} UP → ${solved} UP or ${withMiss} UP.`);
+  look();
+  // The turret still shows the old ones.
+  expect(notice()).toContain(`${solved} UP → ${solved} UP or`);
+
+  act(() => core.documents.update((now) => withMissStanding(now, now.lastSolution!)));
+  expect(clicks()).toContain(`CLICKS${withMiss}UP`);
+  expect(notice()).toContain(`or ${withMiss} UP → ${withMiss} UP.`);
+  await press('ANNOUNCE CLICKS AGAIN');
+  expect(said.at(-1)).toContain('Changed since your last clicks: Elevation adjustment. ');
+  await press('CALCULATE + ANNOUNCE');
+  expect(notice()).toBeUndefined();
 });
 
 test('a tapped rifle is not in use before its load is chosen, and the chooser says so', async () => {
@@ -1092,12 +1119,13 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
-  await press(/^Has the scope moved\? Shoot at 100 m first\. SET DISTANCE/);
-  expect(core.subject(createSolution).areConditionsOpen()).toBe(true);
+  await press(/^The scope may have been knocked: shoot at 100 m first\. SET 100.m/);
+  expect(core.documents.latest().lastSolution?.distanceM).toBe(100);
   expect(core.navigation.getState().tab).toBe('solution');
 
   shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   act(() => core.documents.update((now) => ({ ...now, calibration: shooter.ledger })));
+  await act(async () => core.subject(createSolution).shootAt(600));
   await press(/^Is 2700.fps right\?/);
   expect(core.navigation.getState().tab).toBe('records');
 });
@@ -1154,6 +1182,25 @@ test('a load above its published maximum is not named without that, and the way 
   // Nothing but its name says then what the rounds hold.
   rename('Match 43.0 gr', 0);
   expect(screen.queryByText(ofWords)).toBeTruthy();
+});
+
+test('a recall that is noted at a part of the load is seen and heard where its owner shoots by it', async () => {
+  const components = [
+    {
+      id: 'p',
+      categoryCode: 'powder',
+      name: 'Harrier',
+      notes: 'Lot 12 RECALLED',
+      values: [],
+      archivedAt: null,
+    },
+  ] as unknown as LocalData['components'];
+  const loads = [{ ...exampleLoad, powder: 'Harrier' }];
+  const { shown, said } = openTab({ ...PAIR, loads, components });
+  await press('CALCULATE + ANNOUNCE');
+  expect(said.at(-1)).toContain('A warning stands at this load');
+  await press(/^A recall is noted/);
+  expect(shown.at(-1)?.message).toMatch(/^“Lot 12 RECALLED” is noted at Harrier\./);
 });
 
 test('a load whose bullet its barrel can’t take is not named without that', async () => {

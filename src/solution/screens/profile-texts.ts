@@ -2,6 +2,7 @@ import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
 import type { LocalData } from '../../document/local-data';
 import { resolveLoadProfileProvenance } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
+import type { DevelopedByLoad } from '../../records/retold-velocities';
 import { bcText, distanceText, velocityText } from '../../shared/units';
 import { firingContext } from '../firing-context';
 
@@ -18,16 +19,16 @@ const UNKNOWN = 'Not recorded';
 /** What the solution is calculated with, as the profile card shows it; undefined without a complete pair. */
 export function profileDetailValues(
   document: LocalData,
-  developed?: ReadonlyMap<string, number>,
+  developed?: DevelopedByLoad,
 ): ProfileDetailValues | undefined {
-  const { settings: units, chronographSessions } = document;
+  const { settings: units } = document;
   const context = firingContext(document);
   const { activeRifle, activeLoad } = context;
   const { calibratedRifle = activeRifle, calibratedLoad = activeLoad } = context;
   if (!activeRifle || !activeLoad || !calibratedRifle || !calibratedLoad) return undefined;
   const { muzzleVelocity, workingG7 } = resolveLoadProfileProvenance(
     activeLoad,
-    chronographSessions,
+    document,
     activeRifle,
     developed?.get(activeLoad.id),
   );

@@ -1,9 +1,12 @@
 import type { Notice, Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { APP_NOTES } from '../../records/app-notes';
 import { firedAtText } from '../../records/shot-time';
 import { isSameContent } from '../../shared/same-content';
 import { localDateOnly } from '../../shared/times';
+import { counted } from '../../shared/words';
 import type { PendingPhotoCapture } from './capture';
+import type { TargetPhotoOriginal } from './photo-original';
 import type { PhotographedShot } from './photographed-shot';
 import { TARGET_REFERENCE, type TargetLink } from './target-link';
 import type { TargetPhotoWorkspace } from './workspace/workspace';
@@ -57,6 +60,25 @@ export function shotsAtSheet(
   );
 }
 
+/** Said while holes are marked on a sheet that other shots went at before; empty where none did. Those that were fired alike are one group. */
+export function otherHolesText(
+  { calibration: { shotEvents, dopeObservations } }: Pick<LocalData, 'calibration'>,
+  shot: PhotographedShot,
+  { capturedAt }: Pick<TargetPhotoOriginal, 'capturedAt'>,
+): string {
+  const others = shotEvents.filter((other) => {
+    if (other.targetId !== shot.targetId || other.id === shot.id || other.usedAt > capturedAt) return false;
+    const result = dopeObservations.findLast(({ shotEventId }) => shotEventId === other.id);
+    return result
+      ? result.notes !== APP_NOTES.mistake
+      : !isSameContent(circumstancesOf(other), circumstancesOf(shot));
+  });
+  const last = others.at(-1);
+  if (!last) return '';
+  const more = others.length > 1 ? `, and ${counted(others.length - 1, 'other')}` : '';
+  return `This sheet also has the holes of ${shotText(last)}${more}. Mark only those of this shot, or the old ones are measured again.`;
+}
+
 /** Said of a shot that was recorded without one of our sheets: its photo couldn't be measured. */
 export const NO_SHEET: Notice = {
   title: 'No sheet to measure on',
@@ -66,7 +88,9 @@ export const NO_SHEET: Notice = {
 
 /** Said when no shot at the sheet on the photo waits. */
 export const noShotText = ({ shotTargetId }: PendingPhotoCapture, { targetId }: TargetLink): string =>
-  `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}, and no shot at ${targetId} waits for its result.`;
+  `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}, and no shot at ${targetId} waits for its result.
+
+If you chose the wrong photo, press DELETE THIS PHOTO, and take that of ${shotTargetId}. If these are the holes of your shot after all, measure them on the paper with a ruler, enter them under Pending results, and then delete the photo.`;
 
 /** Asked when the code on a photo can't be read, or is of a sheet that the account doesn't know. */
 export const unprovenSheetQuestion = (code: string, { targetId }: TargetLink): Question => ({

@@ -1,11 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { withMeasuredResult } from '../../calibration/shots/save-result';
 import { createShooter } from '../../calibration/testing/outing';
+import type { LocalData } from '../../document/local-data';
 import type { PickedPhoto } from '../../platform/photos';
 import { roundTo } from '../../shared/numbers';
 import { sha256Bytes } from '../../shared/sha256';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createTargets } from '../targets';
+import { otherHolesText } from './photo-tie';
 import { withPrintedTargets } from './printed-targets';
 import { createTargetPhotoTargetLink, targetPhotoTargetLinkKey } from './target-link';
 import { createTargetPhotos } from './target-photos';
@@ -156,10 +158,32 @@ test('a photo that can’t be tied to a sheet waits, with what is wrong', async 
     'Target required',
     'Target resolution failed',
   ]);
+  // Nothing waits there: the photo is a wrong one, or the shot's record is.
+  expect(shown[2]!.message).toMatch(/no shot at QNT-Z+ waits .*press DELETE THIS PHOTO.*with a ruler/s);
   // Somebody else has printed it: only a ruler helps.
   expect(shown[0]!.message).toContain('Measure the group on the paper with a ruler');
   expect(photos.getState().pending).not.toBeNull();
   expect(document().targetPhotoWorkspace.originals).toEqual([]);
+});
+
+test('whoever marks the holes on a sheet that was shot before reads whose the old ones are', () => {
+  const shooter = createShooter();
+  const sheet = 'QNT-555555555555';
+  const [first, again, alike, elsewhere] = [
+    shooter.fire(300, sheet),
+    shooter.fire(300, sheet),
+    shooter.fire(300, sheet),
+    shooter.fire(300),
+  ] as const;
+  const told = (shot: typeof first) =>
+    otherHolesText({ calibration: shooter.ledger } as LocalData, shot, { capturedAt: shooter.now() });
+  // One group, for each shot of which somebody has pressed the button.
+  expect(told(alike)).toBe('');
+  shooter.enterResult(first);
+  expect(told(again)).toMatch(
+    /^This sheet also has the holes of the shot at 300 m with Match load, fired .*\. Mark/,
+  );
+  expect(told(elsewhere)).toBe('');
 });
 
 test('a photo goes to the shot that was fired at the sheet on it, whatever is confirmed by hand', async () => {

@@ -1,11 +1,11 @@
-import { use, useEffect, useRef } from 'react';
+import { use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, buttonStyles } from '../Button';
 import { textStyles } from '../styles/text';
 import { outdoorColors as colors } from '../theme';
 import { useEvent } from '../use-event';
 import { useFormState } from './Form';
-import type { FieldProblem, FormField } from './fields';
+import { type FieldProblem, type FormField, isAboutOther, type KeptAnswer } from './fields';
 import { KeptWords } from './kept-words';
 import { type Sides, toldWithSide } from './sides';
 import { asItCounts } from './typed-number';
@@ -13,7 +13,7 @@ import { asksForUnit } from './typed-unit';
 
 /** What the answers to a doubt do, for whatever draws the field. */
 export function useDoubtAnswers(field: FormField, text: string) {
-  const { guide, enter, onStoodBy, judge } = useFormState();
+  const { guide, enter, onStoodBy, judge, leave } = useFormState();
   const { key, keyboard, options } = field;
   const keepWords = use(KeptWords);
   const entered = useRef<string>(undefined);
@@ -25,7 +25,20 @@ export function useDoubtAnswers(field: FormField, text: string) {
   useEffect(() => {
     if (text === entered.current) settleUnit();
   }, [text, settleUnit]);
+  // What was said counts once the form is drawn with it.
+  const [said, setSaid] = useState<KeptAnswer>();
+  const judgeAnew = useEvent(() => leave(field));
+  useEffect(() => {
+    if (said) judgeAnew();
+  }, [said, judgeAnew]);
   return {
+    say: useEvent((answer: KeptAnswer) =>
+      guide.answer(() => {
+        for (const each of answer.keeps) keepWords(text, each);
+        guide.forget(key);
+        setSaid(answer);
+      }),
+    ),
     confirm: useEvent(() =>
       guide.answer(() => {
         const { message, isAskedElsewhere } = guide.getState().problems[key] ?? {};
@@ -55,6 +68,7 @@ interface DoubtAnswersProps {
   onStrong?: boolean;
   onConfirm: () => void;
   onChange: (meant: string) => void;
+  onSay?: (answer: KeptAnswer) => void;
 }
 
 /** A button has no room for more. */
@@ -62,15 +76,15 @@ const LONGEST_NAMED = 12;
 
 /** The ways on from what is said of a text, if there are any. */
 export function DoubtAnswers(props: DoubtAnswersProps) {
-  const { problem, name, sides, onStrong, onConfirm, onChange } = props;
-  const { answer, readings = [], instead, mayStand } = problem;
+  const { problem, name, sides, onStrong, onConfirm, onChange, onSay } = props;
+  const { answer, readings = [], instead, mayStand, answers = [] } = problem;
   if (!mayStand && !instead && readings.length === 0) return null;
   const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
   const kept = told(asItCounts(props.text));
   const meant = instead && told(instead);
   return (
     <View style={[buttonStyles.buttonRow, styles.beneath]}>
-      {problem.kept && (
+      {isAboutOther(problem) && (
         <Text
           accessibilityRole="alert"
           aria-live="assertive"
@@ -99,7 +113,16 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           variant="secondary"
         />
       ))}
-      {mayStand && (
+      {answers.map((each) => (
+        <Button
+          key={each.label}
+          label={each.label}
+          onPress={() => onSay?.(each)}
+          style={styles.answer}
+          variant="ghost"
+        />
+      ))}
+      {mayStand && answers.length === 0 && (
         <Button
           accessibilityLabel={problem.kept ?? `Keep ${kept} as ${name}`}
           label={problem.kept ?? (kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`)}

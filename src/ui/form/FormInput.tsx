@@ -6,7 +6,7 @@ import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { DoubtAnswers, useDoubtAnswers } from './DoubtAnswers';
 import { useFormState } from './Form';
-import type { FieldProblem, FormField } from './fields';
+import { type FieldProblem, type FormField, isAboutOther, type KeptAnswer } from './fields';
 import { SideChoice } from './SideChoice';
 import { sidedText, withNamedSide, withTypedSize } from './sides';
 import { onTargetAt, unitNote } from './typed-unit';
@@ -36,7 +36,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
     if (form.nextOpensParts) guide.lookAhead(key, form.order());
   });
   const leave = useEvent(() => form.leave(field));
-  const { confirm, change } = useDoubtAnswers(field, text);
+  const { confirm, change, say } = useDoubtAnswers(field, text);
   const goOn = useEvent(() => {
     const keys = form.order();
     if (!keys.includes(key) || !guide.goOn(key, keys, form.nextOpensParts)) Keyboard.dismiss();
@@ -54,6 +54,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
         onFocus={lookAhead}
         onLeave={leave}
         onNext={goOn}
+        onSay={say}
         onStrong={form.onStrong}
         placeholder={field.placeholder ?? form.placeholder}
         problem={problem}
@@ -84,12 +85,13 @@ interface DrawnFieldProps {
   onConfirm: () => void;
   /** Answers a doubt with what was meant. */
   onChange: (meant: string) => void;
+  onSay: (answer: KeptAnswer) => void;
 }
 
 /** Drawn again only for its own text: a key typed into one field leaves the others alone. */
 const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   const { field, text, message, problem, marked, readOnly, testID, control } = props;
-  const { onFocus, onEnter, onLeave, onNext, onConfirm, onChange, onStrong, placeholder } = props;
+  const { onFocus, onEnter, onLeave, onNext, onConfirm, onChange, onSay, onStrong, placeholder } = props;
   const {
     label,
     fullName = label,
@@ -118,8 +120,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   }
   const shown = sides ? sidedText(text).size : text;
   const withoutSide = sides ? sidedText(withNamedSide(text, sides)).size : text;
-  // A question about something else finds no fault with the text.
-  const isAsked = problem?.kept !== undefined;
+  const isAsked = problem !== undefined && isAboutOther(problem);
   return (
     <>
       <Field
@@ -160,6 +161,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           name={fullName}
           onChange={onChange}
           onConfirm={onConfirm}
+          onSay={onSay}
           onStrong={onStrong}
           problem={problem}
           sides={sides}

@@ -23,6 +23,12 @@ export interface DoubtAnswer {
   enters: string;
 }
 
+/** An answer to a question about something else than the text of a field, and as what the account keeps it. */
+export interface KeptAnswer {
+  label: string;
+  keeps: readonly string[];
+}
+
 /** What makes a value that may stand look like a slip. */
 export interface Doubt {
   /** Ends with the question whether something else was meant. */
@@ -39,6 +45,8 @@ export interface Doubt {
   readings?: readonly DoubtAnswer[];
   /** What the button says by which the text stands, where that answers a question about something else. */
   kept?: string;
+  /** All answers there are, where the question is about something else. The account keeps them, and the text is judged anew by that. */
+  answers?: readonly KeptAnswer[];
   /** The account keeps the answer, as it does for words: the same is asked in other places. */
   isAskedElsewhere?: boolean;
   /** Whether the answer that the same question got for a former text of this field holds for the text at hand. */
@@ -186,6 +194,9 @@ export interface FieldProblem extends Doubt {
   /** Only a doubt: the text counts once the user says that it is right. */
   mayStand?: boolean;
 }
+
+/** A question about something else finds no fault with the text. */
+export const isAboutOther = ({ kept, answers }: Doubt): boolean => (kept ?? answers) !== undefined;
 
 /** What is wrong with a field as it was typed. */
 export function fieldProblem(field: FormField, typed: string, subject?: unknown): string | undefined {

@@ -126,6 +126,7 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
   const voice = createVoice({
     ...core,
     speaker,
+    developedOf: () => ({}),
     unreadable: core.subject(createSolution).unreadable,
     notes: {
       read: (key) => phone.notes.get(key) ?? null,

@@ -1,4 +1,6 @@
+import { isThisOf } from '../../../records/barrel';
 import { roundDevelopmentMetric } from '../analysis/numeric-summary';
+import { type KnownOfBarrels, ofOneBarrel } from '../analysis/one-barrel';
 import { pointByNow } from '../analysis/run-analysis';
 import type { AcceptedLoad, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
@@ -14,7 +16,7 @@ const meanOf = (point: DevelopmentPointAnalysis | undefined): number | null =>
 export function velocitySince(
   { provenance: { revisionId, testPointId } }: AcceptedLoad,
   fps: number,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'runs' | 'dispositions'>,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'runs' | 'dispositions'> & KnownOfBarrels,
 ): number | null | undefined {
   const isOfPoint = (each: DevelopmentPointAnalysis) => each.testPointId === testPointId;
   const source = newest(
@@ -25,6 +27,9 @@ export function velocitySince(
     ),
   );
   if (!source) return undefined;
+  // Nobody takes over what a former barrel has shown.
+  const analysed = snapshot.runs.filter(({ id }) => source.selectedRunIds.includes(id));
+  if (isThisOf(ofOneBarrel(analysed, snapshot).barrels) === false) return undefined;
   const now = meanOf(pointByNow(source, testPointId, snapshot));
   return now === roundDevelopmentMetric(fps, 1) ? undefined : now;
 }

@@ -3,15 +3,16 @@ import { isSameContent } from '../../../shared/same-content';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
+import { otherBarrelIds } from './one-barrel';
 import { analysedPoints } from './run-analysis';
 import { holdsResults } from './run-evidence';
 
 interface Judgement {
   /** What the analysis was last judged on, so that a screen may ask at every drawing. */
-  records: readonly object[];
+  records: readonly unknown[];
   isStale: boolean;
   /** What was analysed, once it is known: to look for a change in it costs far less than a fingerprint. */
-  analysed: readonly object[] | null;
+  analysed: readonly unknown[] | null;
 }
 
 const judgements = new WeakMap<DevelopmentAnalysis, Judgement>();
@@ -24,12 +25,14 @@ export function developmentAnalysisIsStale(
   const selected = new Set(analysis.selectedRunIds);
   const runs = question.runs.filter(({ id }) => selected.has(id));
   const dispositions = (question.dispositions ?? []).filter(({ runId }) => selected.has(runId));
-  const records = [revision, ...(rule ? [rule] : []), ...runs, ...dispositions];
+  // A change of the barrel may have been entered since, or on another phone.
+  const ofOtherBarrel = otherBarrelIds(runs, { ...question, dispositions });
+  const records = [revision, ...(rule ? [rule] : []), ...runs, ...dispositions, ...ofOtherBarrel];
   const known = judgements.get(analysis);
   if (known && preferStored(known.records, records) === known.records) return known.isStale;
   const isStale = known?.analysed
     ? !isSameContent(known.analysed, records)
-    : !isOfEvidence(analysis, { revision, stepId: analysis.stepId, runs, dispositions, rule });
+    : !isOfEvidence(analysis, { ...question, stepId: analysis.stepId, runs, dispositions });
   judgements.set(analysis, { records, isStale, analysed: isStale ? (known?.analysed ?? null) : records });
   return isStale;
 }

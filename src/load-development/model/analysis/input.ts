@@ -5,9 +5,10 @@ import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentAnalysisRule, DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { developmentFingerprint } from '../values/fingerprint';
+import { type KnownOfBarrels, type OneBarrel, ofOneBarrel } from './one-barrel';
 
 /** What the analysis of one step is asked over; runs of other steps may be among it. */
-export interface AnalysisQuestion {
+export interface AnalysisQuestion extends KnownOfBarrels {
   revision: DevelopmentRevision;
   stepId: string;
   runs: readonly DevelopmentRun[];
@@ -20,6 +21,8 @@ export interface AnalysisQuestion {
 export interface AnalysisInput {
   step: DevelopmentStep;
   runs: readonly DevelopmentRun[];
+  /** As far as they count. */
+  compared: OneBarrel;
   dispositions: readonly DevelopmentDisposition[];
   inputFingerprint: string;
 }
@@ -46,6 +49,7 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
   ) {
     throw new Error('Analysis dispositions cannot cross a plan revision boundary.');
   }
+  const compared = ofOneBarrel(runs, { ...question, dispositions });
   const inputFingerprint = developmentFingerprint({
     revisionId: revision.id,
     revisionFingerprint: revision.contentFingerprint,
@@ -53,8 +57,9 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
     runs,
     dispositions,
     ...(isJudgedAnew && { analysisRule }),
+    ...(compared.leftOut.length > 0 && { otherBarrel: compared.leftOut.map(({ result }) => result.id) }),
   });
-  return { step, runs, dispositions, inputFingerprint };
+  return { step, runs, compared, dispositions, inputFingerprint };
 }
 
 /** How far away the runs of one analysis were shot: they have that in common. */

@@ -3,8 +3,7 @@ import {
   effectiveDevelopmentDispositions,
   exclusionOfObservation,
 } from '../evidence/dispositions';
-import { normalizeDevelopmentRunEvidenceCollections } from '../evidence/run-collections';
-import { mistakenShots, runWithout } from '../evidence/taken-back';
+import { mistakenShots } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
@@ -15,8 +14,9 @@ import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { findCandidates } from './candidates';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
+import { type KnownOfBarrels, ofOneBarrel } from './one-barrel';
 import { pointAnalysis } from './point-analysis';
-import { WARNINGS } from './texts';
+import { notCounted, ofOtherBarrel, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
 
@@ -33,8 +33,13 @@ export function runDevelopmentAnalysis(
   const { revision, rejected = NONE_REJECTED, randomSource } = question;
   const input = analysisInput(question);
   const { step, runs, dispositions, inputFingerprint } = input;
+  const { leftOut } = input.compared;
   const { completeRuns, pointAnalyses, countedPoints } = analysedPoints(input);
-  const { candidates, warnings } = findCandidates(step, countedPoints, completeRuns, rejected, randomSource);
+  const found = findCandidates(step, countedPoints, completeRuns, rejected, randomSource);
+  const candidates = found.candidates.map((candidate) => ({
+    ...candidate,
+    title: [candidate.title, ...notCounted(leftOut)].join('. '),
+  }));
   const analysis: Omit<DevelopmentAnalysis, 'analysisFingerprint'> = {
     schemaVersion: 1,
     id: question.id || createDevelopmentId('analysis', randomSource),
@@ -45,10 +50,16 @@ export function runDevelopmentAnalysis(
     stepId: step.id,
     selectedRunIds: runs.map(({ id }) => id),
     dispositionIds: dispositions.map(({ id }) => id),
+    ...(leftOut.length > 0 && { otherBarrelResultIds: leftOut.map(({ result }) => result.id) }),
     status: statusOf(pointAnalyses, candidates.length > 0),
     pointAnalyses,
     candidates,
-    warnings: [WARNINGS.always, ...warnings, ...generalWarnings(step, pointAnalyses, dispositions)],
+    warnings: [
+      WARNINGS.always,
+      ...ofOtherBarrel(leftOut),
+      ...found.warnings,
+      ...generalWarnings(step, pointAnalyses, dispositions),
+    ],
     createdAt: isoTime(question.createdAt),
     inputFingerprint,
   };
@@ -58,32 +69,22 @@ export function runDevelopmentAnalysis(
   });
 }
 
-/** With the lists that older runs lack, and without the shots that were taken back. */
-export function countedRuns(
-  runs: readonly DevelopmentRun[],
-  dispositions: readonly DevelopmentDisposition[],
-): DevelopmentRun[] {
-  const takenBack = mistakenShots(dispositions);
-  return runs.map((run) => runWithout(normalizeDevelopmentRunEvidenceCollections(run), takenBack));
-}
-
 /** What the shots of an analysis say of a test point by now; as it was analysed while this phone lacks some of its runs. */
 export function pointByNow(
   { selectedRunIds, pointAnalyses }: Pick<DevelopmentAnalysis, 'selectedRunIds' | 'pointAnalyses'>,
   testPointId: string | null | undefined,
-  { runs, dispositions }: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
 ): DevelopmentPointAnalysis | undefined {
   const point = pointAnalyses.find((each) => each.testPointId === testPointId);
-  const analysed = runs.filter(({ id }) => selectedRunIds.includes(id));
+  const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
   if (!point || analysed.length < selectedRunIds.length) return point;
-  const effective = effectiveDevelopmentDispositions(dispositions);
-  return pointAnalysis({ ...point, id: point.testPointId }, countedRuns(analysed, dispositions), effective);
+  const effective = effectiveDevelopmentDispositions(snapshot.dispositions);
+  return pointAnalysis({ ...point, id: point.testPointId }, ofOneBarrel(analysed, snapshot).runs, effective);
 }
 
-/** Every test point of the step, and the runs with the lists that older ones lack. */
-export function analysedPoints({ step, runs, dispositions }: AnalysisInput) {
+/** Every test point of the step, and the runs as far as they count. */
+export function analysedPoints({ step, compared: { runs: completeRuns }, dispositions }: AnalysisInput) {
   const effective = effectiveDevelopmentDispositions(dispositions);
-  const completeRuns = countedRuns(runs, dispositions);
   const pointAnalyses = step.testPoints.map((point) => pointAnalysis(point, completeRuns, effective));
   return {
     completeRuns,

@@ -1,8 +1,11 @@
-import { counted, spaced } from '../../../shared/words';
+import { grouped } from '../../../shared/grouped';
+import { counted, listed, spaced } from '../../../shared/words';
 import { variedText } from '../plans/point-words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStepKind } from '../records/plan-types';
 import { roundDevelopmentMetric } from './numeric-summary';
+import type { LeftOutResult } from './one-barrel';
+import { holdsResult } from './run-evidence';
 import type { Pattern } from './strategy';
 
 // What an analysis tells the owner. It never calls anything safe, and it never chooses.
@@ -132,3 +135,38 @@ export const PASSED_OVER = {
 
 export const tooFewRunsAt = (points: readonly DevelopmentPointAnalysis[], minimumRuns: number): string =>
   `Not compared yet: ${labelsOf(points)}. The rule requires groups of ${minimumRuns} runs, and there are fewer.`;
+
+/** "“Charge ladder - run 1”", or the points of a run that was shot with two. */
+function resultsText(leftOut: readonly LeftOutResult[]): string {
+  const byRun = [...grouped(leftOut, ({ run }) => run)];
+  return listed(
+    byRun.map(([run, left]) => {
+      const isWhole = run.results.filter(holdsResult).length === left.length;
+      const points = left.map(({ result }) => result.testPointLabel).join(', ');
+      return `${isWhole ? '' : `${points} of `}“${run.label}”`;
+    }),
+  );
+}
+
+const certainAndNot = (leftOut: readonly LeftOutResult[]) =>
+  [true, false].map((isCertain) => leftOut.filter((each) => each.isCertain === isCertain));
+
+/** What a candidate's headline says it passes over. */
+export const notCounted = (leftOut: readonly LeftOutResult[]): string[] =>
+  certainAndNot(leftOut).flatMap((left, i) =>
+    left.length > 0 ? `Not counted: ${resultsText(left)} (${i > 0 ? 'perhaps ' : ''}another barrel)` : [],
+  );
+
+export function ofOtherBarrel(leftOut: readonly LeftOutResult[]): string[] {
+  const [certain, open] = certainAndNot(leftOut) as [LeftOutResult[], LeftOutResult[]];
+  return [
+    ...(certain.length > 0
+      ? [`Not counted with the rest: ${resultsText(certain)}. The rifle had another barrel then.`]
+      : []),
+    ...(open.length > 0
+      ? [
+          `Not counted with the rest: ${resultsText(open)}. Perhaps the rifle had another barrel then: enter “Date shot” in the run.`,
+        ]
+      : []),
+  ];
+}

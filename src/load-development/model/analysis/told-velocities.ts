@@ -1,4 +1,7 @@
+import { isThisOf } from '../../../records/barrel';
+import type { DevelopedVelocity } from '../../../records/retold-velocities';
 import { type EffectiveDispositions, effectiveDevelopmentDispositions } from '../evidence/dispositions';
+import { countedRuns } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type {
   DevelopmentAnalysis,
@@ -8,8 +11,9 @@ import type {
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { developmentNumericSummary, isMeasured, roundDevelopmentMetric, spreadOf } from './numeric-summary';
+import { type KnownOfBarrels, ofOneBarrel, withoutResults } from './one-barrel';
 import { type PointEvidence, pointEvidence, shotObservations } from './point-analysis';
-import { countedRuns, pointByNow } from './run-analysis';
+import { pointByNow } from './run-analysis';
 
 // An analysis counts the average that a chronograph showed as one value. People read how many shots that was of, and how far
 // they spread.
@@ -29,16 +33,19 @@ export interface ToldPoint extends Omit<DevelopmentPointAnalysis, 'rawVelocity' 
   curatedVelocity: ToldVelocities & Extremes;
 }
 
+type Analysed = Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds' | 'otherBarrelResultIds'>;
+
 /** The test points of an analysis, as they are shown and printed. What its runs no longer say stays as it was analysed. */
 export function toldPoints(
-  { pointAnalyses, selectedRunIds }: Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds'>,
+  { pointAnalyses, selectedRunIds, otherBarrelResultIds }: Analysed,
   runs: readonly DevelopmentRun[],
   dispositions: readonly DevelopmentDisposition[] = [],
 ): ToldPoint[] {
+  const ofOtherBarrel = new Set(otherBarrelResultIds);
   const analysed = countedRuns(
     runs.filter(({ id }) => selectedRunIds.includes(id)),
     dispositions,
-  );
+  ).map((run) => withoutResults(run, ofOtherBarrel));
   const effective = effectiveDevelopmentDispositions(
     dispositions.filter(({ runId }) => selectedRunIds.includes(runId)),
   );
@@ -58,20 +65,38 @@ export function toldPoints(
 }
 
 export interface MeasuredVelocity {
+  /** Null also where it was measured with another barrel than the rifle has now, or may have been. */
   fps: number | null;
   shots: number | null;
+  /** What was so measured instead. */
+  otherBarrel?: DevelopedVelocity;
 }
 
-/** What the shots of a test point say, as far as they count by now: a load must not get a velocity that was corrected since. */
+/**
+ * What the shots of a test point say, as far as they count by now: a load must not get a velocity that was corrected since, nor that of a
+ * former barrel.
+ */
 export function velocityAt(
   testPointId: string | null,
   analysis: Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds'>,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
 ): MeasuredVelocity {
+  const { selectedRunIds } = analysis;
+  const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
+  const { barrels, leftOut } = ofOneBarrel(analysed, snapshot);
   const point = pointByNow(analysis, testPointId, snapshot);
-  const byNow = { selectedRunIds: analysis.selectedRunIds, pointAnalyses: point ? [point] : [] };
+  const byNow = {
+    selectedRunIds,
+    pointAnalyses: point ? [point] : [],
+    otherBarrelResultIds: leftOut.map(({ result }) => result.id),
+  };
   const velocity = toldPoints(byNow, snapshot.runs, snapshot.dispositions)[0]?.curatedVelocity;
-  return { fps: roundDevelopmentMetric(velocity?.mean, 1), shots: velocity?.n ?? null };
+  const fps = roundDevelopmentMetric(velocity?.mean, 1);
+  const shots = velocity?.n ?? null;
+  const isOfThisBarrel = isThisOf(barrels);
+  return isOfThisBarrel || fps === null
+    ? { fps, shots }
+    : { fps: null, shots, otherBarrel: { fps, isOfThisBarrel } };
 }
 
 /** The velocities of one run at a test point: those of its shots, or what its chronograph said of them all. */

@@ -2,7 +2,7 @@ import { remembered } from '../../../shared/remembered';
 import type { DevelopmentDisposition, DispositionTarget } from '../records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
 import { effectiveDevelopmentDispositions } from './dispositions';
-import { holdsObservation } from './run-collections';
+import { holdsObservation, normalizeDevelopmentRunEvidenceCollections } from './run-collections';
 
 /** Ids of shots. */
 export type TakenBack = ReadonlySet<string>;
@@ -59,6 +59,15 @@ export const resultWithout = (
 export function runWithout(run: DevelopmentRun, takenBack: TakenBack): DevelopmentRun {
   const results = run.results.map((result) => resultWithout(result, takenBack));
   return results.every((result, i) => result === run.results[i]) ? run : { ...run, results };
+}
+
+/** The runs as they are counted: with the lists that older ones lack, and without what was written down by mistake. */
+export function countedRuns(
+  runs: readonly DevelopmentRun[],
+  dispositions: readonly DevelopmentDisposition[],
+): DevelopmentRun[] {
+  const takenBack = mistakenShots(dispositions);
+  return runs.map((run) => runWithout(normalizeDevelopmentRunEvidenceCollections(run), takenBack));
 }
 
 /** What was taken back and entered anew is known by the same file, and still is another shot than the first one. */

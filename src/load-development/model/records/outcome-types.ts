@@ -79,6 +79,8 @@ export interface DevelopmentAnalysis extends RevisionScope {
   stepId: string;
   selectedRunIds: readonly string[];
   dispositionIds: readonly string[];
+  /** What of these runs isn't counted, because the rifle had another barrel then. */
+  otherBarrelResultIds?: readonly string[];
   status: 'no_data' | 'candidate_found' | 'inconclusive';
   pointAnalyses: readonly DevelopmentPointAnalysis[];
   candidates: readonly DevelopmentCandidate[];

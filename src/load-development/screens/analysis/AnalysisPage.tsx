@@ -8,6 +8,7 @@ import { isAnalysisStale, revisionAbove, runsOfRevision } from '../../workbench/
 import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { notedOfRun, saidOfCharges } from '../../workflow/loaded-boxes';
 import { runsByName } from '../../workflow/run-names';
+import { shotWithText } from '../../workflow/shot-with';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { AcceptedLoadPanel } from '../outcome/AcceptedLoadPanel';
 import { ConfirmedVelocities } from '../outcome/ConfirmedVelocities';
@@ -36,6 +37,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
     ({ revisionId, stepId }) => revisionId === revision.id && stepId === step.id,
   );
   const analysed = snapshot.runs.filter(({ id }) => analysis?.selectedRunIds.includes(id));
+  const shotWith = shotWithText(analysed, snapshot);
   const isNotedApart = (run: DevelopmentRun) =>
     typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0;
   const inDoubt = analysed.filter(isNotedApart);
@@ -53,12 +55,18 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         elsewhere={<EarlierResults place={place} startsOpen />}
         notice={
           <>
+            {shotWith.map((text) => (
+              <LdNotice key={text} warning>
+                {text}
+              </LdNotice>
+            ))}
             {inDoubt.length > 0 && <LdNotice warning>{notedApart(runsByName(inDoubt, snapshot))}</LdNotice>}
             <ConfirmationAnswer place={place} />
             <RejectedLoads place={place} />
             <ConfirmedVelocities place={place} />
           </>
         }
+        noticed={shotWith}
         noted={analysed.map((run) => notedOfRun(snapshot, run)).reduce(joinedWarnings, {})}
         onBack={() => goTo(planRoute(revisionAbove(place)))}
         doubtOn={doubtOn}

@@ -26,6 +26,8 @@ interface CandidateReviewProps {
   charges: readonly RoundCharge[];
   disabled: boolean;
   notice: ReactNode;
+  /** What of the warnings stands there already. */
+  noticed?: readonly string[];
   remarksOn?: (pointIds: readonly string[]) => ReactNode;
   /** Goes with the next decision. */
   note: string;
@@ -40,6 +42,7 @@ export function CandidateReview({
   charges,
   disabled,
   notice,
+  noticed = [],
   remarksOn,
   note,
   noteDoubt,
@@ -77,11 +80,13 @@ export function CandidateReview({
         label="RECORD: NO CANDIDATE SELECTED"
         onPress={() => onDecision(null, 'no_candidate_selected', note)}
       />
-      {warnings.map((warning) => (
-        <Text key={warning} style={common.warning}>
-          • {onTargetInChosenUnits(warning, units, names)}
-        </Text>
-      ))}
+      {warnings
+        .filter((warning) => !noticed.includes(warning))
+        .map((warning) => (
+          <Text key={warning} style={common.warning}>
+            • {onTargetInChosenUnits(warning, units, names)}
+          </Text>
+        ))}
     </LdSection>
   );
 }

@@ -3,6 +3,7 @@ import { useDocument } from '../../../core/core-context';
 import { inScopeUnit, onTargetInChosenUnits } from '../../../shared/units';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { ofOneBarrel } from '../../model/analysis/one-barrel';
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
 import type { Places } from '../../workbench/place';
 import { chosenElsewhere } from '../../workflow/chosen-rounds';
@@ -21,7 +22,10 @@ export function ConfirmationAnswer({ place }: { place: Places['step'] }) {
     revision,
     step,
     rule: ruleByNow(revision, step.id, snapshot) ?? step.analysisRule,
-    runs: snapshot.runs.filter(({ id }) => analysis.selectedRunIds.includes(id)),
+    runs: ofOneBarrel(
+      snapshot.runs.filter(({ id }) => analysis.selectedRunIds.includes(id)),
+      snapshot,
+    ).runs,
     points: analysis.pointAnalyses,
     chosen: chosenElsewhere(snapshot, revision, step.id),
   });

@@ -60,6 +60,8 @@ interface LoadDevelopmentAnalysisViewProps {
   noted?: ChargeWarnings;
   /** What there is to say beside the candidates. */
   notice?: ReactNode;
+  /** What of the analysis's own warnings stands there already. */
+  noticed?: readonly string[];
   /** Stands in front where nothing was shot of the step yet. */
   elsewhere?: ReactNode;
   /** Draws what was written of test points. */
@@ -85,6 +87,7 @@ export function LoadDevelopmentAnalysisView({
   dispositions,
   earlier = [],
   notice,
+  noticed,
   elsewhere,
   warnings = {},
   noted = {},
@@ -143,6 +146,7 @@ export function LoadDevelopmentAnalysisView({
                 {points.some(isSummedUp(analysis)) && <Text style={common.muted}>{COUNTED_ONCE}</Text>}
               </>
             }
+            noticed={noticed}
             onDecision={actions.onDecision}
             onNote={setNote}
             remarksOn={remarksOn}

@@ -6,6 +6,8 @@ import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import { toldGrains } from '../../../records/load-words';
 import type { LoadProfile } from '../../../records/record-types';
+import type { DevelopedVelocity } from '../../../records/retold-velocities';
+import { roundTo } from '../../../shared/numbers';
 import { listOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
 import { withChosenUnits } from '../../../shared/units';
@@ -80,6 +82,11 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   );
 }
 
+const otherBarrelText = ({ fps, isOfThisBarrel }: DevelopedVelocity): string =>
+  isOfThisBarrel === null
+    ? `Measured at this point, perhaps with a former barrel: ${fps} fps. Enter “Date shot” in its run.`
+    : `Measured at this point with a former barrel: ${fps} fps. Measure again with the one that the rifle has now.`;
+
 function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVelocity }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
@@ -91,12 +98,15 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
   const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
   const changed = changedSinceAccepted(load);
   // Another recipe has another velocity.
-  const { fps, shots } = changed ? { fps: null, shots: null } : measured;
+  const { fps, shots, otherBarrel }: MeasuredVelocity = changed ? { fps: null, shots: null } : measured;
+  const known = roundTo(load.muzzleVelocityFps, 1);
+  const ofOther = !known || known === otherBarrel?.fps ? otherBarrel : undefined;
   const now = `In your cabinet it has ${`${toldGrains(load.powderChargeGrains)} ${load.powder}`.trim()} by now. ${changed}`;
   const [firstMissing] = missing;
   return (
     <>
       {changed !== '' && <LdNotice warning>{now}</LdNotice>}
+      {ofOther && <LdNotice warning>{withChosenUnits(otherBarrelText(ofOther), units)}</LdNotice>}
       {firstMissing === undefined ? (
         <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>
       ) : (

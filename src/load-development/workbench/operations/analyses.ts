@@ -38,16 +38,13 @@ function nextBest(snapshot: BenchSnapshot, analysis: DevelopmentAnalysis): Devel
     snapshot.analyses.filter((each) => each.revisionId === revisionId && each.stepId === stepId),
   );
   if (!revision || last?.id !== analysis.id) return null;
-  const { dispositions } = snapshot;
   const runs = runsOfRevision(snapshot, revision);
-  const rule = ruleByNow(revision, stepId, snapshot);
-  if (developmentAnalysisIsStale({ analysis, revision, runs, dispositions, rule })) return null;
+  const judged = { ...snapshot, revision, rule: ruleByNow(revision, stepId, snapshot) };
+  if (developmentAnalysisIsStale({ ...judged, analysis, runs })) return null;
   return runDevelopmentAnalysis({
-    revision,
+    ...judged,
     stepId,
     runs: runs.filter(({ id }) => selectedRunIds.includes(id)),
-    dispositions,
-    rule,
     rejected: rejectedPoints(snapshot, analysis),
     createdAt: timeAfter([analysis]),
   });
@@ -58,12 +55,12 @@ export const ANALYSIS_OPERATIONS = {
     'Generate deterministic analysis',
     ({ revision, step, snapshot, analysis: last }, runIds: readonly string[]) => {
       const analysis = runDevelopmentAnalysis({
+        ...snapshot,
         revision,
         stepId: step.id,
         runs: snapshot.runs.filter(
           (run) => run.revisionId === revision.id && run.stepId === step.id && runIds.includes(run.id),
         ),
-        dispositions: snapshot.dispositions,
         rule: ruleByNow(revision, step.id, snapshot),
         rejected: rejectedPoints(snapshot, { revisionId: revision.id, stepId: step.id }),
         createdAt: timeAfter(last ? [last] : []),

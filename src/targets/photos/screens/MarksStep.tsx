@@ -23,7 +23,13 @@ type MarkedPhoto = Pick<OpenReview, 'draft' | 'original'>;
 const MAGNIFIER =
   'Hold your finger on the photo: a magnifier opens. Slide until its red cross stands on the point, then let go. A mark that is off can be dragged the same way.';
 
-export function MarksStep({ draft, original, signs }: MarkedPhoto & { signs: SignDoubt | null }) {
+interface MarksStepProps extends MarkedPhoto {
+  /** Which holes on the sheet are those of other shots. */
+  otherHoles: string;
+  signs: SignDoubt | null;
+}
+
+export function MarksStep({ draft, original, otherHoles, signs }: MarksStepProps) {
   const address = useShownPhoto(original.originalUri);
   const page = useFormPage();
   const tools = useRef<View>(null);
@@ -36,6 +42,7 @@ export function MarksStep({ draft, original, signs }: MarkedPhoto & { signs: Sig
     >
       <CornerSigns />
       <Text style={textStyles.cardBody}>{MAGNIFIER}</Text>
+      {otherHoles !== '' && <Text style={recordStyles.warning}>{otherHoles}</Text>}
       {address && (
         <View ref={tools} style={recordStyles.stack}>
           <MarkedPhoto

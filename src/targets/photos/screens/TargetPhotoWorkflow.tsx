@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { recordStyles } from '../../../records/screens/styles';
-import { distanceFirst } from '../../../shared/units';
+import { distanceFirst, withChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
@@ -17,7 +17,7 @@ import { createTargets } from '../../targets';
 import { signDoubt } from '../corner-signs';
 import { type PhotoResults, WAY_TO_CORRECT } from '../finish-review';
 import { earlierMarks, hasResult, openDraft, openReview } from '../open-review';
-import { NO_SHEET } from '../photo-tie';
+import { NO_SHEET, otherHolesText } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
 import { shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -169,6 +169,9 @@ function Review(props: ResultStepProps) {
   );
   const settings = useDocument((document) => document.settings);
   const isResultIn = useDocument(({ calibration }) => hasResult(calibration, shot));
+  const otherHoles = useDocument((document) =>
+    withChosenUnits(otherHolesText(document, shot, original), settings),
+  );
   const code = useSheetCode(original);
   const signs = signDoubt(original.target, draft.fiducials, code);
   return (
@@ -190,7 +193,7 @@ function Review(props: ResultStepProps) {
         </Text>
       )}
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
-      <MarksStep draft={draft} original={original} signs={signs} />
+      <MarksStep draft={draft} original={original} otherHoles={otherHoles} signs={signs} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
       <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
       <ResultStep {...props} hasResult={isResultIn} signs={signs} />

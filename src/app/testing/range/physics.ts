@@ -1,0 +1,93 @@
+import type { World } from '../../../account/record-sync/testing/world';
+import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { createDefaultEnvironment } from '../../../ballistics/environment/environment';
+import { calculateBallistics } from '../../../ballistics/firing-solution';
+import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
+import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
+
+export const TURRETS = ['elevation', 'wind'] as const;
+export type Turret = (typeof TURRETS)[number];
+/** Up and right are positive. */
+export type Angles = Readonly<Record<Turret, number>>;
+
+export const anglesOf = (angleOf: (turret: Turret) => number): Angles => ({
+  elevation: angleOf('elevation'),
+  wind: angleOf('wind'),
+});
+
+/** How a load really flies, and where it hits at 100 m beside the first one. */
+interface Truth {
+  muzzleVelocityFps: number;
+  bcG7: number;
+  besideMoa: Angles;
+}
+
+/** How warm the powder is that these velocities are of. */
+const MEASURED_AT_C = 15;
+
+/** What a barrel makes of each load that is fired in it. */
+export interface Barrel {
+  fasterFps: number;
+  besideMoa: Angles;
+}
+
+/** What is true, whether anybody knows it or not. No wind blows. */
+export function createPhysics(
+  { between, chance, random }: World,
+  loadIds: readonly string[],
+  fasterPerDegreeFps: number,
+) {
+  let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
+  /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
+  let scalesRad: Angles = { elevation: 0, wind: 0 };
+  let barrel: Barrel = { fasterFps: 0, besideMoa: { elevation: 0, wind: 0 } };
+  const truths = new Map(
+    loadIds.map((id, index): [string, Truth] => [
+      id,
+      {
+        muzzleVelocityFps: exampleLoad.muzzleVelocityFps + (chance(0.5) ? between(-60, 60) : 0),
+        bcG7: exampleLoad.bcG7 * (chance(0.5) ? 1 - 0.12 * random() : 1),
+        besideMoa: { elevation: index && between(-3, 3), wind: index && chance(0.5) ? between(-3, 3) : 0 },
+      },
+    ]),
+  );
+
+  const velocityOf = (loadId: string): number =>
+    truths.get(loadId)!.muzzleVelocityFps +
+    barrel.fasterFps +
+    fasterPerDegreeFps * (air.temperatureC - MEASURED_AT_C);
+
+  return {
+    truths,
+    air: () => air,
+    changeAir() {
+      air = { ...air, temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) };
+    },
+    mount(next: Barrel) {
+      barrel = next;
+    },
+    velocityOf,
+    /** Whoever turns the scales back to 0 afterwards, or knocks the scope, does that. */
+    turnScales(by: Angles) {
+      scalesRad = anglesOf((turret) => scalesRad[turret] + by[turret]);
+    },
+    /** What the turrets must show to hit. */
+    neededRad(loadId: string, distanceM: number): Angles {
+      const { besideMoa, bcG7 } = truths.get(loadId)!;
+      const load = { ...exampleLoad, bcG7, muzzleVelocityFps: velocityOf(loadId) };
+      const solution = calculateBallistics(exampleRifle, load, { ...air, targetDistanceM: distanceM });
+      const flown = {
+        elevation: solution.elevationRadSigned,
+        wind: againstSpinDriftRad(solution, exampleRifle.twistDirection),
+      };
+      return anglesOf(
+        (turret) =>
+          flown[turret] -
+          (besideMoa[turret] + barrel.besideMoa[turret]) * RADIANS_PER_MOA -
+          scalesRad[turret],
+      );
+    },
+  };
+}
+
+export type Physics = ReturnType<typeof createPhysics>;

@@ -1,0 +1,154 @@
+import type { World } from '../../../account/record-sync/testing/world';
+import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { clicksToCentre } from '../../../ballistics/missing-at-zero';
+import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
+import { fireSolution } from '../../../calibration/shots/fire';
+import type { ResultEntries } from '../../../calibration/shots/result-entries';
+import { saveShotResult, withSavedResult } from '../../../calibration/shots/save-result';
+import { withMissStanding, withWordOnZero } from '../../../calibration/shots/word-on-zero';
+import { MEASURED } from '../../../calibration/testing/measured-entries';
+import { taken } from '../../../calibration/testing/outing';
+import type { RifleProfile } from '../../../records/record-types';
+import { sidedTextOf } from '../../../ui/form/sides';
+import type { Memory } from './memory';
+import { openPage } from './page';
+import type { Phones } from './phones';
+import { type Angles, anglesOf, type Physics, type Turret } from './physics';
+
+/** How far off the centre of a group may be by luck. */
+const MOST_LUCK_MOA = 0.3;
+/** Less beside the middle is a hit. */
+const HIT_MOA = 0.3;
+
+/** Somebody who dials what the page offers, and enters and says what is true. */
+export function createShooter(
+  world: World,
+  physics: Physics,
+  { document, change }: Phones,
+  memory: Memory,
+  tell: (what: string) => void,
+) {
+  const { pick, chance, random } = world;
+  const open = (loadId: string, distanceM: number) =>
+    openPage(document(), loadId, { ...physics.air(), targetDistanceM: distanceM });
+
+  function shoot(loadId: string, distanceM: number, isCorrectedAtOnce = true): void {
+    const page = open(loadId, distanceM);
+    const { solution, rifle, load, clickRad } = page;
+    const isAsSolved = chance(0.5);
+    const dialOf = (turret: Turret) => {
+      const [least, most] = pick(page.offersOf(turret))!;
+      return isAsSolved ? page.solvedClicks(turret) : Math.round((least + most) / 2);
+    };
+    const dial = anglesOf(dialOf);
+    const fired = taken(
+      fireSolution(document().calibration, {
+        ...{ solution, rifle, load, staleReasons: [] },
+        ...{ elevationDial: `${dial.elevation}`, windDial: `${dial.wind}` },
+        currentTargetId: 'QNT-000000000000',
+        usedAt: timeOfNextEntry(document()),
+      }),
+    );
+    change((now) => ({ ...now, calibration: fired.ledger }));
+    const neededRad = physics.neededRad(loadId, distanceM);
+    const besideCm = anglesOf((turret) => {
+      const luckRad = (random() - random()) * MOST_LUCK_MOA * RADIANS_PER_MOA;
+      return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
+    });
+    const shotId = fired.ledger.shotEvents.at(-1)!.id;
+    const seen = { what: 'seen', loadId, distanceM, barrel: memory.barrel() } as const;
+    if (chance(0.15)) {
+      // Typed to the wrong side.
+      enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }));
+      const wrongId = document().calibration.dopeObservations.at(-1)!.id;
+      const correct = () => enterResult(shotId, entriesOf(besideCm), wrongId);
+      const mistyped = { what: 'mistyped', seen, correct } as const;
+      memory.happens(seen);
+      memory.hears(mistyped);
+      if (isCorrectedAtOnce || chance(0.5)) memory.correct(mistyped);
+      else tell('types the next result to the wrong side');
+    } else {
+      enterResult(shotId, entriesOf(besideCm));
+      memory.hears(seen);
+    }
+    const [high, right] = [besideCm.elevation, besideCm.wind].map((cm) => cm.toFixed(1));
+    tell(
+      `shoots ${loadId} at ${distanceM} m with ${dial.elevation}/${dial.wind}: ${high} cm high, ${right} cm right`,
+    );
+  }
+
+  function enterResult(shotId: string, entries: ResultEntries, correctedId: string | null = null): void {
+    change((now) => {
+      const at = timeOfNextEntry(now);
+      const { calibration, dopeRecords, zeroings } = now;
+      const saved = taken(saveShotResult(calibration, shotId, entries, at, correctedId, undefined, zeroings));
+      return { ...now, calibration: saved.ledger, dopeRecords: withSavedResult(dopeRecords, saved) };
+    });
+  }
+
+  const turnScales = (by: Angles) => {
+    physics.turnScales(by);
+    memory.hears({ what: 'turned' });
+  };
+
+  function say(solution: BallisticSolution, isNew: boolean): void {
+    change((now) => withWordOnZero(now, solution, isNew));
+    memory.hears({ what: 'zero said' });
+  }
+
+  const isHitAt = (loadId: string, distanceM: number): boolean => {
+    const { elevation, wind } = physics.neededRad(loadId, distanceM);
+    return Math.hypot(elevation, wind) < HIT_MOA * RADIANS_PER_MOA;
+  };
+
+  /** Says what is true of the zero, or zeroes the scope as the page asks for. */
+  function answer(loadId: string, distanceM: number): void {
+    const { solution, zero, clickRad } = open(loadId, distanceM);
+    if (!zero || zero.state === 'hits') return;
+    const { zeroDistanceM } = solution.inputs;
+    if (zero.state === 'misses') {
+      if (chance(0.5)) {
+        change((now) => withMissStanding(now, solution));
+        tell(`says that the scope wasn't zeroed since ${loadId} missed`);
+        return;
+      }
+      const clicks = clicksToCentre(zero.result.missingClicks);
+      turnScales(anglesOf((turret) => clicks[turret] * clickRad));
+      say(solution, true);
+      tell(`zeroes the scope as ${loadId} needs it`);
+    } else if (isHitAt(loadId, zeroDistanceM)) {
+      say(solution, false);
+      tell(`says that ${loadId} hits at the zero`);
+    } else zeroAt(loadId, zeroDistanceM);
+  }
+
+  /** Turns the scope until the load hits there, as near as its clicks allow. */
+  function zeroAt(loadId: string, zeroDistanceM: number): void {
+    const { clickRad, rifle } = open(loadId, zeroDistanceM);
+    const neededRad = physics.neededRad(loadId, zeroDistanceM);
+    turnScales(anglesOf((turret) => Math.round(neededRad[turret] / clickRad) * clickRad));
+    if (rifle.zeroDistanceM !== zeroDistanceM) editRifle(rifle.id, { zeroDistanceM });
+    const { solution } = open(loadId, zeroDistanceM);
+    say(solution, true);
+    tell(`zeroes the scope at ${zeroDistanceM} m with ${loadId}`);
+  }
+
+  const editRifle = (id: string, edited: Partial<RifleProfile>) =>
+    change((now) => {
+      const updatedAt = timeOfNextEntry(now);
+      const rifles = now.rifles.map((each) => (each.id === id ? { ...each, ...edited, updatedAt } : each));
+      return { ...now, rifles };
+    });
+
+  return { open, shoot, answer, zeroAt, isHitAt };
+}
+
+const entriesOf = ({ elevation, wind }: Angles): ResultEntries => ({
+  ...MEASURED,
+  impactVertical: sidedTextOf(elevation.toFixed(1)),
+  impactHorizontal: sidedTextOf(wind.toFixed(1)),
+  shotCount: '5',
+});
+
+export type Shooter = ReturnType<typeof createShooter>;

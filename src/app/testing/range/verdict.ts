@@ -1,0 +1,76 @@
+import { temperatureText } from '../../../shared/units';
+import { firingContext } from '../../../solution/firing-context';
+import { flightNotices } from '../../../solution/flight-notices';
+import { openInUse } from '../../../solution/velocity-in-use';
+import type { KnownVelocity } from './memory';
+import type { Page } from './page';
+import { type Angles, TURRETS } from './physics';
+
+/** What no group of three tells from a hit, and half a click twice. */
+const TOLERATED_MOA = 1.1;
+/** What is only reckoned from another distance may be off by more. */
+const RECKONED_MOA = 1.3;
+
+/** What is true of a load at a distance, and what the phone can know of it. */
+interface Known {
+  neededRad: Angles;
+  distanceM: number;
+  /** Where the load was seen since anything changed. */
+  seenM: readonly number[];
+  /** Nobody can know the zero. */
+  isJustRemounted: boolean;
+  /** Each turn of the scope was told. What was shot beside another one misleads anybody. */
+  isZeroKnown: boolean;
+}
+
+/** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
+export function untruthOf(
+  page: Page,
+  { neededRad, distanceM, seenM, isJustRemounted, isZeroKnown }: Known,
+): string | undefined {
+  if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
+  const isSeen = seenM.includes(distanceM);
+  const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
+  for (const turret of TURRETS) {
+    const offMoa = page.offMoa(turret, neededRad[turret]);
+    const misses = page.missesOf(turret);
+    const isVague = page.isVague(turret);
+    const isSilent = !isVague && misses.length === 0 && (!page.zero || page.zero.state === 'hits');
+    const isReckoned = misses.some(({ neededClicks }) => neededClicks);
+    const untruth =
+      (isSeen && !isVague && offMoa > TOLERATED_MOA && 'What was seen there is forgotten') ||
+      (isBetween && isSilent && offMoa > RECKONED_MOA && 'Nothing is said') ||
+      (isReckoned && isZeroKnown && offMoa > RECKONED_MOA && 'What is reckoned misses');
+    if (untruth) return `${untruth} of ${turret}`;
+  }
+  return undefined;
+}
+
+/** So much warmer or colder powder moves a hit. */
+const OTHER_TEMPERATURE_C = 15;
+/** Two series of one load differ by less. */
+const OTHER_VELOCITY_FPS = 10;
+
+/** The same of the velocity that it was worked out with. */
+export function untruthOfVelocity(
+  { document, solution, load }: Page,
+  { isOfBarrel, temperatureC, sessionsFps, measuredSinceFps }: KnownVelocity,
+): string | undefined {
+  const { text = '', aloud } = openInUse(document, {}) ?? {};
+  const isOtherThan = (fps: number) => Math.abs(fps - load.muzzleVelocityFps) >= OTHER_VELOCITY_FPS;
+  const isOther = measuredSinceFps !== undefined && isOtherThan(measuredSinceFps);
+  if (aloud?.doubt === 'former barrel' && isOfBarrel) return `It was measured with this barrel: ${text}`;
+  if (aloud?.doubt === 'other velocity' && !isOther) return `Nothing else was measured since: ${text}`;
+  if (!text && isOfBarrel === false && sessionsFps.every(isOtherThan))
+    return 'Nothing is said of a velocity that another barrel gave';
+  if (!text && isOther && isOfBarrel) return `Nothing is said of ${measuredSinceFps} fps that were measured`;
+
+  const told = flightNotices(solution, firingContext(document), document.settings)
+    .map((notice) => notice.text)
+    .find((each) => each.startsWith('The muzzle velocity was measured at '));
+  const nowC = solution.inputs.environment.temperatureC;
+  const isOtherAir = temperatureC !== undefined && Math.abs(temperatureC - nowC) >= OTHER_TEMPERATURE_C;
+  if (isOtherAir && !told?.includes(`at ${temperatureText(temperatureC, document.settings)}`))
+    return `It was measured at ${temperatureC} °C, and it is ${nowC} °C: ${told ?? 'nothing is said'}`;
+  return told && !isOtherAir ? `It is as warm as it was: ${told}` : undefined;
+}

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { createDefaultData } from '../../document/defaults';
+import { createShooter } from '../testing/outing';
+import { learnedMisses } from './learned-miss';
+import { missedAround } from './missed-around';
+import { farHitDoubt, isOffAsBefore } from './result-doubts';
+import { zeroText } from './zero-texts';
+
+const KNOCKED_MOA = 9;
+
+function createHunter() {
+  const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
+  const document = () => ({
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+  });
+  return {
+    shooter,
+    document,
+    shoot: (distanceM: number, lowMoa = 0) => shooter.enterResult(shooter.fire(distanceM), {}, lowMoa),
+    /** Whether so low a hit is asked about when it is typed. */
+    isAskedAbout(distanceM: number) {
+      const shot = shooter.fire(distanceM);
+      const seen = {
+        fired: shot.actualInitialDial,
+        solved: shot.snapshot.calculation,
+        missedAround: missedAround(document(), shot),
+      };
+      const lowCm = Math.tan((KNOCKED_MOA * Math.PI) / 10800) * distanceM * 100;
+      const isAsked = farHitDoubt(lowCm, seen, 'elevationClicks') !== undefined;
+      expect(isOffAsBefore(lowCm, seen, 'elevationClicks')).toBe(!isAsked);
+      return isAsked;
+    },
+  };
+}
+
+test('after a knock was told by one result, others as far off are no slips of the unit, until the rifle hits again', () => {
+  const { shoot, isAskedAbout } = createHunter();
+  shoot(100);
+  expect(isAskedAbout(100)).toBe(true);
+  shoot(100, KNOCKED_MOA);
+  expect([100, 300, 500].map(isAskedAbout)).toEqual([false, false, false]);
+  shoot(100);
+  expect(isAskedAbout(300)).toBe(true);
+});
+
+test('what went well before a scope was knocked asks for no other clicks than the miss at the zero does', () => {
+  const { shooter, document, shoot } = createHunter();
+  for (const distanceM of [100, 300, 500]) shoot(distanceM);
+  shoot(100, 3);
+  const { solution } = shooter.calculate(300);
+  expect(learnedMisses(document(), solution)).toEqual([]);
+  expect(zeroText(document(), solution)).toMatch(
+    /cm low at 100 m\. It had hit there before: the scope may have been knocked, or zeroed otherwise\.$/,
+  );
+});

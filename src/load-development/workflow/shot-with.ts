@@ -1,0 +1,24 @@
+import { isThisOf } from '../../records/barrel';
+import { dayText } from '../../shared/times';
+import { type KnownOfBarrels, ofOneBarrel } from '../model/analysis/one-barrel';
+import { ofOtherBarrel } from '../model/analysis/texts';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+
+/** What there is to say of the barrel that runs were shot with; nothing where it is the one that their rifle has now. */
+export function shotWithText(
+  runs: readonly DevelopmentRun[],
+  snapshot: KnownOfBarrels & Pick<LoadDevelopmentSnapshot, 'dispositions'>,
+): string[] {
+  const { barrels, leftOut } = ofOneBarrel(runs, snapshot);
+  const others = ofOtherBarrel(leftOut);
+  const former = barrels.filter((barrel) => barrel !== null).at(-1);
+  if (!former) return others;
+  const until = dayText(former.until);
+  return [
+    isThisOf(barrels) === null
+      ? `The barrel was changed on ${until}, and nobody has said whether this was shot before. Enter “Date shot” in the run: until then, no load gets this velocity.`
+      : `Shot with a former barrel, which was on until ${until}. The one that the rifle has now has another velocity and other groups.`,
+    ...others,
+  ];
+}

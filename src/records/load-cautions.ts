@@ -1,0 +1,102 @@
+import type { LocalData } from '../document/local-data';
+import { rememberedBeside } from '../shared/remembered';
+import { textOf } from '../shared/stored-values';
+import { maximumNotice, pressureNotice } from './charges/charge-doubts';
+import {
+  comparisonOf,
+  isWrittenKnowingly,
+  knownOfStored,
+  loadNotice,
+  namedAtLoad,
+  notedBelowLoad,
+} from './charges/load-notices';
+import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
+import { recallsOf } from './recalls';
+import type { LoadProfile } from './record-types';
+
+/** What speaks against firing a load as it is. Every page that names the load, prints it or shoots with it has it from here. */
+interface LoadCaution {
+  /** In a line, where the load is in use. */
+  line: string;
+  /** Before its name on a sheet that is shot at. */
+  onPaper: string;
+  /** As the load's card says it. */
+  message: string;
+  /** It concerns only who loads by its words. */
+  isForLoading?: boolean;
+}
+
+type Held = Pick<LocalData, 'rifles' | 'publishedCharges'> &
+  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima' | 'components' | 'reloadBatches'>>;
+
+/** What stands at a load whose bullet its barrel can't take, whoever said that it is right. */
+function misfitNotice(load: LoadProfile): string {
+  const wrong = bulletMisfit(textOf(load.bullet), valuesOfLoad({ ...load }));
+  return wrong ? `${wrong} Do not load or fire it.` : '';
+}
+
+const COMPARE = 'COMPARE ITS CHARGE FIRST';
+
+/** The gravest first. */
+const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
+  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
+  (document, load) => {
+    const { publishedCharges, rifles } = document;
+    const known = knownOfStored(load, publishedCharges);
+    const caution = (line: string, onPaper: string, message = ''): LoadCaution => ({
+      line,
+      onPaper,
+      message,
+    });
+    const isLoadedAbove = maximumNotice(load.powderChargeGrains, known) !== '';
+    const above: LoadCaution = {
+      ...caution(
+        isLoadedAbove
+          ? 'Charge above the published maximum.'
+          : 'Its name or notes tell of a charge above the published maximum.',
+        'ABOVE PUBLISHED MAXIMUM',
+        loadNotice(load, publishedCharges, rifles),
+      ),
+      isForLoading: !isLoadedAbove && isWrittenKnowingly(load, publishedCharges, rifles),
+    };
+    const isToCompare = !above.message || above.isForLoading;
+    return [
+      caution('Its bullet does not fit this barrel.', 'BULLET DOES NOT FIT', misfitNotice(load)),
+      above,
+      ...namedAtLoad(load, document).map(({ message }) =>
+        caution('Its name or notes name another powder or bullet.', COMPARE, message),
+      ),
+      ...notedBelowLoad(load, document).map(({ message }) =>
+        caution('You have noted a lower maximum for this powder.', COMPARE, message),
+      ),
+      caution(
+        'You have noted pressure signs at this charge or less.',
+        'PRESSURE SIGNS NOTED',
+        pressureNotice(load.powderChargeGrains, known),
+      ),
+      ...(isToCompare
+        ? [
+            caution(
+              'Compare its charge with what is published.',
+              COMPARE,
+              comparisonOf(load, publishedCharges)?.message,
+            ),
+          ]
+        : []),
+    ].filter(({ message }) => message);
+  },
+);
+
+export const loadCautions = (load: LoadProfile, document: Held): LoadCaution[] => [
+  ...cautionsOf(document, load),
+  // A saved load mustn't have all others judged again because it has brought a part along.
+  ...recallsOf(load, document).map(({ message }) => ({
+    line: 'A recall is noted that may concern it.',
+    onPaper: 'RECALL NOTED',
+    message,
+  })),
+];
+
+/** The same for whoever fires its rounds. */
+export const firingCautions = (load: LoadProfile, document: Held): LoadCaution[] =>
+  loadCautions(load, document).filter(({ isForLoading }) => !isForLoading);

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { createDefaultData } from '../document/defaults';
+import type { LocalData } from '../document/local-data';
+import { withCalledRight, withConfirmed } from './called-right';
+import { loads } from './document-parts';
+import { formerVelocityDoubt } from './former-values';
+import { openVelocity } from './open-velocity';
+import type { LoadProfile, RifleProfile } from './record-types';
+import { normalizeLoads } from './repair/load';
+
+const [typed] = normalizeLoads(
+  [
+    {
+      id: 'l',
+      rifleId: 'r',
+      powder: 'Harrier lot 1',
+      powderChargeGrains: 41.4,
+      muzzleVelocityFps: 2720,
+      createdAt: '2026-05-01T12:00:00.000Z',
+      updatedAt: '2026-05-01T12:00:00.000Z',
+    },
+  ],
+  [],
+) as [LoadProfile];
+
+/** A load that is changed again and again, and what every page says of its velocity. */
+function changing() {
+  let load = typed;
+  let day = 1;
+  let document: LocalData = { ...createDefaultData(), rifles: [{ id: 'r' } as RifleProfile] };
+  return {
+    load: () => load,
+    said: () => openVelocity(load, document),
+    /** With what its form asks then. */
+    change(change: Partial<LoadProfile>) {
+      const doubt = formerVelocityDoubt(2720, { ...load, ...change }, load);
+      day++;
+      const updatedAt = `2026-05-0${day}T12:00:00.000Z`;
+      [load] = loads.edited!([load], [{ ...load, ...change, updatedAt }]) as [LoadProfile];
+      return doubt?.message ?? '';
+    },
+    keepInForm(question: string) {
+      document = withCalledRight({ kind: 'load', id: 'l' }, [question])(document);
+    },
+    keep(answers: readonly string[] = []) {
+      document = withConfirmed(answers)(document);
+    },
+    rebarrel() {
+      const former = { part: '', published: '', barrelLengthMm: 700, until: '2026-05-09T12:00:00.000Z' };
+      document = {
+        ...document,
+        rifles: [{ id: 'r', barrelLengthMm: 600, formerBarrels: [former] } as unknown as RifleProfile],
+      };
+    },
+  };
+}
+
+test('what was kept in the form is asked nowhere else, until the rounds are others again', () => {
+  const { change, keepInForm, said } = changing();
+  expect(said()).toBeNull();
+  const question = change({ powderChargeGrains: 42 });
+  expect(said()?.text).toBe(
+    'This load got its 2720\u00a0fps with 41.4 gr Harrier lot 1, and has 42 gr Harrier lot 1 now.',
+  );
+  keepInForm(question);
+  expect(said()).toBeNull();
+  change({ powderChargeGrains: 42.1 });
+  expect(said()).toBeNull();
+  change({ powder: 'Harrier lot 2' });
+  expect(said()?.text).toMatch(/ has 42\.1 gr Harrier lot 2 now\.$/);
+});
+
+test('that a velocity holds is said once for all that has changed by then', () => {
+  const { change, keep, rebarrel, said } = changing();
+  change({ powderChargeGrains: 42 });
+  rebarrel();
+  expect(said()?.text).toMatch(/^The barrel was changed since/);
+  keep(said()?.answers);
+  expect(said()).toBeNull();
+  change({ powderChargeGrains: 43 });
+  expect(said()?.text).toMatch(/ has 43 gr /);
+});
+
+test('shots that were moved in load development speak against a velocity until its owner keeps it', () => {
+  const { load } = changing();
+  const document = createDefaultData();
+  const developed = { fps: 2690, retold: 2690 };
+  const open = openVelocity(load(), document, developed);
+  expect(open?.text).toMatch(/They say 2690 fps by now\.$/);
+  expect(openVelocity(load(), withConfirmed(open!.answers)(document), developed)).toBeNull();
+});

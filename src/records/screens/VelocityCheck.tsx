@@ -1,0 +1,35 @@
+import { Text } from 'react-native';
+import { useCore, useSubject } from '../../core/core-context';
+import type { LocalData } from '../../document/local-data';
+import { withChosenUnits } from '../../shared/units';
+import { Button } from '../../ui/Button';
+import { checkVelocity } from '../check-velocity';
+import { createFormRequests } from '../form-requests';
+import { openVelocity } from '../open-velocity';
+import type { LoadProfile } from '../record-types';
+import { useDeveloped } from './RetoldVelocity';
+import { recordStyles } from './styles';
+
+interface VelocityCheckProps {
+  load: LoadProfile;
+  /** As the page draws it: a hidden one has no need of years of sessions. */
+  document: LocalData;
+}
+
+/** Why a load's velocity may not hold, where the load is shown or changed, until its owner has said that it does. */
+export function VelocityCheck({ load, document }: VelocityCheckProps) {
+  const core = useCore();
+  const { open: openForm } = useSubject(createFormRequests);
+  const open = openVelocity(load, document, useDeveloped(load.id));
+  if (!open) return null;
+  return (
+    <>
+      <Text style={recordStyles.warning}>{withChosenUnits(open.text, document.settings)}</Text>
+      <Button
+        label="CHECK ITS VELOCITY"
+        onPress={() => checkVelocity(core, open, openForm)}
+        variant="ghost"
+      />
+    </>
+  );
+}
