@@ -227,7 +227,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       return true;
     },
 
-    /** The quick form is for this load from now on, and solutions go on with the one in use. */
+    /** The quick form is for this load from now on, without one for that in use: solutions go on with it. */
     beginQuickBatch: (quickFormLoadId: string): void =>
       desk.setState({ quickFormLoadId, quickFormBesideLoadId: documents.latest().activeLoadId }),
 

@@ -31,6 +31,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const quickLoad = loadOfQuickForm(document, desk) ?? load;
   const more = openPhotoDrafts(document, desk).length - 1;
   const photo = useScrolledTo(draft?.id ?? null, draft?.id === desk.selectedPhotoDraftId);
+  const quickForm = useScrolledTo(desk.quickFormLoadId, desk.quickFormLoadId !== '');
   // Only a photo with values to look at comes first: there are more sheets, or a better photo of this one.
   const isFree = draft?.status !== 'review' || isFormUnmatched(draft);
   return (
@@ -54,7 +55,9 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
       )}
       {isFree && (
         <>
-          <QuickBatchForm inUse={load} key={quickLoad.id} load={quickLoad} />
+          <View ref={quickForm}>
+            <QuickBatchForm inUse={load} key={quickLoad.id} load={quickLoad} />
+          </View>
           <PhotoImport />
         </>
       )}

@@ -117,7 +117,7 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
   const isShown = usePaneShown();
   // Whoever comes back by a tab means the load in use, unless something was typed here.
   useEffect(() => {
-    if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch(inUse.id);
+    if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch('');
   }, [isShown, isBlank, load.id, inUse.id, beginQuickBatch]);
   const otherRecipe = held && otherRecipeNotice(held, now);
   const bar = otherRecipe
@@ -146,9 +146,10 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
             <Text style={textStyles.cardBody}>Solutions go on with {nameInUse}.</Text>
             {!others.some(({ loadId }) => loadId === inUse.id) && (
               <Button
+                compact
                 label={`NEW BATCH OF ${nameInUse.toUpperCase()}`}
-                onPress={() => beginQuickBatch(inUse.id)}
-                variant="secondary"
+                onPress={() => beginQuickBatch('')}
+                variant="ghost"
               />
             )}
           </>
