@@ -8,8 +8,9 @@ import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { asNewBatch } from '../batch/create-batch';
-import { partsOf } from '../batch/loaded-with';
+import { partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import { withoutValuesOf } from '../batch/next-batch';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
@@ -149,13 +150,19 @@ export function createBatchBook(ports: BatchBookPorts) {
       });
     },
 
-    /** What was typed into a batch that was deleted for good meanwhile. */
+    /** What was typed into a batch that was deleted for good meanwhile, or that was meant for the next one. */
     saveAsNew(batchId: string): void {
       const editor = editors.get(batchId);
       if (!editor) return;
       const { batch: typed, held } = editor.getState();
-      const batch = asNewBatch(typed, makeId('reload'), nowIso());
-      const rounds = held ? partsOf(held.recipe) : undefined;
+      const document = documents.latest();
+      const saved = findRecordBatch(document, batchId);
+      const next = saved ? withoutValuesOf(saved, typed) : typed;
+      const batch = asNewBatch(next, makeId('reload'), nowIso());
+      // The form names the parts that the saved one has.
+      const row = findBatchRow(document, batchId);
+      const load = document.loads.find(({ id }) => id === typed.loadId);
+      const rounds = held ? partsOf(held.recipe) : row && partsInRounds(row, load);
       if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
       void editor.reload();
       openBatch(batch.id);
