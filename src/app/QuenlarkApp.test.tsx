@@ -34,7 +34,8 @@ async function openApp() {
       server.faults.next(path, { kind: 'status', status: 200, body: { aiConfigured: true } });
     }
   };
-  return { ...device, app, takeKey, database: () => open.mock.results[0]?.value as DatabaseConnection };
+  const connections = () => open.mock.results.map(({ value }) => value as DatabaseConnection);
+  return { ...device, app, takeKey, connections };
 }
 
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
@@ -108,18 +109,20 @@ test('whatever answers in place of the server, the phone opens what it holds', a
 });
 
 test('says that changes are not saved until they are', async () => {
-  const { database, time, shown } = await openApp();
+  const { connections, time, shown } = await openApp();
   await signIn();
   await openTab('SETTINGS');
-  const run = vi.spyOn(database(), 'run').mockImplementation(() => {
-    throw new Error('The disk is full.');
-  });
+  const writes = connections().map((connection) =>
+    vi.spyOn(connection, 'run').mockImplementation(() => {
+      throw new Error('The disk is full.');
+    }),
+  );
   fireEvent.click(screen.getByLabelText('Distance: Yards'));
   act(() => time.pass(350));
   await press(/^Your last changes are not saved on this device yet/);
   expect(shown).toMatchObject([{ message: expect.stringContaining('The disk is full.') }]);
 
-  run.mockRestore();
+  for (const write of writes) write.mockRestore();
   fireEvent.click(screen.getByLabelText('Velocity: m/s'));
   act(() => time.pass(350));
   expect(screen.queryByText(/not saved on this device/)).toBeNull();

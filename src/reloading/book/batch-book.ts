@@ -8,8 +8,9 @@ import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { asNewBatch } from '../batch/create-batch';
-import { partsOf } from '../batch/loaded-with';
+import { partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import { withoutValuesOf } from '../batch/next-batch';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
@@ -28,7 +29,7 @@ import {
 } from '../worksheet/settings';
 import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
-import { activeBatches, batchesPutAway } from './lists';
+import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
@@ -39,6 +40,8 @@ export type BatchBookPorts = ExportPorts &
   DeskPorts & { documents: DocumentStore; tellDone: (news: string) => void };
 
 interface QuickSave {
+  /** Whose rounds they are; without it, those of the load in use. */
+  loadId?: string;
   /** What the load said when the form was begun. */
   recipe?: SeenRecipe;
   mend?: () => void;
@@ -81,6 +84,12 @@ export function createBatchBook(ports: BatchBookPorts) {
     if (!editor?.getState().isBegun) return;
     editor.end();
     editors.delete(batchId!);
+  }
+
+  /** The page shows the forms for new batches again. What was typed into the open one waits there. */
+  function leaveBatch(): void {
+    forgetBegun(desk.getState().entryBatchId);
+    desk.setState({ entryBatchId: null, reviewBatchId: null });
   }
 
   /** Whoever closes a batch of another load comes to those of the load in use, where it isn't to be seen. */
@@ -141,22 +150,36 @@ export function createBatchBook(ports: BatchBookPorts) {
       });
     },
 
-    /** What was typed into a batch that was deleted for good meanwhile. */
+    /** What was typed into a batch that was deleted for good meanwhile, or that was meant for the next one. */
     saveAsNew(batchId: string): void {
       const editor = editors.get(batchId);
       if (!editor) return;
       const { batch: typed, held } = editor.getState();
-      const batch = asNewBatch(typed, makeId('reload'), nowIso());
-      const rounds = held ? partsOf(held.recipe) : undefined;
+      const document = documents.latest();
+      const saved = findRecordBatch(document, batchId);
+      const next = saved ? withoutValuesOf(saved, typed) : typed;
+      const batch = asNewBatch(next, makeId('reload'), nowIso());
+      // The form names the parts that the saved one has.
+      const row = findBatchRow(document, batchId);
+      const load = document.loads.find(({ id }) => id === typed.loadId);
+      const rounds = held ? partsOf(held.recipe) : row && partsInRounds(row, load);
       if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
       void editor.reload();
       openBatch(batch.id);
     },
 
+    leaveBatch,
+
+    /** Whoever comes back by a tab means the next batch, unless something is still to be saved in the open one. */
+    leaveSavedBatch(): void {
+      const { entryBatchId } = desk.getState();
+      const isInRecord = findBatchRow(documents.latest(), entryBatchId) !== undefined;
+      if (isInRecord && !hasKeptEdits(ports.unsavedForms, entryBatchId!)) leaveBatch();
+    },
+
     closeBatch(): void {
       const { entryBatchId, reviewBatchId } = desk.getState();
-      forgetBegun(entryBatchId);
-      desk.setState({ entryBatchId: null, reviewBatchId: null });
+      leaveBatch();
       tellWhereKept(entryBatchId ?? reviewBatchId);
     },
 
@@ -193,8 +216,9 @@ export function createBatchBook(ports: BatchBookPorts) {
     },
 
     /** True: the form was saved as a batch, which is now open. Else the user is told why, and then led to `mend` it. */
-    saveManualBatch(form: QuickForm, { recipe, mend }: QuickSave = {}): boolean {
-      const load = activeLoad(documents.latest());
+    saveManualBatch(form: QuickForm, { loadId, recipe, mend }: QuickSave = {}): boolean {
+      const document = documents.latest();
+      const load = loadId ? loadsInUse(document).find(({ id }) => id === loadId) : activeLoad(document);
       const refusal = quickBatchRefusal(form, load);
       if (refusal || !load) {
         if (refusal) dialogs.show({ ...refusal, buttons: [{ label: 'OK', onPress: mend }] });
@@ -206,8 +230,13 @@ export function createBatchBook(ports: BatchBookPorts) {
       const rounds = { ...ofLoad, powder: form.powder.trim() || ofLoad.powder };
       if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
       openForEntry(batch.id);
+      desk.setState({ quickFormLoadId: '' });
       return true;
     },
+
+    /** The quick form is for this load from now on, without one for that in use: solutions go on with it. */
+    beginQuickBatch: (quickFormLoadId: string): void =>
+      desk.setState({ quickFormLoadId, quickFormBesideLoadId: documents.latest().activeLoadId }),
 
     /** The next photo is for a batch that doesn't exist yet. */
     chooseNewBatch: () => photo.chooseBatch(null),

@@ -18,6 +18,9 @@ export interface DeskState {
   reviewBatchId: string | null;
   /** The load that was in use when the open batch was asked for: it may be another one's. */
   openedBesideLoadId: string;
+  /** Whose rounds the quick form is for, where they aren't those of the load in use; and which load that was. */
+  quickFormLoadId: string;
+  quickFormBesideLoadId: string;
   /** The photos that the server is reading. */
   extractingDraftIds: readonly string[];
 }
@@ -30,6 +33,8 @@ export const CLEAR_DESK: DeskState = {
   entryBatchId: null,
   reviewBatchId: null,
   openedBesideLoadId: '',
+  quickFormLoadId: '',
+  quickFormBesideLoadId: '',
   extractingDraftIds: [],
 };
 

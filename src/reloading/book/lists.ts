@@ -42,6 +42,13 @@ export const activeBatches = (document: LocalData): ReloadBatchRow[] =>
 const batchesOf = (document: LocalData, load: LoadProfile | undefined): ReloadBatchRow[] =>
   lastLoadedFirst(batchRows(document)).filter((row) => row.loadId === load?.id && isPersonalItemVisible(row));
 
+/** Whose rounds the quick form is for. */
+export function loadOfQuickForm(document: LocalData, desk: DeskState): LoadProfile | undefined {
+  const load = activeLoad(document);
+  const isChosen = load && desk.quickFormBesideLoadId === load.id;
+  return (isChosen && loadsInUse(document).find(({ id }) => id === desk.quickFormLoadId)) || load;
+}
+
 /** The others were put away, alone or with their rifle, and can't be made active. */
 export function loadsInUse(document: LocalData): LoadProfile[] {
   const rifles = new Set(document.rifles.filter(isPersonalItemVisible).map(({ id }) => id));

@@ -258,6 +258,64 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test('who goes on with the quick form of another load saves a batch of that one, and solutions keep theirs', async () => {
+  const { documents } = openPage();
+  await act(async () => documents.update(withAnotherLoad));
+  type('Lot / batch', '243-1');
+  await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
+  const lot = () => (screen.getByLabelText('Lot / batch') as HTMLInputElement).value;
+  await press('GO ON WITH MATCH');
+  expect(lot()).toBe('243-1');
+  screen.getByText('Solutions go on with Light.');
+  await press('NEW BATCH OF LIGHT');
+  expect(lot()).toBe('');
+  await press('GO ON WITH MATCH');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest()).toMatchObject({
+    activeLoadId: 'load-2',
+    reloadBatches: [{ loadId: 'load-1', lot: '243-1', powderChargeGrains: 41.5 }],
+  });
+});
+
+test('the next batch that is typed over a saved one becomes its own, without what was measured of the former', async () => {
+  const { documents, answer } = openPage();
+  type('Lot / batch', 'First');
+  type('Rounds', '50');
+  type('Powder', 'Kestrel');
+  type('COAL', '71.1');
+  await press('SAVE QUICK BASIC BATCH');
+  type('Lot / batch name', 'Second');
+  type('Quantity / intended rounds', '20');
+  type('Case length (mm)', '48.6');
+  await press('SAVE BATCH OFFLINE');
+  const saved = () =>
+    documents
+      .latest()
+      .reloadBatches.map(({ lot, rounds, powderChargeGrains, coalMm, caseLengthMm }) => [
+        lot,
+        rounds,
+        powderChargeGrains,
+        coalMm,
+        caseLengthMm,
+      ])
+      .sort();
+  expect(saved()).toEqual([['First', 50, 41.5, 71.1, null]]);
+  await act(async () => answer('ADD A NEW ONE'));
+  expect(saved()).toEqual([
+    ['First', 50, 41.5, 71.1, null],
+    ['Second', 20, 41.5, null, 48.6],
+  ]);
+  type('Lot / batch name', 'Third');
+  type('Quantity / intended rounds', '21');
+  await press('SAVE BATCH OFFLINE');
+  await act(async () => answer('CHANGE IT'));
+  expect(documents.latest().reloadBatches.map(({ powder }) => powder)).toEqual(['Kestrel', 'Kestrel']);
+  expect(saved()).toEqual([
+    ['First', 50, 41.5, 71.1, null],
+    ['Third', 21, 41.5, null, 48.6],
+  ]);
+});
+
 test('what was said of a note in the quick form holds for its next words, until they hint at another charge', async () => {
   const { documents } = openPage();
   const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier' };

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
@@ -41,6 +41,8 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
   const document = useDocumentWhile(shown);
   const book = useSubject(createReloading);
   const desk = useStore(book);
+  const { leaveSavedBatch } = book;
+  useEffect(() => (shown ? leaveSavedBatch : undefined), [shown, leaveSavedBatch]);
   const { entryBatchId, reviewBatchId } = desk;
   const load = activeLoad(document);
   const putAway = useMemo(() => batchesPutAway(document), [document]);

@@ -2,7 +2,6 @@ import { Text, View } from 'react-native';
 import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument } from '../../../core/core-context';
 import { nameAmong } from '../../../records/name-among';
-import type { LoadProfile } from '../../../records/record-types';
 import { Button } from '../../../ui/Button';
 import { loadsInUse } from '../../book/lists';
 import { loadBesideOthers } from '../../book/load-names';
@@ -20,6 +19,8 @@ interface BegunForOthersProps {
   loadName: string;
   /** Takes the entries along; without it, others stand there already. */
   onTake?: (form: FormOfLoad) => void;
+  /** Shows the form where they were typed. */
+  onGoOn: (loadId: string) => void;
   onDiscard: (form: FormOfLoad) => void;
 }
 
@@ -32,16 +33,14 @@ const TOLD: readonly [field: keyof QuickForm, unit?: string][] = [
 ];
 
 /** What was typed into the quick form for another load waits there: it is named here, and can come along. */
-export function BegunForOthers({ forms, loadName, onTake, onDiscard }: BegunForOthersProps) {
-  const { documents, platform } = useCore();
+export function BegunForOthers({ forms, loadName, onTake, onGoOn, onDiscard }: BegunForOthersProps) {
+  const { platform } = useCore();
   const document = useDocument((latest) => latest);
   return forms.map((form) => {
     const load = loadsInUse(document).find(({ id }) => id === form.loadId);
     const told = TOLD.flatMap(([key, unit = '']) =>
       form.typed[key]?.trim() ? form.typed[key].trim() + unit : [],
     ).join(', ');
-    const goOn = ({ id: activeLoadId, rifleId: activeRifleId }: LoadProfile) =>
-      documents.update((current) => ({ ...current, activeRifleId, activeLoadId }));
     return (
       <View key={form.loadId} style={styles.stack}>
         <Text style={styles.notice}>
@@ -57,7 +56,7 @@ export function BegunForOthers({ forms, loadName, onTake, onDiscard }: BegunForO
         {load && (
           <Button
             label={`GO ON WITH ${nameAmong('load', load, document).toUpperCase()}`}
-            onPress={() => goOn(load)}
+            onPress={() => onGoOn(load.id)}
             variant="secondary"
           />
         )}

@@ -4,7 +4,7 @@ import { useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
 import { textStyles } from '../../../ui/styles/text';
-import { currentReloadPhotoDraft, openPhotoDrafts } from '../../book/lists';
+import { currentReloadPhotoDraft, loadOfQuickForm, openPhotoDrafts } from '../../book/lists';
 import { isFormUnmatched } from '../../photo/extraction-outcome';
 import { createReloading } from '../../reloading';
 import { currentWorksheet, knownWorksheets } from '../../worksheet/settings';
@@ -28,8 +28,10 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const desk = useStore(book);
   const template = currentWorksheet(document);
   const draft = currentReloadPhotoDraft(document, desk);
+  const quickLoad = loadOfQuickForm(document, desk) ?? load;
   const more = openPhotoDrafts(document, desk).length - 1;
   const photo = useScrolledTo(draft?.id ?? null, draft?.id === desk.selectedPhotoDraftId);
+  const quickForm = useScrolledTo(desk.quickFormLoadId, desk.quickFormLoadId !== '');
   // Only a photo with values to look at comes first: there are more sheets, or a better photo of this one.
   const isFree = draft?.status !== 'review' || isFormUnmatched(draft);
   return (
@@ -53,7 +55,9 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
       )}
       {isFree && (
         <>
-          <QuickBatchForm key={load.id} load={load} />
+          <View ref={quickForm}>
+            <QuickBatchForm inUse={load} key={quickLoad.id} load={quickLoad} />
+          </View>
           <PhotoImport />
         </>
       )}

@@ -3,13 +3,16 @@ import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms, type UnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
+import { nameAmong } from '../../../records/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { readNumber } from '../../../shared/numbers';
 import { membersOf, textOf } from '../../../shared/stored-values';
+import { Button } from '../../../ui/Button';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { fieldsIn } from '../../../ui/form/fields';
+import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
@@ -48,15 +51,22 @@ const begunForOthers = (unsaved: UnsavedForms, loadId: string): FormOfLoad[] =>
     return ofLoad !== loadId && isFilled ? { loadId: ofLoad, typed } : [];
   });
 
+interface QuickBatchFormProps {
+  load: LoadProfile;
+  /** Solutions go on with this one. */
+  inUse: LoadProfile;
+}
+
 /** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere. */
-export function QuickBatchForm({ load }: { load: LoadProfile }) {
-  const { saveManualBatch } = useSubject(createReloading);
+export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
+  const { saveManualBatch, beginQuickBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   // A charge that was typed for one load must never be saved for another.
   const draftName = `${NAME} ${load.id}`;
   const [{ typed, held }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
   const [others, setOthers] = useState(() => begunForOthers(unsaved, load.id));
   const loadName = useDocument((document) => loadBesideOthers(document, load.id));
+  const nameInUse = useDocument((document) => nameAmong('load', inUse, document));
   const now = recipeOf(load);
   const { recipe, compared } = held ?? { recipe: now, compared: now };
   const seenLoad = useMemo(() => ({ ...load, ...held?.recipe }), [load, held]);
@@ -87,7 +97,7 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
   function save() {
     // What can't stand is refused below; what may stand is asked about beside its field.
     if (!quickBatchRefusal(texts, load) && !form.check()) return;
-    if (!saveManualBatch(texts, { recipe, mend: () => void form.check() })) return;
+    if (!saveManualBatch(texts, { loadId: load.id, recipe, mend: () => void form.check() })) return;
     setBegun({ typed: {} });
     unsaved.keep(draftName, null);
   }
@@ -104,6 +114,11 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
     drop(form);
   }
   const isBlank = Object.keys(typed).length === 0;
+  const isShown = usePaneShown();
+  // Whoever comes back by a tab means the load in use, unless something was typed here.
+  useEffect(() => {
+    if (!isShown && isBlank && load.id !== inUse.id) beginQuickBatch('');
+  }, [isShown, isBlank, load.id, inUse.id, beginQuickBatch]);
   const otherRecipe = held && otherRecipeNotice(held, now);
   const bar = otherRecipe
     ? {
@@ -126,10 +141,24 @@ export function QuickBatchForm({ load }: { load: LoadProfile }) {
           BASIC BATCH above and tap ENTER IN APP.
         </Text>
         <Text style={[textStyles.cardBody, { fontWeight: '700' }]}>Load: {loadName}</Text>
+        {load.id !== inUse.id && (
+          <>
+            <Text style={textStyles.cardBody}>Solutions go on with {nameInUse}.</Text>
+            {!others.some(({ loadId }) => loadId === inUse.id) && (
+              <Button
+                compact
+                label={`NEW BATCH OF ${nameInUse.toUpperCase()}`}
+                onPress={() => beginQuickBatch('')}
+                variant="ghost"
+              />
+            )}
+          </>
+        )}
         <BegunForOthers
           forms={others}
           loadName={load.name}
           onDiscard={drop}
+          onGoOn={beginQuickBatch}
           onTake={isBlank ? takeAlong : undefined}
         />
         <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />

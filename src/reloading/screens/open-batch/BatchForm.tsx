@@ -4,11 +4,13 @@ import { useShallow } from 'zustand/react/shallow';
 import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
+import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
+import { isNextBatch } from '../../batch/next-batch';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
-import { findBatchRow } from '../../batch/stored-batches';
+import { findBatchRow, findRecordBatch } from '../../batch/stored-batches';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
 import {
   type BatchInput,
@@ -165,7 +167,8 @@ const GONE = 'This batch was deleted for good while it was open.';
 const said = (text: string): string => (text ? `“${text}”` : 'nothing');
 
 function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
-  const { dialogs } = useCore().platform;
+  const { documents, platform } = useCore();
+  const { dialogs } = platform;
   const book = useSubject(createReloading);
   const { id, template } = editor.getState().batch;
   const isNew = useIsNew();
@@ -184,6 +187,22 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const told = [problems, error, isGone && GONE].filter(Boolean);
   const giveUp = (then: () => void) => askToDiscard(dialogs, () => void editor.reload().then(then));
 
+  /** Whoever finds a saved batch still there types the next one over it. */
+  function saveWith(save: () => void) {
+    if (!form.check()) return;
+    const saved = findRecordBatch(documents.latest(), id);
+    if (!saved || !isNextBatch(saved, editor.getState().batch)) {
+      save();
+      return;
+    }
+    askWhichIsMeant(dialogs, {
+      message: `These values belong to “${saved.lot}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
+      cancel: 'KEEP EDITING',
+      add: () => book.saveAsNew(id),
+      change: save,
+    });
+  }
+
   function wayOut(): SaveBarProps['cancel'] {
     if (isNew && !dirty) return { label: 'CLOSE', onPress: onClose };
     if (texts.saveAndClose && !isGone) {
@@ -191,7 +210,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       return {
         label,
         disabled: isBlocked,
-        onPress: () => void (form.check() && editor.saveAndClose(onClose)),
+        onPress: () => saveWith(() => void editor.saveAndClose(onClose)),
       };
     }
     return { label: texts.close, onPress: () => (dirty ? giveUp(onClose) : onClose()) };
@@ -221,7 +240,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       cancel: { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) },
     };
   }
-  const save = () => void (form.check() && editor.save());
+  const save = () => saveWith(() => void editor.save());
   return {
     another:
       texts.saveAndClose && dirty

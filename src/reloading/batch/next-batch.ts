@@ -1,0 +1,43 @@
+import { isSameContent } from '../../shared/same-content';
+import { recalculateReloadBatchAggregate } from './aggregate';
+import type { ReloadRecordBatch } from './batch-types';
+import { emptyReloadCell, type ReloadCell } from './cell';
+import { POWDER_CHARGE_KEY } from './flat-values';
+import { hasImportedReloadEvidence } from './manual-entry';
+
+// Whoever finds a saved batch still on the screen may type the next one over it.
+
+/**
+ * Whether the saved batch would give way to what seems to be the next: its name was replaced, and so was what it was loaded with, or
+ * when. One that came from a photo gets both only now.
+ */
+export function isNextBatch(saved: ReloadRecordBatch, typed: ReloadRecordBatch): boolean {
+  if (hasImportedReloadEvidence(saved)) return false;
+  const isReplaced = (member: 'lot' | 'loadedAt' | 'intendedRoundCount' | 'powderChargeGrains') =>
+    Boolean(saved[member] && typed[member]) && saved[member] !== typed[member];
+  return (
+    isReplaced('lot') && (['loadedAt', 'intendedRoundCount', 'powderChargeGrains'] as const).some(isReplaced)
+  );
+}
+
+/** What was typed, without what only stands there because it was measured and noted for the saved batch. */
+export function withoutValuesOf(saved: ReloadRecordBatch, typed: ReloadRecordBatch): ReloadRecordBatch {
+  const typedOf = (cells: readonly ReloadCell[], before: readonly ReloadCell[] = []) =>
+    cells.map((cell, place) => (isSameContent(cell, before[place]) ? emptyReloadCell(cell.fieldKey) : cell));
+  const ofBatch = typedOf(typed.cells, saved.cells);
+  return recalculateReloadBatchAggregate({
+    ...typed,
+    notes: typed.notes === saved.notes ? '' : typed.notes,
+    handwrittenBatchNumber:
+      typed.handwrittenBatchNumber === saved.handwrittenBatchNumber ? null : typed.handwrittenBatchNumber,
+    // All rounds have the charge that the batch says.
+    cells: typed.cells.map((cell, place) => (cell.fieldKey === POWDER_CHARGE_KEY ? cell : ofBatch[place]!)),
+    pages: typed.pages.map((page, pagePlace) => ({
+      ...page,
+      rows: page.rows.map((row, rowPlace) => ({
+        ...row,
+        cells: typedOf(row.cells, saved.pages[pagePlace]?.rows[rowPlace]?.cells),
+      })),
+    })),
+  });
+}
