@@ -21,7 +21,7 @@ import type { WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
-import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
+import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
 import { weightsIn } from './weights-in-words';
 
@@ -224,7 +224,10 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, powder = '', ownPowders = [] } = known;
   const own = saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
-    .filter(({ named }) => named.length === 0 || named.some((name) => powderKinship(name, powder) === 'same'))
+    .filter(({ said, named }) => {
+      const surely = named.filter((name) => isNamedItself(said, name));
+      return surely.length === 0 || surely.some((name) => powderKinship(name, powder) === 'same');
+    })
     .map(({ said }) => said)
     .join('');
   const maximum = lowerMaximumIn(own, ofLoad);
