@@ -292,9 +292,9 @@ export const partDoubt = (
 
 /**
  * Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". No charge
- * begins with a zero: "D073.6" is a powder.
+ * begins with a zero, or is so small: "D073.6" and "StaBall 6.5" are powders.
  */
-const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d{2,}[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
 
 /** The same of a powder, beside which a bare number is read as its charge. */
 export const powderDoubt: typeof partDoubt = (name, known, names) =>
