@@ -87,23 +87,29 @@ function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined
 /** Asked of words that may tell of other rounds than those at which they stand. By it, the account knows the answer again. */
 export const heldQuestion = (held: string): string => `Whatever is noted here: is it ${held} in each round?`;
 
-export const heldText = (grains: number, powder = ''): string =>
-  `${weighed(grains)}${powder && ` of ${powder}`}`;
+const ofPowder = (powder = ''): string => powder && ` of ${powder}`;
+
+export const heldText = (grains: number, powder?: string): string => `${weighed(grains)}${ofPowder(powder)}`;
 
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
 function sameCharge(
   words: string,
-  { of, ofLoad, loaded = ofLoad, powder, answers }: KnownBesideWords,
+  { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers }: KnownBesideWords,
 ): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
     mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : []) || unknownIn(text) !== undefined;
-  const message = heldQuestion(heldText(loaded, powder));
+  const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
   return isKept(message, answers, isAnswered)
     ? undefined
-    : { message, kept: `YES, ${weighed(loaded).toUpperCase()}`, isAnsweredBy: isAnswered };
+    : {
+        message,
+        kept: `YES, ${loadedText.toUpperCase()}`,
+        otherwise: 'If not, name each powder under Powder, here or in MY WORKSPACE.',
+        isAnsweredBy: isAnswered,
+      };
 }
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
