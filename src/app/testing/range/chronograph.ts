@@ -38,7 +38,12 @@ export function createChronograph(
   /** Enters it in the load, with how warm it was. */
   function enter(loadId: string, fps: number, barrel: number): void {
     const { temperatureC } = physics.air();
-    const entered = { muzzleVelocityFps: fps, muzzleVelocityTemperatureC: temperatureC };
+    // Whoever enters both means that temperature, also where it is the former one.
+    const entered = {
+      muzzleVelocityFps: fps,
+      muzzleVelocityTemperatureC: temperatureC,
+      temperatureOfFps: fps,
+    };
     change((now) => {
       const updatedAt = nowIso();
       const loads = now.loads.map((load) => (load.id === loadId ? { ...load, ...entered, updatedAt } : load));
