@@ -1,9 +1,9 @@
 import { farLessDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { lowerMaximumIn } from '../../records/charges/lower-maximum';
-import { lowerRangeIn } from '../../records/charges/noted-maxima';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
+import { decimal } from '../../records/charges/weights-in-words';
 import { notesDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -24,7 +24,7 @@ import type { RecipeText } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { chargeText, grainsOf } from '../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 
 // What in a plan reads like a slip, or like another charge than its rounds have.
@@ -55,18 +55,47 @@ export const recipeNameDoubt =
       ? powderDoubt(name)
       : partDoubt(name, leastPublished(plan.steps.flatMap((step) => roundCharges(plan, step))));
 
-/** Where a maximum was found has pages and editions, and often the maximum itself. */
-export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | undefined {
-  const known = mostPublished(plan.steps.flatMap((step) => roundCharges(plan, step)));
-  const entered = plan.safetyEnvelope.publishedMaxCharge;
-  const words = withoutPages(source);
-  const lower =
-    entered && (lowerMaximumIn(words, grainsOf(entered)) ?? lowerRangeIn(words, grainsOf(entered)));
+/** Tables give charges in tenths: "37.0 - 38.7 gr", "38.7C". */
+const IN_TENTHS = /(?<![\d.,])\d{2,3}[.,]\d{1,2}(?![.,]?\d)/g;
+
+/** The most that a source has, where that is less than was entered. */
+function lessInSource(source: string, entered: number, start: number): string | undefined {
+  const told = [...source.matchAll(IN_TENTHS)]
+    .map(([shown]) => ({ shown, grains: decimal(shown) }))
+    .filter(({ grains }) => grains > start && grains < 2 * entered)
+    .sort((one, other) => other.grains - one.grains);
+  const [most, ...less] = told;
+  // One alone may be what the source begins with.
+  const isMost = start > 0 || less.length > 0;
+  return most && isMost && isAboveMaximum(entered, most.grains) ? most.shown : undefined;
+}
+
+/** Whoever writes another maximum than they have entered may have mistyped either. */
+function otherMaximumDoubt(lower: string | undefined, entered: DevelopmentQuantity): Doubt | undefined {
   return lower
     ? {
         message: `“${lower}” is written here, and ${chargeText(entered)} is entered as the maximum. Is that right?`,
       }
-    : known && notesDoubt(words, { ...known, onlyWithUnit: true });
+    : undefined;
+}
+
+/** The same wherever else the plan's owner tells of it: "Harding has lowered the max to 42.1". */
+export function toldMaximumDoubt(words: string, { safetyEnvelope }: PowderPlan): Doubt | undefined {
+  const entered = safetyEnvelope.publishedMaxCharge;
+  return entered ? otherMaximumDoubt(lowerMaximumIn(words, grainsOf(entered)), entered) : undefined;
+}
+
+/** Where a maximum was found has pages and editions, and often the maximum itself. */
+export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | undefined {
+  const known = mostPublished(plan.steps.flatMap((step) => roundCharges(plan, step)));
+  const { publishedMaxCharge: entered, publishedStartCharge: start } = plan.safetyEnvelope;
+  const words = withoutPages(source);
+  const startGrains = start ? grainsOf(start) : 0;
+  return (
+    toldMaximumDoubt(words, plan) ??
+    (entered && otherMaximumDoubt(lessInSource(words, grainsOf(entered), startGrains), entered)) ??
+    (known && notesDoubt(words, { ...known, onlyWithUnit: true }))
+  );
 }
 
 /** A plan with all powders that it ever had. */
@@ -99,7 +128,9 @@ function otherPowderAbove(
 
 /** The same of the plan's title, which heads all that is printed of it. */
 export const titleDoubt = (title: string, plan: PlanWithHistory): Doubt | undefined =>
-  printedWordsDoubt(title, plan) ?? otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
+  toldMaximumDoubt(title, plan) ??
+  printedWordsDoubt(title, plan) ??
+  otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
 
 /** The same of a step, after which its runs are called. */
 export function stepNameDoubt(name: string, plan: PlanWithHistory, stepId: string): Doubt | undefined {

@@ -12,7 +12,14 @@ import {
 } from '../model/plans/round-lengths';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { abovePublished, besideTested, recipeNameDoubt, sourceDoubt, titleDoubt } from './charge-doubts';
+import {
+  abovePublished,
+  besideTested,
+  recipeNameDoubt,
+  sourceDoubt,
+  titleDoubt,
+  toldMaximumDoubt,
+} from './charge-doubts';
 import {
   enterAside,
   enterPublishedSource,
@@ -165,10 +172,15 @@ const aside = (
     { placeholder, ...printedBeside() },
   );
 
-export const REASON = aside(
+const PLAIN_REASON = aside(
   'revisionReason',
   'Reason for this revision',
   'What changed after the last range trip?',
 );
+export const REASON: PlanField = {
+  ...PLAIN_REASON,
+  doubt: (text, plan) =>
+    toldMaximumDoubt(text as string, plan as PlanEditorState) ?? PLAIN_REASON.doubt?.(text, plan),
+};
 export const BRANCH = aside('branchLabel', 'New branch name', 'Plan B - different powder');
 export const TEMPLATE = aside('templateName', 'Template name');
