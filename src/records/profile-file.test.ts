@@ -287,6 +287,20 @@ describe('on the way out and in', () => {
     }
   });
 
+  test('whoever imports a load reads what its notes say against its charge, though the sender stood by that', async () => {
+    const { shown, phone: _, ...ports } = phone();
+    const sender = senderDocuments();
+    const recipe = { powder: 'N 150', powderChargeGrains: 40, notes: 'Norvik max 38.0 gr' };
+    sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, ...recipe })) }));
+    const exported = exportPersonalProfile({ ...ports, documents: sender });
+    await vi.waitUntil(() => shown.length > 0);
+    shown.at(-1)?.buttons?.at(-1)?.onPress?.();
+    await exported;
+    expect(personalProfileCopy(textOf(ports)).summary).toMatch(
+      /“max 38\.0 gr” is written at “.*”, which has 40 gr\./,
+    );
+  });
+
   test('private notes and serial numbers leave only with the sender’s word; what warns of the load always does', async () => {
     const { shown, phone: _, ...ports } = phone();
     const sender = senderDocuments();

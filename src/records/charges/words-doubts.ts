@@ -1,6 +1,8 @@
+import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
+import type { LoadProfile } from '../record-types';
 import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import {
@@ -226,16 +228,30 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
   Boolean(powder) ||
   powdersNamedIn(notes, of?.publishedCharges.map((published) => published.powder) ?? []).length > 0;
 
-/** Notes on a load: rounds are made by them, and many write there what their manual says. */
-export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad, powder = '', ownPowders = [] } = known;
-  const own = saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
+/** What a load's notes say of its own rounds, and not of another powder. */
+const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
+  const { powder = '', ownPowders = [] } = known;
+  return saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
     .filter(({ said, named }) => {
       const surely = named.filter((name) => isNamedItself(said, name));
       return surely.length === 0 || surely.some((name) => powderKinship(name, powder) === 'same');
     })
     .map(({ said }) => said)
     .join('');
+};
+
+/** The same of a load that comes from somebody else, who may have stood by it: nobody here was asked. */
+export function ownMaximumNotice(load: Pick<LoadProfile, 'name' | 'notes'>, known: KnownBesideWords): string {
+  const maximum = lowerMaximumIn(saidOfOwn(textOf(load.notes), known), known.ofLoad);
+  return maximum
+    ? `“${maximum}” is written at “${load.name}”, which has ${weighed(known.ofLoad)}. Compare the two before you load by it.`
+    : '';
+}
+
+/** Notes on a load: rounds are made by them, and many write there what their manual says. */
+export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad } = known;
+  const own = saidOfOwn(notes, known);
   const maximum = lowerMaximumIn(own, ofLoad);
   return (
     notesDoubt(notes, known) ??
