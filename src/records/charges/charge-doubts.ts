@@ -41,6 +41,8 @@ export interface KnownBesideWords
     | 'onlyWithUnit'
     | 'of'
     | 'answers'
+    | 'maxima'
+    | 'ownIds'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */

@@ -17,9 +17,9 @@ import {
 import { chargeAbove, chargeBeside } from './charge-words';
 import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { lowerMaximumIn, withoutBook } from './lower-maximum';
+import { lowerMaximumIn, tellsOfMaximum, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import type { WordsNotice } from './noted-below';
+import { notedBelow, type WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
@@ -117,15 +117,27 @@ function sameCharge(
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad } = known;
-  const tooMuch = [aboveWrittenDoubt(words, known), namedDoubt(words, known)].filter(
-    (doubt) => doubt !== undefined,
-  );
+  const tooMuch = [
+    aboveWrittenDoubt(words, known) ?? aboveNotedDoubt(words, known),
+    namedDoubt(words, known),
+  ].filter((doubt) => doubt !== undefined);
   // Whoever keeps the words answers all that was said of them: neither may hide the other.
   if (tooMuch.length > 0) return { message: tooMuch.map(({ message }) => message).join(' ') };
   return (
     (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
     unknownDoubt(words, known)
   );
+}
+
+/** The same beside what was only noted as the most, wherever that is. Words that tell a maximum themselves tell of no rounds. */
+function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { maxima = [], ofLoad, loaded = ofLoad } = known;
+  if (maxima.length === 0 || tellsOfMaximum(words)) return undefined;
+  const [written] = weightsIn(withoutTolerances(words))
+    .filter(({ grains, isOther }) => !isOther && grains > loaded + WEIGHED)
+    .sort((one, other) => other.grains - one.grains);
+  const noted = written && notedBelow(written.grains, known);
+  return noted && { message: `“${written.shown}” is written here, and ${noted.message}` };
 }
 
 function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
