@@ -70,6 +70,25 @@ const SHARES_UNIT = new RegExp(
   'iu',
 );
 
+const SOME =
+  'last|first|next|letzten?|ersten?|nächsten?|laaste|laatste|eerste|sista|siste|första|derni[eè]re?s?|premi[eè]re?s?|últim[oa]s';
+const REST =
+  'rest|remaining|remainder|restlichen?|übrigen?|res|oorblywende|overige|restants?|reste|resto|resten';
+const OTHERS = 'others|anderen|andere|autres|otros';
+const HERE_ON =
+  'from here|from now|ab hier|ab jetzt|van hier|vanaf hier|à partir|this time|diesmal|hierdie keer|deze keer|cette fois';
+
+/** "Rest 45", "last five 45", "5 of them 45": what some of the rounds have. */
+const OF_SOME_BEFORE = new RegExp(
+  `(?:${word(SOME)}\\s+(?:\\d{1,2}|\\p{L}{3,6})|${word(REST)}|${word(HERE_ON)}|\\d\\s+${word('of (?:them|these|those)|davon|daarvan|hiervan')})[\\s:=]*$`,
+  'iu',
+);
+/** "45 in the last five", "45 for the rest", "45 from round 11 on". */
+const OF_SOME_BEHIND = new RegExp(
+  `^\\s+(?:\\p{L}{1,4}\\s+){0,3}(?:${word(SOME)}\\s+(?:\\d|\\p{L}{3,6}(?!\\p{L}))|${word(`${REST}|${OTHERS}`)}|${word(HERE_ON)}|${word('round|patrone|rondte|nr|no')}\\.?\\s*\\d)|^\\s+${word(HERE_ON)}`,
+  'iu',
+);
+
 const TOO_MUCH = new RegExp(word('too much|zu ?viel|te veel|för mycket|for mye|trop|demasiad[oa]'), 'iu');
 
 /** "Norma, 77" and "77" tell a number by itself. */
@@ -101,6 +120,8 @@ export const isCharge = (number: BareNumber, ofPowder: readonly string[] = []): 
     SHARES_UNIT.test(number.after) ||
     BEFORE_CHARGE.test(number.before) ||
     BEHIND_CHARGE.test(number.after) ||
+    OF_SOME_BEFORE.test(number.before) ||
+    OF_SOME_BEHIND.test(number.after) ||
     isBesidePowder(number, ofPowder) ||
     TOO_MUCH.test(number.after) ||
     tellsOfPressure(number.after));

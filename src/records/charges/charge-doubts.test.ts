@@ -620,6 +620,21 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
 });
 
+test.each([
+  ['45 in the last five', true],
+  ['last five 45', true],
+  ['5 of them 45', true],
+  ['45 from round 11 on', true],
+  ['Ab hier 45', true],
+  ['45 this time', true],
+  ['shot the last 45 rounds', false],
+  ['the other 45 are for the match', false],
+  ['rest in box 45', false],
+])('what some of the rounds have is a charge: “%s” %s', (notes, isCharge) => {
+  const message = roundsNoteDoubt(notes, knownCharge(load(), [published(42.5)]))?.message ?? '';
+  expect(message.startsWith('“45” is written here')).toBe(isCharge);
+});
+
 test('a maker’s name beside a maximum tells whose book says so, and not of another powder', () => {
   const known = { ...knownCharge(load(), []), ownPowders: ['Harrier Target'] };
   const told = (notes: string) => loadNotesDoubt(notes, known)?.message;
