@@ -59,13 +59,15 @@ export const ABOUT = {
   }),
   equipmentSetting: (
     { title, rifleId, loadId, equipmentId }: Stored,
-    { rifles, loads, reloadingEquipment = [] }: Held,
+    { rifles, loads, reloadingEquipment = [], notedMaxima: maxima, confirmedChanges: answers }: Held,
   ): Subject => ({
     title: textOf(title),
     load: loads.find(({ id }) => id === loadId) ?? loadNamedIn(textOf(title), loads),
     rifle: rifles.find(({ id }) => id === rifleId),
     rifles,
     isSetting: true,
+    maxima,
+    answers,
     ...ofCategory(reloadingEquipment.find(({ id }) => id === equipmentId)?.category),
   }),
 };

@@ -118,3 +118,26 @@ test.each([
     writtenValueDoubt(value, { title }, about, PUBLISHED) ?? writtenDoubt(title, about, PUBLISHED);
   expect(asked?.message ?? null).toEqual(told && expect.stringContaining(told));
 });
+
+test('a tool that is set for a load is held to what was noted as the most for its powder', () => {
+  const rounds = {
+    powder: 'N 140',
+    cartridge: '.308 Winchester',
+    bullet: 'Match 168',
+    bulletWeightGrains: 168,
+  };
+  const load = { rifleId: 'rifle-1', ...rounds, powderChargeGrains: 0 };
+  const noted = {
+    ...rounds,
+    list: 'loads',
+    recordId: 'load-2',
+    place: 'the load “Winter”',
+    words: 'max 43.5 gr',
+  };
+  const doubtOf = (charge: string) =>
+    writtenDoubt(charge, { title: 'Charge', load, isSetting: true, maxima: [noted] }, [])?.message;
+  expect(doubtOf('44.1 gr')).toMatch(
+    /^“44\.1 gr” is written here, and “max 43\.5 gr” is noted at the load “Winter”\. Is 44\.1 gr right/,
+  );
+  expect(doubtOf('43 gr')).toBeUndefined();
+});

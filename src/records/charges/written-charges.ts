@@ -20,7 +20,7 @@ import { withUnit } from './written-values';
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
 /** What the words are about: a load, whatever is loaded for a rifle, or anything. */
-export interface Subject {
+export interface Subject extends Pick<KnownCharge, 'maxima' | 'answers'> {
   load?: Recipe;
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
   /** Rounds are made by it. A tool is set to bare numbers; elsewhere only a weight with its unit is taken for a charge. */
@@ -148,7 +148,8 @@ function toldIn(
 ): Told[] {
   const { load, title, isBullet = false, isPowder = false } = subject;
   if (load) {
-    const known = knownCharge(load, publishedCharges);
+    const { maxima, answers } = subject;
+    const known = { ...knownCharge(load, publishedCharges), maxima, answers };
     return texts.map((said) => ({ said: withoutBook(said, known.ofLoad), known }));
   }
   if (isPowder) {
