@@ -17,23 +17,40 @@ interface AboveNoted {
   answer: string;
 }
 
-/** Whoever stands by the greatest charge stands by less, and at the plan for its boxes, too. */
-export function aboveNoted(
-  place: PlanAtHand & { revision: PowderPlan },
-  rounds: readonly RoundCharge[],
-): AboveNoted[] {
+type Planned = PlanAtHand & { revision: PowderPlan };
+
+/** Gives what is noted against a round's charge, as far as these answers leave it open. */
+function notedAgainst(place: Planned) {
   const own = profileOf(place);
-  if (!own) return [];
-  const { notedMaxima: maxima, answers = [] } = place.snapshot;
+  const { notedMaxima: maxima = [] } = place.snapshot;
+  if (!own || maxima.length === 0) return () => undefined;
   const { of } = knownOfRounds(own, place.snapshot, place.revision);
+  return ({ charge, powder }: RoundCharge, answers: readonly string[]) =>
+    charge
+      ? notedBelow(grainsOf(charge), { maxima, answers, of: { ...of, recipe: { ...of.recipe, powder } } })
+      : undefined;
+}
+
+/** Somebody may note a lower maximum once the plan is ready: what stands beside its rounds then, wherever they are shown or printed. */
+export function notedWarnings(place: Planned): (round: RoundCharge) => string | undefined {
+  const against = notedAgainst(place);
+  const { answers = [] } = place.snapshot;
+  return (round) => {
+    const below = against(round, answers);
+    return below && `ABOVE WHAT YOU HAVE NOTED: “${below.words}”`;
+  };
+}
+
+/** Whoever stands by the greatest charge stands by less, and at the plan for its boxes, too. */
+export function aboveNoted(place: Planned, rounds: readonly RoundCharge[]): AboveNoted[] {
+  const against = notedAgainst(place);
+  const { answers = [] } = place.snapshot;
   const above: AboveNoted[] = [];
   const charged = rounds
     .filter(({ charge }) => charge)
     .sort((a, b) => grainsOf(b.charge!) - grainsOf(a.charge!));
   for (const round of charged) {
-    const known = { maxima, answers: [...answers, ...above.map(({ answer }) => answer)] };
-    const recipe = { ...of.recipe, powder: round.powder };
-    const below = notedBelow(grainsOf(round.charge!), { ...known, of: { ...of, recipe } });
+    const below = against(round, [...answers, ...above.map(({ answer }) => answer)]);
     if (below) above.push({ round, message: below.message, answer: answerTo(below.message, below.words) });
   }
   return above;

@@ -15,6 +15,7 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
+import { notedWarnings } from './above-noted';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
 import { type Plans, profileOf } from './plan-words';
 import { ownNoteIn, powdersOfPlans } from './published-by-plans';
@@ -105,6 +106,7 @@ function warnedIn(place: RevisionAtHand): Map<string, Warned> {
   const bulletGrains = profileOf(place)?.projectile.weightGrains;
   const all = steps.flatMap(({ rounds }) => rounds);
   const ofTitle = printedAbove([revision.title], all, bulletGrains);
+  const ofNotes = notedWarnings(place);
   return new Map(
     steps.flatMap(({ step, rounds }) => {
       const ofStep = printedAbove(wordsOfStep(step), rounds, bulletGrains) ?? ofTitle;
@@ -113,7 +115,8 @@ function warnedIn(place: RevisionAtHand): Map<string, Warned> {
           round,
           printedAbove([ownNote(round.point.notes)], [round], bulletGrains) ?? ofStep,
         );
-        return warning ? [[round.point.id, warning] as const] : [];
+        const noted = warning ? undefined : ofNotes(round);
+        return warning || noted ? [[round.point.id, warning ?? { warning: noted! }] as const] : [];
       });
     }),
   );
