@@ -1,13 +1,14 @@
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LoadProfile } from '../../../records/record-types';
+import { useRetoldGroup } from '../../../records/screens/RetoldGroup';
 import { useRetoldVelocity } from '../../../records/screens/RetoldVelocity';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import type { Places } from '../../workbench/place';
 
-/** The loads that came of this step, where their velocity isn't that of its shots any more. */
+/** The loads that came of this step, where their velocity, or the group that they were chosen by, isn't that of its shots any more. */
 export function RetoldLoads({
   place: { revision, step, snapshot },
 }: {
@@ -24,13 +25,17 @@ export function RetoldLoads({
 }
 
 function RetoldLoad({ load }: { load: LoadProfile }) {
-  const retold = useRetoldVelocity(load);
-  if (!retold) return null;
-  const { text, ...button } = retold;
+  const group = useRetoldGroup(load);
+  const velocity = useRetoldVelocity(load);
   return (
     <>
-      <LdNotice warning>{text}</LdNotice>
-      <LdButton {...button} />
+      {group !== '' && <LdNotice warning>{group}</LdNotice>}
+      {velocity && (
+        <>
+          <LdNotice warning>{velocity.text}</LdNotice>
+          <LdButton label={velocity.label} onPress={velocity.onPress} />
+        </>
+      )}
     </>
   );
 }
