@@ -1,8 +1,14 @@
-import { stringDoubt } from '../records/plausible/plausible-string';
+import { readAsMetres, stringDoubt } from '../records/plausible/plausible-string';
 import { type FormField, formValues } from '../ui/form/fields';
 import { AS_DATE } from '../ui/form/typed-date';
 import type { VelocityUnit } from './export-units';
-import { listTypedIn, typedVelocities, velocityListProblem } from './velocity-lists';
+import {
+  listTypedIn,
+  typedVelocities,
+  unitOfList,
+  velocityListProblem,
+  withOtherUnit,
+} from './velocity-lists';
 
 // A notebook, or a chronograph that leaves no file, has its velocities only in writing.
 
@@ -28,7 +34,7 @@ const FIRED_ON: FormField<'firedOn', string> = {
 };
 
 export function writtenLines(unit: VelocityUnit) {
-  const velocities: FormField<'velocities', number[]> = {
+  const velocities: FormField<'velocities', number[], WrittenTexts> = {
     key: 'velocities',
     label: `Velocities (${unit === 'mps' ? 'm/s' : 'fps'})`,
     hint: 'One for each round, with blanks between them. If only their mean was written down, enter that.',
@@ -40,7 +46,13 @@ export function writtenLines(unit: VelocityUnit) {
       if (problem) throw new Error(problem);
       return typedVelocities(list);
     },
-    doubt: (fps) => stringDoubt(fps),
+    doubt(fps, typed) {
+      const doubt = stringDoubt(fps);
+      const list = listTypedIn(typed.velocities, unit);
+      return doubt && unitOfList(list) === 'fps' && readAsMetres(fps)
+        ? { ...doubt, answer: { label: 'THEY ARE METRES PER SECOND', enters: withOtherUnit(list) } }
+        : doubt;
+    },
   };
   return [velocities, FIRED_ON] as const;
 }

@@ -9,6 +9,7 @@ import type { LocalData } from '../../document/local-data';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { createDevelopedVelocities } from '../../records/retold-velocities';
+import { RetoldGroup } from '../../records/screens/RetoldGroup';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
 import { VelocityCheck } from '../../records/screens/VelocityCheck';
 import { settleRounds } from '../../reloading/book/settle-rounds';
@@ -17,7 +18,10 @@ import { createWorkspace } from './workspace';
 
 const noticeOfLoad = (load: LoadProfile) => <DoubtfulG7 load={load} />;
 const checkOfVelocity = (load: LoadProfile, document: LocalData) => (
-  <VelocityCheck document={document} load={load} />
+  <>
+    <VelocityCheck document={document} load={load} />
+    <RetoldGroup load={load} />
+  </>
 );
 
 /** A page of the workspace made of one of the record screens. */

@@ -42,7 +42,7 @@ import {
   velocityDoubt,
   weightDoubt,
 } from '../../records/plausible/plausible-load';
-import { stringDoubt } from '../../records/plausible/plausible-string';
+import { readAsMetres, stringDoubt } from '../../records/plausible/plausible-string';
 import type { ComponentRecord, LoadProfile } from '../../records/record-types';
 import { ABOUT } from '../../records/record-words';
 import { formerNameDoubt, otherNameDoubt, secondRecordDoubt } from '../../records/renamed-part';
@@ -577,7 +577,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       velocities('acceptedVelocitiesFps', 'Accepted velocities (fps)', 'Accepted velocity', {
         required: true,
         hint: 'Separate readings with commas, spaces or new lines. Statistics are recalculated on save.',
-        doubt: (value) => stringDoubt(value as number[]),
+        doubt(value) {
+          const doubt = stringDoubt(value as number[]);
+          return doubt && { ...doubt, instead: readAsMetres(value as number[])?.join(', ') };
+        },
       }),
       velocities('rejectedVelocitiesFps', 'Rejected velocities (fps)', 'Rejected velocity'),
       velocities('rawVelocitiesFps', 'Raw velocities (fps)', 'Raw velocity'),

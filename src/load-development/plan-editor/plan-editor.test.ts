@@ -186,6 +186,13 @@ test('a ladder fills the points, or is let go', () => {
   expect(enter(moved, ['shots', 'shots'], ['3', '5']).unappliedInputKeys).toEqual([]);
 });
 
+test('a ladder that was begun keeps no plan from being saved whose points are powders by then', () => {
+  const begun = after(enterProgression(step.id, 'count', '2'));
+  expect(begun.unappliedInputKeys).toHaveLength(1);
+  expect(chooseVariable(step.id, 'powder')(begun).unappliedInputKeys).toEqual([]);
+  expect(chooseVariable(step.id, 'coal_mm')(begun).unappliedInputKeys).toHaveLength(1);
+});
+
 test.each([
   ['2,55 g', '0,06 g', '2,79 g'],
   ['2.68 g', '0.04 g', '2.84 g'],

@@ -17,12 +17,10 @@ import type { PlanEditorState, ProgressionControls } from '../store/plan-commits
 import { type Edit, judged } from './inputs';
 import { enterPoint, MOST_SHOTS } from './points';
 import { completeInteger } from './rule-inputs';
-import { changeStep, findStep } from './steps';
+import { changeStep, findStep, progressionKey } from './steps';
 
 const MOST_POINTS = 30;
 const NO_END = 'Enter an end value, or edit Number of points to make count authoritative.';
-
-const progressionKey = (stepId: string): string => `step.${stepId}.progression`;
 
 /** The ladder that the step's points form already. */
 export function defaultProgression({ testPoints, variable }: DevelopmentStep): ProgressionControls {

@@ -2,7 +2,7 @@ import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
 import { depthMeasure } from '../model/plans/round-lengths';
 import { unwritten } from '../model/plans/same-charge';
 import { moveDevelopmentStep } from '../model/plans/steps';
-import { progressionUnitOptions } from '../model/plans/units';
+import { mayBeLadder, progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import { createDevelopmentId } from '../model/values/ids';
 import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../model/values/quantity';
@@ -90,11 +90,15 @@ export const removeStep =
       state.steps.filter(({ id }) => id !== stepId),
     );
 
+export const progressionKey = (stepId: string): string => `step.${stepId}.progression`;
+
 /** A length that is still to be entered isn't one in grains. What was entered is never converted. */
 export const chooseVariable =
   (stepId: string, variable: DevelopmentStep['variable']): Edit =>
   (state) => {
     const units = progressionUnitOptions(variable);
+    // A ladder that was begun can't be applied to names, and would keep the plan from being saved.
+    const open = mayBeLadder({ variable }) ? state : judged(state, progressionKey(stepId), true);
     const isLeft = ({ value, unit }: DevelopmentTestPoint) => value !== null || !unit || units.includes(unit);
     const ladder = state.progressionByStepId[stepId];
     const progressionByStepId =
@@ -114,7 +118,7 @@ export const chooseVariable =
           isOpen(point) ? { ...point, unit: isNoCharge ? (unitOfOthers ?? 'count') : units[0]! } : point,
         ),
       };
-    })({ ...state, progressionByStepId });
+    })({ ...open, progressionByStepId });
   };
 
 const newPoint = (order: number, like?: DevelopmentTestPoint): DevelopmentTestPoint => ({

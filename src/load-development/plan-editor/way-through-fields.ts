@@ -5,6 +5,7 @@ import { isByTheApp } from '../model/plans/point-words';
 import { isNamed } from '../model/plans/powder';
 import { depthMeasure, oddestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
+import { mayBeLadder } from '../model/plans/units';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { leastCharge } from './charge-doubts';
@@ -133,7 +134,7 @@ export function maximumKey({ steps }: PowderPlan, maximum: DevelopmentQuantity):
 export const keysInOrder = ({ steps }: PlanEditorState): string[] => [
   ...[TITLE, ...RECIPE_FIELDS, SOURCE, ...LIMIT_FIELDS].map(({ key }) => key),
   ...steps.flatMap((step) => [
-    ...progressionFields(step).map(({ key }) => key),
+    ...(mayBeLadder(step) ? progressionFields(step).map(({ key }) => key) : []),
     ...step.testPoints.flatMap(({ id }, i) => [
       pointKey(id, 'value'),
       ...(saysOwnCharges(step)

@@ -3,6 +3,7 @@ import { exampleRifle } from '../../ballistics/testing/firing-solution-examples'
 import type { Core } from '../../core/core';
 import type { FormerBarrel } from '../../records/barrel';
 import type { LoadProfile } from '../../records/record-types';
+import { createRetoldGroups, retoldGroupText } from '../../records/retold-groups';
 import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { nowAfter } from '../../shared/times';
@@ -22,7 +23,7 @@ test('a load says that the shots behind its velocity have changed, until it has 
   await workbench.do.saveRun((run) => ({
     ...run,
     results: run.results.map((result, i) =>
-      i === 0 ? { ...result, ...velocities(2700, 2710, 2720) } : result,
+      i === 0 ? { ...result, ...velocities(2700, 2710, 2720), groupSizeMm: 11.5 } : result,
     ),
     updatedAt: '2030-01-01T00:00:00.000Z',
   }));
@@ -40,7 +41,13 @@ test('a load says that the shots behind its velocity have changed, until it has 
   const documents = memoryDocuments({ loads: [] });
   const retold = createRetoldVelocities();
   const developed = createDevelopedVelocities();
-  const subject = (create: unknown) => (create === createRetoldVelocities ? retold : developed);
+  const groups = createRetoldGroups();
+  const stores = new Map<unknown, unknown>([
+    [createRetoldVelocities, retold],
+    [createDevelopedVelocities, developed],
+    [createRetoldGroups, groups],
+  ]);
+  const subject = (create: unknown) => stores.get(create);
   const core = { documents, subject } as unknown as Core;
   tellVelocities(core, workbench);
   await createAcceptedLoads(core, workbench).accept(accepted, profile);
@@ -62,6 +69,17 @@ test('a load says that the shots behind its velocity have changed, until it has 
   expect(told()).toEqual([]);
   expect(measured()).toEqual([2705]);
   const made = documents.latest().loads[0]!;
+  const groupText = () => {
+    const group = groups.getState().byLoad.get(made.id);
+    return group && retoldGroupText(made, group, documents.latest().settings).replaceAll('\u00a0', ' ');
+  };
+  expect(groupText()).toBeUndefined();
+  await workbench.do.saveRun((saved) => ({
+    ...saved,
+    results: saved.results.map((result, i) => (i === 0 ? { ...result, groupSizeMm: 21.5 } : result)),
+    updatedAt: nowAfter(saved.updatedAt),
+  }));
+  expect(groupText()).toBe('“Match” was chosen by a group of 11.5 mm, which is 21.5 mm by now.');
   const { rifleId, powder, powderChargeGrains } = made;
   const remake = (change: Partial<LoadProfile>) =>
     documents.update((document) => ({

@@ -1,18 +1,21 @@
 import type { Core } from '../../core/core';
 import { isOtherRound, recipeAt } from '../../records/former-recipes';
+import { createRetoldGroups } from '../../records/retold-groups';
 import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
 import { isSameContent } from '../../shared/same-content';
 import { testedLoadOf } from '../model/accepted-load/cabinet-load';
+import { groupSince } from '../model/accepted-load/group-since';
 import { velocitySince } from '../model/accepted-load/velocity-since';
 import { measuredLoads } from '../workflow/measured-loads';
 import type { Workbench } from './workbench';
 
-/** Whoever fires a load that was developed here hears when the shots behind its velocity say something else. */
+/** Whoever fires a load that was developed here hears when the shots behind its velocity, or its group, say something else. */
 export function tellVelocities(
   { documents, subject }: Pick<Core, 'documents' | 'subject'>,
   workbench: Workbench,
 ): () => void {
   const retold = subject(createRetoldVelocities);
+  const groups = subject(createRetoldGroups);
   const developed = subject(createDevelopedVelocities);
 
   function tell(): void {
@@ -36,13 +39,21 @@ export function tellVelocities(
       }),
     );
     if (!isSameContent([...byLoad], [...retold.getState().byLoad])) retold.setState({ byLoad });
+    const ofGroups = new Map(
+      snapshot.acceptedLoads.flatMap((accepted) => {
+        const load = testedLoadOf(accepted, loads);
+        const group = load && groupSince(accepted, snapshot);
+        return group ? [[load.id, group] as const] : [];
+      }),
+    );
+    if (!isSameContent([...ofGroups], [...groups.getState().byLoad])) groups.setState({ byLoad: ofGroups });
   }
 
   tell();
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
       const isSame = (
-        ['acceptedLoads', 'analyses', 'runs', 'dispositions', 'evidence', 'rifles'] as const
+        ['acceptedLoads', 'analyses', 'decisions', 'runs', 'dispositions', 'evidence', 'rifles'] as const
       ).every((list) => snapshot[list] === before.snapshot[list]);
       if (!isSame) tell();
     }),
@@ -50,6 +61,7 @@ export function tellVelocities(
       if (document.loads !== before.document.loads) tell();
     }),
     () => retold.setState({ byLoad: new Map() }),
+    () => groups.setState({ byLoad: new Map() }),
     () => developed.setState({ byLoad: new Map() }),
   ];
   return () => {

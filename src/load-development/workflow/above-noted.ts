@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
 import { notedBelow } from '../../records/charges/noted-below';
 import type { PowderPlan } from '../model/plans/plan-powders';
-import { chargesText, type RoundCharge, roundCharges } from '../model/plans/round-charge';
+import { chargeLine, chargesText, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { grainsOf } from '../model/values/quantity';
 import { chargePlaceKey } from '../plan-editor/fields';
 import { pointKey } from '../plan-editor/points';
@@ -69,11 +69,14 @@ export function aboveNotedQuestion(
   if (!first) return null;
   const { point, by } = first.round;
   const step = rounds.find((round) => round.point === point)!.step;
-  const charges = chargesText(above.map(({ round }) => round));
+  // Several powders are told one by one: together they would read as all of them in one case.
+  const isOnePowder = new Set(above.map(({ round }) => round.powder)).size === 1;
   return {
     question: {
-      title: `Load ${charges}?`,
-      message: above.map(({ message }) => message).join('\n\n'),
+      title: isOnePowder ? `Load ${chargesText(above.map(({ round }) => round))}?` : 'Load each as planned?',
+      message: above
+        .map(({ round, message }) => (isOnePowder ? message : `${chargeLine(round)}: ${message}`))
+        .join('\n\n'),
       confirm: 'YES, AS PLANNED',
       cancel: 'CHANGE IT',
       isDestructive: true,

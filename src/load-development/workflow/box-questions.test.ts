@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
+import { roundCharges } from '../model/plans/round-charge';
 import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
 import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { aboveNotedQuestion } from './above-noted';
-import { boxesQuestion, boxQuestion, wordsOfRun } from './box-questions';
+import { boxesQuestion, boxQuestion, withCharges, wordsOfRun } from './box-questions';
 
 /** A plan for 41, 41.5 and 42 gr of Kestrel. Of Harrier, a load from elsewhere says that 41.2 gr is the most. */
 function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
@@ -274,4 +275,30 @@ test('boxes above a maximum that was noted in the cabinet are asked about once, 
   const ofPlan = aboveNotedQuestion({ ...place, snapshot }, place.revision)!;
   expect(ofPlan.question.message).toBe(question.message);
   expect(asked(ofPlan.answers)).toBeNull();
+});
+
+test('several powders are told with their points, and never as one charge', () => {
+  const step = ladder(['Kestrel N 150', 'Harrier', 'Harrier'], { variable: 'powder' });
+  const testPoints = step.testPoints.map((point, i) => ({
+    ...point,
+    powder: {
+      name: String(point.value),
+      charge: charge(['42.1', '41', '41.8'][i]!),
+      publishedStartCharge: null,
+      publishedMaxCharge: charge('43'),
+    },
+  }));
+  const place = createPlace([{ ...step, testPoints }]);
+  const rounds = roundCharges(place.revision, place.step);
+  const each = '42.1 gr Kestrel N 150 at point 1, 41 gr to 41.8 gr Harrier at points 2 and 3';
+  expect(withCharges('ALL LOADED', rounds)).toBe(`ALL LOADED: ${each.toUpperCase()}`);
+  expect(withCharges('ALL LOADED', rounds.slice(1))).toBe(
+    'ALL LOADED: 41 GR TO 41.8 GR HARRIER IN EACH ROUND',
+  );
+  const boxes = [0, 1, 2].map((at) => ({ box: boxAt(place, at), rounds: 5, notes: '' }));
+  const asked = boxesQuestion(place, boxes, ['dads tin'])!;
+  expect(asked.question.title).toBe(`Is it ${each}?`);
+  // Whoever has answered for all isn't asked at each box.
+  const answered = { ...place, snapshot: { ...place.snapshot, answers: asked.answers.slice(0, 1) } };
+  expect(boxesQuestion(answered, boxes.slice(1, 2), ['dads tin'])).toBeNull();
 });

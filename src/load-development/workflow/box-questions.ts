@@ -10,12 +10,13 @@ import { withoutOthers } from '../../records/charges/said-of-rounds';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
+import { answersOfHeld, isSaidOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { withPowderByNow } from '../model/plans/powder';
 import {
   boxText,
   chargeLine,
   chargesText,
+  inEachRound,
   isDummy,
   type RoundCharge,
   roundCharges,
@@ -53,12 +54,17 @@ type BoxesAtHand = RevisionAtHand & {
 /** The button that confirms boxes says what they hold, whatever is noted there in whichever language. */
 export function withCharges(label: string, rounds: readonly RoundCharge[]): string {
   const charges = chargesText(rounds);
-  return charges ? `${label}: ${charges.toUpperCase()} IN EACH ROUND` : label;
+  return charges ? `${label}: ${inEachRound(charges, rounds).toUpperCase()}` : label;
 }
 
 /** Whatever is asked of rounds says how much of which powder is meant. */
-const questionOf = (held: string, message: string, isDoubtful: boolean): Question => ({
-  title: `Is it ${held} in each round?`,
+const questionOf = (
+  rounds: readonly RoundCharge[],
+  message: string,
+  isDoubtful: boolean,
+  held = chargesText(rounds),
+): Question => ({
+  title: `Is it ${inEachRound(held, rounds)}?`,
   message,
   confirm: `YES, ${held.toUpperCase()}`,
   cancel: 'DON’T CONFIRM',
@@ -126,7 +132,7 @@ function namesPowderInUse(notes: string, { snapshot }: PlanAtHand, { powder = ''
 }
 
 /** Whether a note hints at something else than the planned charge. */
-const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
+export const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
   notes.trim() !== '' &&
   (mayTellOfCharge(withoutOwnLabel(notes, beside), [
     ...powdersOfPlans(place.snapshot),
@@ -189,8 +195,9 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;
   const held = chargesText([round]) || (round.charge ? 'no powder' : `no more than ${chargeText(maximum)}`);
+  const asked = (message: string, isDoubtful: boolean) => questionOf([round], message, isDoubtful, held);
   const tooMuch = tooMuchNoted(notes, round, beside);
-  if (tooMuch) return questionOf(held, tooMuch, true);
+  if (tooMuch) return asked(tooMuch, true);
   // What a manual gives is no charge of this box.
   const ofRounds = round.charge ? withoutBook(notes, grainsOf(round.charge)) : notes;
   const other = otherChargeNoted(ofRounds, round);
@@ -209,7 +216,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
       boxes.every(({ confirmations }) => confirmations.length === 0) &&
       isKept(questionOfHeld([round]), place.snapshot.answers, isSaid))
     ? null
-    : questionOf(held, other || noted(notes), other !== '');
+    : asked(other || noted(notes), other !== '');
 }
 
 /** Whoever loads a few rounds more or less than planned counts them. */
@@ -256,6 +263,7 @@ interface Asked {
 function questionOfRun(
   place: RevisionAtHand,
   rounds: readonly RoundCharge[],
+  ofStep: readonly RoundCharge[],
   words: readonly string[],
 ): Asked | null {
   const held = rounds.filter((round) => round.limits.publishedMaxCharge && round.charge && !isDummy(round));
@@ -268,21 +276,21 @@ function questionOfRun(
     const isSaid = (former: string) => former === text.trim();
     const isAsked =
       named ||
-      (isDoubtful(own, place, beside) && !isKept(questionOfHeld(held), place.snapshot.answers, isSaid));
+      (isDoubtful(own, place, beside) && !isSaidOfHeld(held, ofStep, place.snapshot.answers, isSaid));
     return isAsked ? { text, named, message: named || noted(text) } : [];
   });
   if (asked.length === 0) return null;
   const message = asked.map((each) => each.message).join('\n');
   const notes = asked.map(({ text }) => text);
   const isNamed = asked.some(({ named }) => named !== '');
-  const question = questionOf(chargesText(held), message, isNamed);
+  const question = questionOf(held, message, isNamed);
   const answers = isNamed ? [] : notes.flatMap((text) => answersOfHeld(text, held));
   return { notes, question, answers };
 }
 
 const questionOfMaxima = (place: BoxesAtHand, rounds: readonly RoundCharge[]): Asked[] =>
   aboveNoted(place, rounds).map(({ round, message, answer }) => ({
-    question: questionOf(chargesText([round]), message, true),
+    question: questionOf([round], message, true),
     notes: [],
     answers: [answer],
   }));
@@ -308,7 +316,7 @@ export function boxesQuestion(
     const answers = question.isDestructive ? [] : answersOfHeld(said.notes, [round]);
     return [{ question: { ...question, message }, notes: [said.notes], answers }];
   });
-  const above = questionOfRun(place, loaded, ofRun);
+  const above = questionOfRun(place, loaded, rounds, ofRun);
   const asked = [...(above ? [above] : []), ...questionOfMaxima(place, loaded), ...ofBoxes];
   // Among many lines, those that speak of too much powder are read first.
   const questions = asked
@@ -320,7 +328,6 @@ export function boxesQuestion(
   return {
     notes: asked.flatMap(({ notes }) => notes),
     answers: asked.flatMap(({ answers }) => answers),
-    question:
-      others.length === 0 ? first : questionOf(chargesText(loaded), message, first.isDestructive === true),
+    question: others.length === 0 ? first : questionOf(loaded, message, first.isDestructive === true),
   };
 }

@@ -30,13 +30,15 @@ test.each([
   expect(askedOf(words)).toMatch(/is it 41 gr to 42 gr \S+.* in each round\?$/);
 });
 
-test.each(['Wind from the left, 600 m', 'flyer, pulled shot 3', 'a bit more wind, 0.5 low'])(
-  '“%s” tells of the range only',
-  async (words) => {
-    const { askedOf, noteAt } = await openedRun();
-    expect([askedOf(words), askedOf(words, noteAt(1))]).toEqual([undefined, undefined]);
-  },
-);
+test.each([
+  'Wind from the left, 600 m',
+  'flyer, pulled shot 3',
+  'a bit more wind, 0.5 low',
+  'Geladen am Sonntag',
+])('“%s” tells nothing of powder', async (words) => {
+  const { askedOf, noteAt } = await openedRun();
+  expect([askedOf(words), askedOf(words, noteAt(1))]).toEqual([undefined, undefined]);
+});
 
 test('results are held to the powder that their notes name, and nobody answers twice for one text', async () => {
   const { workbench, does, askedOf, noteAt } = await openedRun();

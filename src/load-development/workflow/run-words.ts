@@ -10,7 +10,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import type { EditorField } from '../run-editor/fields';
 import { isAtPoint, RUN_DETAILS } from '../run-editor/run-fields';
-import { besideRounds } from './box-questions';
+import { besideRounds, isDoubtful } from './box-questions';
 import { asOfRounds } from './kept-words';
 import type { RevisionAtHand } from './limits';
 import { roundsByNow } from './loaded-boxes';
@@ -42,8 +42,10 @@ export function runWordsDoubt(
   const doubt = notesDoubt(text, { ...known, onlyWithUnit: !isAboutRounds });
   if (doubt && !doubt.kept) return doubt;
   const powders = [...powdersOfPlans(snapshot), ...rounds.map(({ powder }) => powder)];
+  const { own } = partedNotes(text, known);
+  // "Loaded on Sunday" is harmless on a box, too.
   const isAsked =
-    doubt !== undefined || (isAboutRounds && isAboutLoading(partedNotes(text, known).own, powders));
+    doubt !== undefined || (isAboutRounds && isAboutLoading(own, powders) && isDoubtful(own, place, known));
   const limited = rounds.filter(({ limits }) => limits.publishedMaxCharge);
   const held = chargesText(limited);
   const message = questionOfHeld(limited);

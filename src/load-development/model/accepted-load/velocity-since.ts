@@ -2,12 +2,21 @@ import { isThisOf } from '../../../records/barrel';
 import { roundDevelopmentMetric } from '../analysis/numeric-summary';
 import { type KnownOfBarrels, ofOneBarrel } from '../analysis/one-barrel';
 import { pointByNow } from '../analysis/run-analysis';
-import type { AcceptedLoad, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { AcceptedLoad, DevelopmentAnalysis, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { newest } from '../values/newest';
 
 const meanOf = (point: DevelopmentPointAnalysis | undefined): number | null =>
   roundDevelopmentMetric(point?.curatedVelocity.mean, 1);
+
+/** Nobody takes over what a former barrel has shown. */
+export function isOfFormerBarrel(
+  { selectedRunIds }: Pick<DevelopmentAnalysis, 'selectedRunIds'>,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs'> & KnownOfBarrels,
+): boolean {
+  const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
+  return isThisOf(ofOneBarrel(analysed, snapshot).barrels) === false;
+}
 
 /**
  * What the shots behind a load's velocity say by now, where that is something else; null where none of them counts. Undefined for a
@@ -26,10 +35,7 @@ export function velocitySince(
         meanOf(analysis.pointAnalyses.find(isOfPoint)) === roundDevelopmentMetric(fps, 1),
     ),
   );
-  if (!source) return undefined;
-  // Nobody takes over what a former barrel has shown.
-  const analysed = snapshot.runs.filter(({ id }) => source.selectedRunIds.includes(id));
-  if (isThisOf(ofOneBarrel(analysed, snapshot).barrels) === false) return undefined;
+  if (!source || isOfFormerBarrel(source, snapshot)) return undefined;
   const now = meanOf(pointByNow(source, testPointId, snapshot));
   return now === roundDevelopmentMetric(fps, 1) ? undefined : now;
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { answersOfHeld } from '../plans/held-question';
+import { roundCharges } from '../plans/round-charge';
 import type { EvidenceEnvelope } from '../records/evidence-types';
 import type { FixedRecipe } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
@@ -7,7 +9,7 @@ import { createReadyPlan, createRun, ladder } from '../testing/plan-fixture';
 import { typedShot } from '../testing/shot-fixture';
 import { exclusionOf } from '../testing/shot-step';
 import { createDevelopmentEvidenceEnvelope } from './envelope';
-import { remarksOn, remarkText } from './remarks';
+import { notedOfCharges, remarksOn, remarkText } from './remarks';
 import { TAKEN_BACK } from './taken-back';
 
 const later = { id: 'step-2', testDefinitionVersionId: 'test-2', name: 'Confirmation' };
@@ -165,4 +167,40 @@ test('what stands on a range sheet counts, as it was corrected last', () => {
   expect(remarksOn(revision, first!, ['point-2'], records)).toEqual([
     { of: '41.7 gr Kestrel N 150', notes: ['Stop here', 'Flat primers'], isWeaker: false },
   ]);
+});
+
+test.each([
+  ['1 Hülse verdorben', false],
+  ['Geladen am Sonntag', false],
+  ['Scale was off', true],
+  ['Zephyr geladen', true],
+  ['a bit more in these', true],
+  ['Felt hot last time', true],
+])('“%s”, noted at the bench, goes with the charge to other rounds: %s', (notes, isTold) => {
+  const run = noted({ 0: 'Hülse klemmt' });
+  const [box] = createDevelopmentReloadBatches({ revision, run });
+  const developmentBatches = [confirmDevelopmentReloadBatch({ batch: box!, actualRoundsLoaded: 5, notes })];
+  const records = { revisions: [revision], runs: [run], developmentBatches, dispositions: [], evidence: [] };
+  // How fired rounds behaved is told in any words.
+  const told = [...(isTold ? [notes] : []), 'Hülse klemmt'];
+  expect(notedOfCharges(records).map(({ note }) => note)).toEqual(told);
+  expect(remarksOn(revision, first!, ['point-1'], records).flatMap((remark) => remark.notes)).toEqual(told);
+});
+
+test('what was written of a run is read again at a charge only until its owner has answered for it', () => {
+  const run = { ...noted({}), notes: 'Other scale' };
+  const records = {
+    revisions: [revision],
+    runs: [run],
+    developmentBatches: [],
+    dispositions: [],
+    evidence: [],
+  };
+  const rounds = roundCharges(revision, first!);
+  const toldWith = (answers: string[], notes = run.notes) =>
+    remarksOn(revision, first!, ['point-2'], { ...records, runs: [{ ...run, notes }], answers }).length;
+  const answers = answersOfHeld(run.notes, rounds);
+  expect([toldWith([]), toldWith(answers), toldWith(answers.slice(0, 1))]).toEqual([2, 0, 0]);
+  expect(toldWith(answers, 'Other scale, stiff bolt')).toBe(2);
+  expect(toldWith([], 'Geladen am Sonntag')).toBe(0);
 });

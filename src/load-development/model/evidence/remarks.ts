@@ -1,15 +1,12 @@
+import { isAnsweredBy } from '../../../records/charges/answered-notes';
 import { isSameCharge } from '../../../records/charges/charge-words';
-import {
-  isAboutLoading,
-  isOfCharge,
-  type NotedCharge,
-  notedText,
-} from '../../../records/charges/noted-rounds';
+import { isOfCharge, type NotedCharge, notedText } from '../../../records/charges/noted-rounds';
 import { tellsOfPressure } from '../../../records/charges/pressure-signs';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { bareName, spaced } from '../../../shared/words';
+import { isSaidOfHeld } from '../plans/held-question';
 import { named } from '../plans/plan-powders';
 import { isOnePowder, type PowderNames } from '../plans/powder';
 import { boxText, type ChargeWarnings, roundCharges, roundName } from '../plans/round-charge';
@@ -18,6 +15,7 @@ import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from 
 import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { grainsOf } from '../values/quantity';
+import { mayTellOfOthers, tellsWhatWasLoaded } from './bench-notes';
 import { MATERIALIZED_NOTES } from './hydration';
 import { runWithout, takenBackShots } from './taken-back';
 
@@ -33,7 +31,7 @@ export interface Remark {
 type Records = Pick<
   LoadDevelopmentSnapshot,
   'revisions' | 'runs' | 'developmentBatches' | 'dispositions' | 'evidence'
-> & { powders?: PowderNames };
+> & { powders?: PowderNames; answers?: readonly string[] };
 
 interface Setting {
   revision: DevelopmentRevision;
@@ -116,6 +114,7 @@ function notesIn({
   developmentBatches,
   dispositions,
   evidence,
+  answers,
 }: Records): (setting: Setting) => string[] {
   const runsOfStep = grouped(runs, ({ revisionId, stepId }) => `${revisionId} ${stepId}`);
   const batchesOfPoint = grouped(developmentBatches, ({ runId, testPointId }) => `${runId} ${testPointId}`);
@@ -142,18 +141,34 @@ function notesIn({
     ...functionObservations.map((check) => check.notes),
     ...leftOut(id, powder),
   ];
-  return ({ revision, step, point, powder }) => {
+  /** Whoever has said what the rounds hold, whatever is noted there, needn't read it again at each charge. */
+  const isAnswered = (note: string, { revision, step, point, powder }: Setting): boolean => {
+    if (!answers?.length || tellsOfPressure(note)) return false;
+    const rounds = roundCharges(revision, step);
+    const hints = (words: string) => mayTellOfOthers(words, [powder]);
+    const covers = (former: string) => isAnsweredBy(former, note.trim(), hints);
+    return isSaidOfHeld(
+      rounds.filter((round) => round.point === point),
+      rounds,
+      answers,
+      covers,
+    );
+  };
+  return (setting) => {
+    const { revision, step, point, powder } = setting;
     const ofStep = runsOfStep.get(`${revision.id} ${step.id}`) ?? [];
     const batches = ofStep.flatMap(({ id }) => batchesOfPoint.get(`${id} ${point.id}`) ?? []);
     const results = ofStep.flatMap((run) =>
       runWithout(run, takenBack).results.filter(({ testPointId }) => testPointId === point.id),
     );
     const onSheets = ofStep.flatMap(({ id }) => sheetRows.get(`${id} ${point.id}`) ?? []);
-    const ofRuns = ofStep.map((run) => run.notes).filter((text) => isAboutLoading(text, [powder]));
+    const ofBench = [
+      ...ofStep.map((run) => run.notes).filter((text) => tellsWhatWasLoaded(text, [powder])),
+      ...batches.map(({ notes }) => notes).filter((text) => mayTellOfOthers(text, [powder])),
+    ].filter((text) => !isAnswered(text, setting));
     return written([
       planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
-      ...ofRuns,
-      ...batches.map(({ notes }) => notes),
+      ...ofBench,
       ...results.flatMap((result) => ofResult(result, powder)),
       ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
     ]).filter((note) => !isOnlyNameOf(step, note));
@@ -209,7 +224,9 @@ interface NotedInPlan extends NotedCharge {
 
 /** Of all plans. What was noted of a whole run doesn't say at which of its charges. */
 export function notedOfCharges(records: Records): NotedInPlan[] {
-  const notesOn = notesIn({ ...records, runs: records.runs.map((run) => ({ ...run, notes: '' })) });
+  const runs = records.runs.map((run) => ({ ...run, notes: '' }));
+  // What was answered for one charge may tell of another, and is only shown there.
+  const notesOn = notesIn({ ...records, runs, answers: undefined });
   return records.revisions.flatMap(allSettings).flatMap((setting) => {
     const { grains, powder, revision } = setting;
     if (!grains) return [];
@@ -232,15 +249,16 @@ export function notedOfRounds(
   boxes: readonly DevelopmentBatch[],
   powders: readonly string[],
 ): ChargeWarnings {
-  const isOfLoading = (text: string) => isAboutLoading(text, powders);
-  const ofRun = written([notes]).filter(isOfLoading);
+  const ofRun = written([notes]).filter((text) => tellsWhatWasLoaded(text, powders));
   return Object.fromEntries(
     results.flatMap((result) => {
       const ofBoxes = boxes.filter(({ testPointId }) => testPointId === result.testPointId);
       const ofBox = written(ofBoxes.map((box) => box.notes));
       // Paper has little room, and what may tell of another powder is read first.
       const ofPoint = written([result.notes, ...result.functionObservations.map(({ notes }) => notes)]);
-      const noted = [...ofBox, ...ofPoint].filter((text) => isOfCharge(text, powders));
+      const noted = [...ofBox, ...ofPoint].filter(
+        (text) => tellsOfPressure(text) || tellsWhatWasLoaded(text, powders),
+      );
       const all = [...new Set([...noted.filter(tellsOfPressure), ...noted, ...ofRun, ...ofBox])];
       return all.length > 0 ? [[result.testPointId, notedText(all)]] : [];
     }),

@@ -94,6 +94,19 @@ export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedReci
   return [...new Set(names)].filter((name) => name !== '' && !isSamePowder(fixedRecipe, named(name)));
 };
 
+/** Whether any round gets the recipe's powder. Where each test point names another one, nobody has to name it, nor enter its limits. */
+export const loadsRecipePowder = ({
+  fixedRecipe,
+  steps,
+}: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): boolean =>
+  steps.length === 0 ||
+  steps.some((step) =>
+    step.testPoints.some((point) => {
+      const name = powderNamedAt(step, point);
+      return name ? isSamePowder(fixedRecipe, named(name)) : step.variable !== 'powder';
+    }),
+  );
+
 /** What the rounds of one of its steps are loaded with: "Kestrel N 150", or several. */
 export function powdersOfStep(
   { fixedRecipe, steps }: Pick<PowderPlan, 'fixedRecipe' | 'steps'>,

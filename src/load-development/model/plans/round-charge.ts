@@ -160,19 +160,31 @@ export function roundName(round: RoundCharge): string {
 export const boxText = (round: RoundCharge): string =>
   [loadedLine(round), variedBeside(round)].filter(Boolean).join(' · ');
 
-/** What several boxes hold, for one question or button: "41 gr to 42 gr Kestrel N 150". */
+/**
+ * What several boxes of a step hold, for one question or button: "41 gr to 42 gr Kestrel N 150". Of several powders each is told with its
+ * points, or it would read as all of them in one case: "42.1 gr Kestrel N 150 at point 1, 41.8 gr Harrier at point 2".
+ */
 export function chargesText(rounds: readonly RoundCharge[]): string {
-  const byPowder = grouped(
+  const byPowder = [...chargedByPowder(rounds)];
+  const texts = byPowder.map(([powder, each]) => {
+    const charges = each.flatMap(({ charge }) => charge ?? []).sort((a, b) => grainsOf(a) - grainsOf(b));
+    const ends = new Set([charges[0], charges.at(-1)].map((charge) => chargeText(charge)));
+    const places = each.map(({ point }) => String(point.order + 1));
+    const at = byPowder.length > 1 && `at point${places.length > 1 ? 's' : ''} ${listed(places)}`;
+    return [[...ends].join(' to '), powder, at].filter(Boolean).join(' ');
+  });
+  return texts.join(', ');
+}
+
+const chargedByPowder = (rounds: readonly RoundCharge[]) =>
+  grouped(
     rounds.filter((round) => round.charge && !isDummy(round)),
     ({ powder }) => powder,
   );
-  const texts = [...byPowder].map(([powder, each]) => {
-    const charges = each.flatMap(({ charge }) => charge ?? []).sort((a, b) => grainsOf(a) - grainsOf(b));
-    const ends = new Set([charges[0], charges.at(-1)].map((charge) => chargeText(charge)));
-    return [[...ends].join(' to '), powder].filter(Boolean).join(' ');
-  });
-  return listed(texts);
-}
+
+/** `held` as it is said of each of these rounds; where they get several powders, it says that itself. */
+export const inEachRound = (held: string, rounds: readonly RoundCharge[]): string =>
+  chargedByPowder(rounds).size > 1 ? held : `${held} in each round`;
 
 /** What is warned of along a ladder, for a chart of bare numbers: "42.6 gr and 43 gr: ABOVE THE PUBLISHED 41.2 gr". */
 export function ladderWarning(rounds: readonly RoundCharge[]): string {

@@ -23,5 +23,9 @@ const UNITS: Readonly<Record<DevelopmentVariable, readonly string[]>> = {
 /** The units that a variable can be planned in. None is ever converted into another. */
 export const progressionUnitOptions = (variable: DevelopmentVariable): readonly string[] => UNITS[variable];
 
+/** Names have no start and no increment. A variable of the owner's own may have either. */
+export const mayBeLadder = ({ variable }: { variable: DevelopmentVariable }): boolean =>
+  UNITS[variable] !== COUNT;
+
 /** Whether a number in this unit can't be the weight of anything. A mere count can: it is what stands there until somebody chooses. */
 export const isNoWeight = (unit: string): boolean => OTHER_MEASURES.some((known) => isSameUnit(known, unit));

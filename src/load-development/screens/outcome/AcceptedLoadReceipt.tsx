@@ -30,6 +30,7 @@ import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { RemarkNotices } from '../Remarks';
+import { RetoldGroupNotice } from './RetoldLoads';
 
 const speakFor = (rounds: string) =>
   `The results have changed since you chose this load. Now they speak for ${rounds}: decide once more.`;
@@ -106,6 +107,7 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
   return (
     <>
       {changed !== '' && <LdNotice warning>{now}</LdNotice>}
+      <RetoldGroupNotice load={load} />
       {ofOther && <LdNotice warning>{withChosenUnits(otherBarrelText(ofOther), units)}</LdNotice>}
       {firstMissing === undefined ? (
         <Text style={common.muted}>{`${where}, ready for a firing solution.`}</Text>

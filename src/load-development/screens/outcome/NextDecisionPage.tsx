@@ -102,7 +102,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
         </View>
       </LdSection>
       <RejectedLoads place={place} />
-      <RetoldLoads place={place} />
+      <RetoldLoads hasReceipts place={place} />
       <ConfirmedVelocities place={place} />
       <Candidates isOff={isLocked || isStale} place={place} />
       <AcceptedLoadPanel place={place} />

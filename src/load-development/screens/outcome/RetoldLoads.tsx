@@ -1,26 +1,40 @@
+import { Fragment } from 'react';
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LoadProfile } from '../../../records/record-types';
+import { useRetoldGroup } from '../../../records/screens/RetoldGroup';
 import { useRetoldVelocity } from '../../../records/screens/RetoldVelocity';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
 import type { Places } from '../../workbench/place';
 
-/** The loads that came of this step, where their velocity isn't that of its shots any more. */
-export function RetoldLoads({
-  place: { revision, step, snapshot },
-}: {
+interface RetoldLoadsProps {
   place: Places['step'] | Places['run'];
-}) {
+  /** A load's receipt says it of its group by itself. */
+  hasReceipts?: boolean;
+}
+
+/** The loads that came of this step, where its shots say something else by now of their velocity, or of the group that they were chosen by. */
+export function RetoldLoads({ place: { revision, step, snapshot }, hasReceipts = false }: RetoldLoadsProps) {
   const loads = useDocument((document) => document.loads);
   const points = new Set(step?.testPoints.map(({ id }) => id));
   return snapshot.acceptedLoads.map((accepted) => {
     const { revisionId, testPointId } = accepted.provenance;
     const isOfStep = revisionId === revision.id && testPointId !== null && points.has(testPointId);
     const load = isOfStep && cabinetLoadOf(accepted, loads);
-    return load && isPersonalItemVisible(load) ? <RetoldLoad key={load.id} load={load} /> : null;
+    return load && isPersonalItemVisible(load) ? (
+      <Fragment key={load.id}>
+        {!hasReceipts && <RetoldGroupNotice load={load} />}
+        <RetoldLoad load={load} />
+      </Fragment>
+    ) : null;
   });
+}
+
+export function RetoldGroupNotice({ load }: { load: LoadProfile }) {
+  const text = useRetoldGroup(load);
+  return text ? <LdNotice warning>{text}</LdNotice> : null;
 }
 
 function RetoldLoad({ load }: { load: LoadProfile }) {

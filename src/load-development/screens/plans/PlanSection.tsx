@@ -3,6 +3,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { lifecycleOf } from '../../model/plans/lifecycle';
+import { loadsRecipePowder } from '../../model/plans/plan-powders';
 import type { DevelopmentPlanStatus } from '../../model/records/plan-types';
 import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
@@ -37,11 +38,7 @@ export function PlanSection({ place: { plan, revision, snapshot } }: PlaceProps<
       <FormFold holds={isIn('recipe')} summary={recipe} title="FIXED RECIPE FOR THIS REVISION">
         <FieldPairs fields={RECIPE_FIELDS} />
       </FormFold>
-      <FormFold
-        holds={isIn('safety')}
-        summary={limits || 'Needed before anything is loaded: your published source, start and maximum'}
-        title="USER-ENTERED PUBLISHED DATA BOUNDARY"
-      >
+      <FormFold holds={isIn('safety')} summary={limits} title="USER-ENTERED PUBLISHED DATA BOUNDARY">
         <LdNotice warning>{OWN_SOURCE}</LdNotice>
         <FormInput field={SOURCE} />
         <FieldPairs fields={LIMIT_FIELDS} />
@@ -61,18 +58,23 @@ export function PlanSection({ place: { plan, revision, snapshot } }: PlaceProps<
 
 const isIn = (part: string) => (key: string) => key.startsWith(`${part}.`);
 
-const recipeSummary = ({ fixedRecipe: { powderName, primer, brass, coal } }: PlanEditorState): string =>
-  [
-    powderName || 'Needed before anything is loaded: the name of the powder',
-    primer,
-    brass,
-    coal && `COAL ${coal.enteredText} mm`,
-  ]
+const NEEDED = 'Needed before anything is loaded:';
+
+function recipeSummary(plan: PlanEditorState): string {
+  const { powderName, primer, brass, coal } = plan.fixedRecipe;
+  const missing = loadsRecipePowder(plan)
+    ? `${NEEDED} the name of the powder`
+    : 'Each test point names its powder';
+  return [powderName || missing, primer, brass, coal && `COAL ${coal.enteredText} mm`]
     .filter(Boolean)
     .join(' · ');
+}
 
-const limitsSummary = ({ safetyEnvelope }: PlanEditorState): string => {
+function limitsSummary(plan: PlanEditorState): string {
+  const { safetyEnvelope } = plan;
   const { publishedDataReference, publishedStartCharge: start, publishedMaxCharge: most } = safetyEnvelope;
   const range = start && most ? `${start.enteredText} to ${most.enteredText} ${most.unit}` : '';
-  return [publishedDataReference, range].filter(Boolean).join(' · ');
-};
+  const entered = [publishedDataReference, range].filter(Boolean).join(' · ');
+  const ofRecipe = loadsRecipePowder(plan) ? ', start and maximum' : '';
+  return entered || `${NEEDED} your published source${ofRecipe}`;
+}

@@ -7,7 +7,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { progressionUnitOptions } from '../../model/plans/units';
+import { mayBeLadder, progressionUnitOptions } from '../../model/plans/units';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import {
   applyProgression,
@@ -54,6 +54,8 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
       edit(enterUnit(id, unit));
     }
   }
+  // What was begun there before they were names can still be taken back.
+  if (!mayBeLadder(step) && !isPending) return null;
   const units = [...new Set([...progressionUnitOptions(variable), controls.unit])].filter(Boolean);
   return (
     <>
