@@ -8,6 +8,7 @@ import { isSameDistance } from '../../calibration/ledger/distances';
 import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-types';
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
 import { ROLE_MEANINGS } from '../../calibration/range-day/draft';
+import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { useDocument, useSubject } from '../../core/core-context';
@@ -63,6 +64,10 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const dial = typedDial ?? untyped;
   const choices = dialChoices(solution, corrections, dial);
   const isOpen = choices.length > 1;
+  // Whoever followed their results has dialled others than those that stand in the fields.
+  const isAnotherAsked = useDocument((document) =>
+    learnedMisses(document, solution).some((miss) => miss.neededClicks),
+  );
   const missedRow = useDocument(missedRowText);
   return (
     <>
@@ -113,7 +118,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           disabled={!canBeUsed}
           key={`${choice.elevation}/${choice.wind}`}
           label={
-            isOpen
+            isOpen || (isAnotherAsked && choice.elevation !== '' && choice.wind !== '')
               ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
               : 'I USED / SHOT THIS SOLUTION'
           }
