@@ -19,6 +19,9 @@ import { solutionCardStyles as styles } from './card-styles';
 /** They are read at arm's length as they are: larger ones would push each other off the screen. */
 const LARGEST_NUMBER = 1.2;
 
+/** "54 to 56 UP" */
+const LONG_RANGE = 11;
+
 interface ClickTileProps {
   solution: BallisticSolution;
   turret: Correction['turret'];
@@ -79,7 +82,10 @@ function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
         {needed ? 'Your results ask for' : `By your results, these hit ${miss.side}`}
       </Text>
       {needed !== '' && (
-        <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={[styles.resultsClicks, color]}>
+        <Text
+          maxFontSizeMultiplier={LARGEST_NUMBER}
+          style={[styles.resultsClicks, needed.length > LONG_RANGE && styles.resultsClicksLong, color]}
+        >
           {needed}
         </Text>
       )}

@@ -79,12 +79,14 @@ export const solutionCardStyles = StyleSheet.create({
     borderRadius: 10,
     borderWidth: 1,
     marginTop: 4,
-    paddingHorizontal: 8,
+    paddingHorizontal: 4,
     paddingVertical: 3,
   },
   resultsCurrent: { backgroundColor: colors.surface, borderColor: colors.surface },
   resultsText: { ...strong(15, 0, '700'), color: colors.textOnStrong, lineHeight: 18, textAlign: 'center' },
-  resultsClicks: { ...strong(38), color: colors.textOnStrong, lineHeight: 40, textAlign: 'center' },
+  resultsClicks: { ...strong(34), color: colors.textOnStrong, lineHeight: 38, textAlign: 'center' },
+  /** Beside the other turret, a narrow screen leaves no more room. */
+  resultsClicksLong: { fontSize: 28 },
   resultsTextCurrent: { color: colors.text },
   solutionDetailsToggle: {
     alignItems: 'center',
