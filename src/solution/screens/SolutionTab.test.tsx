@@ -1119,7 +1119,7 @@ test('where results ask for other clicks, both answers are seen and heard, and t
   shooter.enterResult(shooter.fire(100), { impactVertical: '-5' });
   const { elevationClicks: fired } = shooter.calculate(600).solution;
   shooter.enterResult(shooter.fire(600), { impactVertical: '-70' });
-  const { said } = openTab({ ...PAIR, calibration: shooter.ledger });
+  const { said, core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press(/Range conditions/);
   type('Target distance', '600');
   await press('CALCULATE + ANNOUNCE');
@@ -1133,6 +1133,10 @@ test('where results ask for other clicks, both answers are seen and heard, and t
   );
   screen.getByText(/^By your results, hold \d+(\.\d+)?.MOA up/);
   button(new RegExp(`^I USED ${fired}.UP`));
+  await press(new RegExp(`^I USED ${needed}.UP`));
+  expect(core.documents.latest().calibration.shotEvents.at(-1)?.actualInitialDial.elevationClicks).toBe(
+    needed,
+  );
 });
 
 test('after a miss, the way leads to a shot at the zero before it leads to the velocity', async () => {
