@@ -74,7 +74,7 @@ test('what the screen warns of is said before the clicks, and what they lack wit
 test.each([
   [[121, 123], false, ' Your results ask for 121 to 123 clicks up.'],
   [[121, 121], false, ' Your results ask for 121 clicks up.'],
-  [[-1, 2], false, ' Your results ask for 1 click down or 2 clicks up.'],
+  [[-1, 2], false, ' Your results ask for 1 click down to 2 clicks up.'],
   [null, false, ' By your results, these hit low.'],
   [null, true, ''],
 ] as const)(
@@ -93,3 +93,24 @@ test.each([
     );
   },
 );
+
+test('where results answer for a turret, its miss at the zero is no further sum, only what may have ended since', () => {
+  const solution = {
+    distanceM: 600,
+    elevationClicks: 60,
+    elevationDirection: 'UP',
+    windClicks: 0,
+    windDirection: 'CENTER',
+  } as const;
+  const around = {
+    corrections: [
+      { turret: 'elevation', why: 'low at the zero', clicks: 7, direction: 'UP' },
+      { turret: 'wind', why: 'right at the zero', clicks: 4, direction: 'LEFT' },
+    ],
+    misses: [{ turret: 'elevation', side: 'low', neededClicks: [76, 76] }],
+  } as const;
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
+    '600 metres. Elevation adjustment: 60 clicks up. Your results ask for 76 clicks up, unless zeroed since. ' +
+      'Wind adjustment: zero clicks. Hold centre. Add 4 clicks left, unless zeroed since this load hit right.',
+  );
+});

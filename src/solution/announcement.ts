@@ -1,7 +1,15 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { displayDistance } from '../shared/units';
-import { type Clicks, type Correction, clicksOn, largeClicks, sumOf } from './beside-clicks';
+import {
+  besideResults,
+  type Clicks,
+  type Correction,
+  clicksOn,
+  largeClicks,
+  resultsOn,
+  sumOf,
+} from './beside-clicks';
 import type { ChangeableInput, ChangedInput } from './seen-clicks';
 
 type Solution = Pick<
@@ -116,6 +124,7 @@ const ENGLISH = {
   'with that': '. With that, #',
   'with both': '. With both, #',
   needed: '. Your results ask for #',
+  'unless zeroed': ', unless zeroed since',
   low: '. By your results, these hit low',
   high: '. By your results, these hit high',
   left: '. By your results, these hit left',
@@ -157,6 +166,7 @@ const AFRIKAANS: typeof ENGLISH = {
   'with that': '. Daarmee #',
   'with both': '. Met albei #',
   needed: '. Jou resultate vra #',
+  'unless zeroed': ', tensy die visier sedertdien herstel is',
   low: '. Volgens jou resultate tref dit laag',
   high: '. Volgens jou resultate tref dit hoog',
   left: '. Volgens jou resultate tref dit links',
@@ -180,14 +190,15 @@ export function buildSolutionAnnouncement(
       ? words.CENTER
       : `${clicks} ${clicks === 1 ? words.oneClick : words.clicks} ${words[direction]}`;
   const toldSum = (sum: Clicks) => (sum.clicks === 0 ? `0 ${words.clicks}` : told(sum));
+  const { told: toldCorrections, isOpen } = besideResults(corrections, misses);
   const summed = (turret: Correction['turret']) => {
-    const sum = sumOf(turret, solution, corrections);
+    const sum = sumOf(turret, solution, toldCorrections);
     if (!sum) return '';
     const withAll = words[sum.ofHowMany > 1 ? 'with both' : 'with that'];
     return withAll.replace('#', sum.clicks.map(toldSum).join(words.or));
   };
   const corrected = (turret: Correction['turret']) =>
-    corrections
+    toldCorrections
       .filter((correction) => correction.turret === turret)
       .map((correction) => words[correction.why].replace('#', told(correction)))
       .concat(summed(turret))
@@ -199,14 +210,9 @@ export function buildSolutionAnnouncement(
       .sort((a, b) => a.clicks - b.clicks) as [Clicks, Clicks];
     const isOneSide = near.direction === far.direction && near.clicks !== far.clicks;
     const range = isOneSide ? [`${near.clicks}`, toldSum(far)] : [...new Set([near, far].map(toldSum))];
-    return words.needed.replace('#', range.join(isOneSide ? words.to : words.or));
+    return words.needed.replace('#', range.join(words.to)) + (isOpen(turret) ? words['unless zeroed'] : '');
   };
-  const learned = (turret: Correction['turret']) =>
-    misses
-      // What counted from another zero doesn't tell where these clicks hit.
-      .filter((miss) => miss.turret === turret && !miss.isOfOtherZero)
-      .map(needed)
-      .join('');
+  const learned = (turret: Correction['turret']) => resultsOn(turret, misses).map(needed).join('');
   const distance = `${Math.round(displayDistance(solution.distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;
   const angle = `, ${Math.abs(shotAngleDeg)} ${words.degrees} ${shotAngleDeg < 0 ? words.DOWN : words.UP}`;
   // The clicks themselves are said next.

@@ -90,6 +90,10 @@ export const solvedDial = (solution: SolvedClicks): ActualDial => ({
 export const isIncluded = ({ why }: Correction): boolean =>
   why === 'spin drift' || why === 'miss at the zero';
 
+const isInstead = ({ why }: Correction): boolean => why === 'level wind';
+/** Perhaps: only the shooter knows whether the scope was zeroed since. */
+const isAdded = (correction: Correction): boolean => !isInstead(correction) && !isIncluded(correction);
+
 /** What may be dialled on one turret, the large clicks first, and what may have to be added to any of it. */
 function partsOf(
   turret: Correction['turret'],
@@ -98,8 +102,7 @@ function partsOf(
   signedOf: (correction: Correction) => number = signed,
 ) {
   const ofTurret = corrections.filter((correction) => correction.turret === turret);
-  const isInstead = ({ why }: Correction) => why === 'level wind';
-  const added = ofTurret.filter((correction) => !isInstead(correction) && !isIncluded(correction));
+  const added = ofTurret.filter(isAdded);
   const sumOfAll = (all: readonly Correction[]) => all.reduce((sum, each) => sum + signedOf(each), 0);
   const included = sumOfAll(ofTurret.filter(isIncluded));
   return {
@@ -142,6 +145,29 @@ export function sumOf(
   return {
     clicks: clicks.map((each) => clicksOn(turret, each + addedClicks)),
     ofHowMany: added.length,
+  };
+}
+
+export type ToldMiss = Pick<RepeatedMiss, 'turret' | 'neededClicks'> &
+  Partial<Pick<RepeatedMiss, 'isOfOtherZero'>>;
+
+/** What the shooter's results say of one turret's clicks. What counted from another zero doesn't tell where these hit. */
+export const resultsOn = <Miss extends ToldMiss>(
+  turret: Correction['turret'],
+  misses: readonly Miss[],
+): readonly Miss[] => misses.filter((miss) => miss.turret === turret && !miss.isOfOtherZero);
+
+/**
+ * The clicks that results ask for have a miss at the zero in them: beside those, a sum without the results would be one answer too
+ * many. `isOpen` tells where only the shooter knows whether that miss still holds, and so whether the results do.
+ */
+export function besideResults(corrections: readonly Correction[], misses: readonly ToldMiss[]) {
+  const isAnswered = (correction: Correction) =>
+    isAdded(correction) && resultsOn(correction.turret, misses).some(({ neededClicks }) => neededClicks);
+  return {
+    told: corrections.filter((correction) => !isAnswered(correction)),
+    isOpen: (turret: Correction['turret']) =>
+      corrections.some((correction) => correction.turret === turret && isAnswered(correction)),
   };
 }
 

@@ -4,7 +4,7 @@ import type { ActualDial } from '../calibration/shots/actual-dial';
 import { fieldProblem, numberField } from '../ui/form/fields';
 import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sides';
 import { inUnit } from '../ui/form/typed-unit';
-import { type Correction, dialsBeside, isIncluded } from './beside-clicks';
+import { type Correction, dialsBeside, isIncluded, resultsOn, type ToldMiss } from './beside-clicks';
 
 /** The turrets in clicks as the shooter typed them, each with its side: "-4" is 4 DOWN, or 4 LEFT. */
 export interface DialTexts {
@@ -64,5 +64,32 @@ export function dialChoices(
     wind: isOpen('wind') ? `${windClicks}` : wind,
   }));
   if (choices.some((dial) => dial.elevation === '' || dial.wind === '')) return [{ elevation, wind }];
-  return [...new Map(choices.map((dial) => [`${dial.elevation}/${dial.wind}`, dial])).values()];
+  return eachDialOnce(choices);
+}
+
+export const eachDialOnce = (dials: readonly DialTexts[]): DialTexts[] => [
+  ...new Map(dials.map((dial) => [`${dial.elevation}/${dial.wind}`, dial])).values(),
+];
+
+/** More of them are quicker typed than found. */
+const MOST_BY_RESULTS = 3;
+
+/** The dials of whoever followed their results, beside the solution's own on a turret that these ask nothing of. */
+export function dialsByResults(
+  solution: BallisticSolution,
+  corrections: readonly Correction[],
+  misses: readonly ToldMiss[],
+): DialTexts[] {
+  if (!misses.some(({ neededClicks }) => neededClicks)) return [];
+  const [solved] = dialsBeside(solution, corrections) as [ActualDial];
+  const askedOn = (turret: Correction['turret']): number[] => {
+    const [least, most] =
+      resultsOn(turret, misses).find(({ neededClicks }) => neededClicks)?.neededClicks ?? [];
+    if (least === undefined || most === undefined) return [solved[`${turret}Clicks`]];
+    return Array.from({ length: most - least + 1 }, (_, more) => least + more);
+  };
+  const dials = askedOn('elevation').flatMap((elevation) =>
+    askedOn('wind').map((wind) => ({ elevation: `${elevation}`, wind: `${wind}` })),
+  );
+  return dials.length > MOST_BY_RESULTS ? [] : dials;
 }

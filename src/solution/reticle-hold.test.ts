@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Correction } from './beside-clicks';
-import { reticleHold } from './reticle-hold';
+import { holdByResults, reticleHold } from './reticle-hold';
 
 const MIL_TURRET = { clickUnit: 'mil', clickValue: 0.1 } as const;
 const MOA_TURRET = { clickUnit: 'moa', clickValue: 0.25 } as const;
@@ -46,4 +46,20 @@ test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes
   expect(held([], 'mil')).toBe('1.6 MIL up · 0.4 MIL right');
   expect(held([{ ...drift, clicks: 1, exactClicks: -0.93 / clickValue }])).toBe('5.6 MOA up · 0.5 MOA right');
   expect(held([{ ...drift, clicks: 1, exactClicks: -1.41 / clickValue }])).toBe('5.6 MOA up');
+});
+
+test.each([
+  ['', []],
+  ['7.6 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 76] }]],
+  ['7.6 to 7.8 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 78] }]],
+  ['6.4 MIL up · 0.1 MIL left to 0.2 MIL right', [{ turret: 'wind', neededClicks: [-1, 2] }]],
+  ['6.4 MIL up · 0 to 0.2 MIL right', [{ turret: 'wind', neededClicks: [0, 2] }]],
+] as const)('to hold by results: %j', (hold, misses) => {
+  const solution = {
+    inputs: MIL_TURRET,
+    elevationRadSigned: 64 * clickRadians(MIL_TURRET),
+    windageRadSigned: 3 * clickRadians(MIL_TURRET),
+  } as unknown as BallisticSolution;
+  const held = holdByResults(solution, [], misses, { angularUnit: 'mil' });
+  expect(held.replaceAll('\u00a0', ' ')).toBe(hold);
 });

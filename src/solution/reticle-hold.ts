@@ -2,7 +2,15 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../document/local-data';
 import { angleText, inScopeUnit } from '../shared/units';
-import { type Clicks, type Correction, holdsOf, signed } from './beside-clicks';
+import {
+  type Clicks,
+  type Correction,
+  clicksOn,
+  holdsOf,
+  resultsOn,
+  signed,
+  type ToldMiss,
+} from './beside-clicks';
 
 /**
  * The solution as angles, for who holds them in the reticle: "8.1 MIL up · 0.6 MIL left". Nobody holds finer than a tenth, and no
@@ -13,16 +21,48 @@ export function reticleHold(
   corrections: readonly Correction[],
   settings: Pick<DocumentSettings, 'angularUnit'>,
 ): string {
-  const { inputs } = solution;
+  const holdText = holdTexts(solution, settings);
+  return bothTurrets((turret) =>
+    [...new Set(holdsOf(turret, solution, corrections).map(holdText))].join(' or '),
+  );
+}
+
+/** The same by what the shooter's results ask for; empty where they ask for no other clicks. */
+export function holdByResults(
+  solution: BallisticSolution,
+  corrections: readonly Correction[],
+  misses: readonly ToldMiss[],
+  settings: Pick<DocumentSettings, 'angularUnit'>,
+): string {
+  const holdText = holdTexts(solution, settings);
+  const neededOn = (turret: Correction['turret']) =>
+    resultsOn(turret, misses).find(({ neededClicks }) => neededClicks)?.neededClicks;
+  if (!neededOn('elevation') && !neededOn('wind')) return '';
+  return bothTurrets((turret) => {
+    const needed = neededOn(turret);
+    if (!needed) return [...new Set(holdsOf(turret, solution, corrections).map(holdText))].join(' or ');
+    const [near, far] = needed
+      .map((clicks) => clicksOn(turret, clicks))
+      .sort((a, b) => a.clicks - b.clicks)
+      .map(holdText) as [string, string];
+    const [size, ...side] = near.split('\u00a0');
+    const isOneSide = far.endsWith(side.join('\u00a0'));
+    return near === far ? far : `${isOneSide ? size : near} to ${far}`;
+  });
+}
+
+const bothTurrets = (held: (turret: Correction['turret']) => string): string =>
+  (['elevation', 'wind'] as const)
+    .map(held)
+    .filter((hold) => hold !== '0')
+    .join(' · ');
+
+function holdTexts({ inputs }: BallisticSolution, settings: Pick<DocumentSettings, 'angularUnit'>) {
   const unit = inScopeUnit(settings, inputs);
   const tenth = { clickUnit: unit.angularUnit === 'mil' ? 'mil' : 'moa', clickValue: 0.1 } as const;
-  const holdText = (hold: Clicks) => {
+  return (hold: Clicks): string => {
     const tenths = Math.abs(wholeClicks(signed(hold) * clickRadians(inputs), tenth));
     const moa = (tenths * clickRadians(tenth)) / RADIANS_PER_MOA;
     return tenths === 0 ? '0' : `${angleText(moa, unit)}\u00a0${hold.direction.toLowerCase()}`;
   };
-  return (['elevation', 'wind'] as const)
-    .map((turret) => [...new Set(holdsOf(turret, solution, corrections).map(holdText))].join(' or '))
-    .filter((holds) => holds !== '0')
-    .join(' · ');
 }

@@ -13,6 +13,7 @@ import { canInterruptVoicePlayback, foregroundVoicePressAction } from './voice-s
 const STATUS_INTERVAL_MS = 250;
 /** Longer, nobody waits for the microphone. */
 const SERVER_LOOK_MS = 4000;
+const OUT_OF_REACH = 'The server, which turns speech into text, cannot be reached.';
 
 export interface ForegroundPorts extends CommandPorts {
   runs: ReturnType<typeof latestRun>;
@@ -38,14 +39,14 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     state.set({ voiceProcessing: false, voicePhase: 'listening' });
     // News is about the command before.
     session.report('');
+    const wasInReach = session.getState().transportOnline;
+    const looked = isServerInReach();
     try {
       await speaker.stop();
-      const unheard = await whyUnheard();
+      const unheard = await whyUnheard(wasInReach || looked);
       if (unheard) {
-        if (!run.isLatest()) return;
         isStarting = false;
-        await reportFailure(new Error(unheard));
-        if (run.isLatest()) state.rest();
+        await refuse(run, unheard);
         return;
       }
       if (!(await recorder.requestPermission())) throw new Error('Microphone permission was not granted.');
@@ -68,6 +69,9 @@ export function createForegroundVoice(ports: ForegroundPorts) {
         'Listening now. Speak naturally, including any pauses, then press STOP + SEND when you are finished.',
       );
       followRecording(run);
+      void looked.then((isInReach) => {
+        if (!isInReach && state.getState().listening) void refuse(run, OUT_OF_REACH);
+      });
     } catch (error) {
       if (!run.isLatest()) return;
       const message = describeVoiceServerError(error);
@@ -79,15 +83,28 @@ export function createForegroundVoice(ports: ForegroundPorts) {
     }
   }
 
-  /** Asked before anybody speaks in vain; empty where the server would understand them. */
-  async function whyUnheard(): Promise<string> {
-    if (!(await isServerInReach())) return 'The server, which turns speech into text, cannot be reached.';
+  /** Tells that the server wouldn't understand the command, before it is said to its end. */
+  async function refuse(run: Run, unheard: string): Promise<void> {
+    if (!run.isLatest()) return;
+    const ended = cancelVoiceCapture();
+    const told = runs.begin();
+    await ended;
+    if (!told.isLatest()) return;
+    await reportFailure(new Error(unheard));
+    if (told.isLatest()) state.rest();
+  }
+
+  /** Empty where the server would understand whoever speaks. */
+  async function whyUnheard(isInReach: boolean | Promise<boolean>): Promise<string> {
+    if (!(await isInReach)) return OUT_OF_REACH;
     return (await isServerListening(ports)) ? '' : CANNOT_LISTEN;
   }
 
-  /** It is asked only where it wasn't heard last time. */
+  /**
+   * Asked at each press: reception may have gone since the last answer. Only who had none waits for it before the microphone
+   * opens.
+   */
   async function isServerInReach(): Promise<boolean> {
-    if (session.getState().transportOnline) return true;
     try {
       await ports.request('/auth/status', { timeoutMs: SERVER_LOOK_MS });
       return true;

@@ -393,6 +393,16 @@ test('without reception nobody speaks in vain, and with it again the next press 
   expect(shooter.state().listening).toBe(true);
 });
 
+test('who has lost reception since the last answer hears of it at the first press, and no recording goes on', async () => {
+  const shooter = atTheRange();
+  shooter.answers['/auth/status'] = new Error('Network request failed');
+  await shooter.voice.pressVoice();
+  await settled();
+  expect(shooter.microphone.isRecording).toBe(false);
+  expect(shooter.state()).toMatchObject({ listening: false, voiceStage: 'error', voicePhase: 'disarmed' });
+  expect(shooter.spoken).toEqual([expect.stringMatching(/^Voice command is unavailable\. The server, /)]);
+});
+
 test('a server that has said that it cannot listen is spoken to only once it can', async () => {
   const shooter = atTheRange({ document: SILENT });
   const alerts = () => shooter.shown.map(({ title, message }) => `${title}: ${message}`);

@@ -2,12 +2,15 @@ import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { neededText } from '../../calibration/shots/shot-texts';
+import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { useDocument } from '../../core/core-context';
 import {
+  besideResults,
   type Correction,
   correctionsOf,
   correctionText,
   largeClicks,
+  resultsOn,
   sumOf,
   sumText,
 } from '../beside-clicks';
@@ -15,6 +18,9 @@ import { solutionCardStyles as styles } from './card-styles';
 
 /** They are read at arm's length as they are: larger ones would push each other off the screen. */
 const LARGEST_NUMBER = 1.2;
+
+/** "54 to 56 UP" */
+const LONG_RANGE = 11;
 
 interface ClickTileProps {
   solution: BallisticSolution;
@@ -25,12 +31,13 @@ interface ClickTileProps {
 /** What to set on one turret, with all that whoever dials it must add or know. */
 export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
-  const sum = sumOf(turret, solution, corrections);
-  const besideClicks = corrections
+  const misses = useDocument((document) => learnedMisses(document, solution));
+  const { told, isOpen } = besideResults(corrections, misses);
+  const sum = sumOf(turret, solution, told);
+  const besideClicks = told
     .filter((correction) => correction.turret === turret && correction.clicks > 0)
     .map(correctionText);
-  const misses = useDocument((document) => learnedMisses(document, solution));
-  const learned = misses.filter((miss) => miss.turret === turret).map(neededText);
+  const results = resultsOn(turret, misses);
   const { clicks, direction } = largeClicks(turret, solution, corrections);
   return (
     <View
@@ -40,17 +47,49 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
       ]}
     >
       <Text style={styles.clickLabel}>{turret.toUpperCase()} CLICKS</Text>
-      <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={styles.clickNumber}>
-        {clicks}
-      </Text>
-      <Text style={styles.clickDirection}>{direction}</Text>
+      <View style={styles.clickLine}>
+        <Text
+          maxFontSizeMultiplier={LARGEST_NUMBER}
+          style={[styles.clickNumber, results.length > 0 && styles.clickNumberOfTwo]}
+        >
+          {clicks}
+        </Text>
+        <Text style={styles.clickDirection}>{direction}</Text>
+      </View>
       {besideClicks.length > 0 && <Text style={styles.clickCorrections}>{besideClicks.join('\n')}</Text>}
       {sum && <Text style={styles.clickSum}>{sumText(sum)}</Text>}
-      {learned.filter(Boolean).map((needed) => (
-        <Text key={needed} style={styles.clickCorrections}>
-          {needed} by your last result
-        </Text>
+      {results.map((miss) => (
+        <AskedByResults isCurrent={isCurrent} isOpen={isOpen(turret)} key={miss.shot.id} miss={miss} />
       ))}
+    </View>
+  );
+}
+
+interface AskedByResultsProps {
+  miss: RepeatedMiss;
+  /** Only the shooter knows whether they still hold. */
+  isOpen: boolean;
+  isCurrent: boolean;
+}
+
+/** The other answer: whoever only glances at the clicks must see which one their own shots speak for. */
+function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
+  const needed = neededText(miss);
+  const color = isCurrent && styles.resultsTextCurrent;
+  return (
+    <View style={[styles.results, isCurrent && styles.resultsCurrent]}>
+      <Text style={[styles.resultsText, color]}>
+        {needed ? 'Your results ask for' : `By your results, these hit ${miss.side}`}
+      </Text>
+      {needed !== '' && (
+        <Text
+          maxFontSizeMultiplier={LARGEST_NUMBER}
+          style={[styles.resultsClicks, needed.length > LONG_RANGE && styles.resultsClicksLong, color]}
+        >
+          {needed}
+        </Text>
+      )}
+      {isOpen && <Text style={[styles.resultsText, color]}>unless zeroed since</Text>}
     </View>
   );
 }

@@ -3,7 +3,8 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { doubtOfMiss, learnedMisses, missOfFewShots } from '../../calibration/shots/learned-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { fewShotsText, learnedText, missText } from '../../calibration/shots/shot-texts';
+import { fewShotsText, learnedText, missText, wasCentred } from '../../calibration/shots/shot-texts';
+import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
@@ -15,6 +16,13 @@ import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
 import { openInUse } from '../velocity-in-use';
 import { CautionLine } from './CautionLine';
+
+/** The clicks that such a group needs now stand with the others: here is why. */
+function whyText(...misses: readonly [RepeatedMiss, ...RepeatedMiss[]]): string {
+  const isOfBoth = misses.some(({ turret }) => turret === 'wind');
+  const isAskedAbove = misses.every(({ neededClicks }) => neededClicks) && !wasCentred(misses[0], isOfBoth);
+  return isAskedAbove ? missText(misses[0], isOfBoth) : learnedText(...misses);
+}
 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
@@ -37,20 +45,13 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>
-      {isDue && (
-        <CautionLine
-          onPress={() => navigation.goTo({ tab: 'records', recordTab: 'dope' })}
-          onStrong
-          text="A calibration of this load waits for APPLY or REJECT."
-        />
-      )}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, [miss, ...others]]) => (
         <CautionLine
           isQuiet={![miss!, ...others].some(({ isLarge }) => isLarge)}
           key={shotId}
           onPress={() => showResult(shotId)}
           onStrong
-          text={withChosenUnits(learnedText(miss!, ...others), settings)}
+          text={withChosenUnits(whyText(miss!, ...others), settings)}
         />
       ))}
       {ofFew && (
@@ -82,6 +83,13 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
               })}
           onStrong
           text={withChosenUnits(unmeasuredText(doubt), settings)}
+        />
+      )}
+      {isDue && (
+        <CautionLine
+          onPress={() => navigation.goTo({ tab: 'records', recordTab: 'dope' })}
+          onStrong
+          text="A calibration of this load waits for APPLY or REJECT."
         />
       )}
       {noted && (

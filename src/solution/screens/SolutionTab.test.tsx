@@ -1114,6 +1114,31 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   });
 });
 
+test('where results ask for other clicks, both answers are seen and heard, and the shot is recorded by its number', async () => {
+  const shooter = createShooter();
+  shooter.enterResult(shooter.fire(100), { impactVertical: '-5' });
+  const { elevationClicks: fired } = shooter.calculate(600).solution;
+  shooter.enterResult(shooter.fire(600), { impactVertical: '-70' });
+  const { said, core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press(/Range conditions/);
+  type('Target distance', '600');
+  await press('CALCULATE + ANNOUNCE');
+  // 70 cm are 16 clicks of ¼ MOA there, and what the load misses at the zero is in them.
+  const needed = fired + 16;
+  expect(clicks()?.replaceAll('\u00a0', ' ')).toBe(
+    `ELEVATION CLICKS${fired}UPYour results ask for${needed} UPunless zeroed since`,
+  );
+  expect(said[0]).toContain(
+    `Elevation adjustment: ${fired} clicks up. Your results ask for ${needed} clicks up, unless zeroed since.`,
+  );
+  screen.getByText(/^By your results, hold \d+(\.\d+)?.MOA up/);
+  button(new RegExp(`^I USED ${fired}.UP`));
+  await press(new RegExp(`^I USED ${needed}.UP`));
+  expect(core.documents.latest().calibration.shotEvents.at(-1)?.actualInitialDial.elevationClicks).toBe(
+    needed,
+  );
+});
+
 test('after a miss, the way leads to a shot at the zero before it leads to the velocity', async () => {
   const shooter = createShooter();
   shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });

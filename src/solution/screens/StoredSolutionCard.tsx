@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { countFromText } from '../../calibration/shots/zero-texts';
 import { useCore, useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
@@ -25,12 +26,12 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { correctionsOf } from '../beside-clicks';
+import { besideResults, correctionsOf } from '../beside-clicks';
 import { conditionNotices } from '../condition-notices';
 import type { FiringContext } from '../firing-context';
 import { flightNotices, unknownTemperatureText } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
-import { reticleHold } from '../reticle-hold';
+import { holdByResults, reticleHold } from '../reticle-hold';
 import { sealedRowText } from '../sheet-being-shot';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
@@ -257,8 +258,16 @@ interface ShownSolutionProps {
 /** For who leaves the turrets alone, with all that the clicks above ask for. */
 function ReticleHold({ solution, settings }: ShownSolutionProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
-  const hold = reticleHold(solution, corrections, settings);
-  return hold !== '' && <Text style={styles.reticleHold}>Or hold {hold}</Text>;
+  const misses = useDocument((document) => learnedMisses(document, solution));
+  const { told } = besideResults(corrections, misses);
+  const hold = reticleHold(solution, told, settings);
+  const byResults = holdByResults(solution, told, misses, settings);
+  return (
+    <>
+      {hold !== '' && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
+      {byResults !== '' && <Text style={styles.reticleHold}>By your results, hold {byResults}</Text>}
+    </>
+  );
 }
 
 /** Tells that the clicks are observed ones, and keeps the calculated ones in sight. */

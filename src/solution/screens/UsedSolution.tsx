@@ -8,6 +8,7 @@ import { isSameDistance } from '../../calibration/ledger/distances';
 import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-types';
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
 import { ROLE_MEANINGS } from '../../calibration/range-day/draft';
+import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { useDocument, useSubject } from '../../core/core-context';
@@ -30,7 +31,15 @@ import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { correctionsOf } from '../beside-clicks';
-import { DIAL_FIELDS, dialChoices, dialProblem, untypedDial } from '../dial-choices';
+import {
+  DIAL_FIELDS,
+  type DialTexts,
+  dialChoices,
+  dialProblem,
+  dialsByResults,
+  eachDialOnce,
+  untypedDial,
+} from '../dial-choices';
 import { factsOfDay } from '../earlier-day';
 import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
@@ -61,8 +70,14 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
   const dial = typedDial ?? untyped;
-  const choices = dialChoices(solution, corrections, dial);
+  const misses = useDocument((document) => learnedMisses(document, solution));
+  const ofCard = dialChoices(solution, corrections, dial);
+  const byResults = dialsByResults(solution, corrections, misses);
+  const choices = typedDial ? ofCard : eachDialOnce([...ofCard, ...byResults]);
   const isOpen = choices.length > 1;
+  // Whoever followed their results has dialled others than those that stand in the fields.
+  const isNamed = ({ elevation, wind }: DialTexts) =>
+    isOpen || (misses.some(({ neededClicks }) => neededClicks) && elevation !== '' && wind !== '');
   const missedRow = useDocument(missedRowText);
   return (
     <>
@@ -113,7 +128,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
           disabled={!canBeUsed}
           key={`${choice.elevation}/${choice.wind}`}
           label={
-            isOpen
+            isNamed(choice)
               ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
               : 'I USED / SHOT THIS SOLUTION'
           }

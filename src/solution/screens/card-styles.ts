@@ -51,8 +51,18 @@ export const solutionCardStyles = StyleSheet.create({
   clickCardPrimary: { ...clickCard, backgroundColor: colors.action, minHeight: 154 },
   clickCardWind: { ...clickCard, backgroundColor: colors.primary, minHeight: 130 },
   clickLabel: { ...strong(13, 1.5), color: colors.textOnStrong },
+  /** The side stands beside its number: a low screen has room for both turrets then. */
+  clickLine: {
+    alignItems: 'baseline',
+    columnGap: 10,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+  },
   clickNumber: { ...strong(72), color: colors.textOnStrong, lineHeight: 78 },
-  clickDirection: { ...strong(19, 2), color: colors.textOnStrong },
+  /** Not the only answer: the other one is nearly as large, and the brighter of the two. */
+  clickNumberOfTwo: { fontSize: 48, lineHeight: 50 },
+  clickDirection: { ...strong(24, 1.5), color: colors.textOnStrong },
   reticleHold: { ...strong(17, 0, '700'), color: colors.textOnStrong, lineHeight: 23 },
   clickCorrections: {
     ...strong(16, 0, '700'),
@@ -62,6 +72,22 @@ export const solutionCardStyles = StyleSheet.create({
   },
   /** What is dialled in the end is read at arm's length, too. */
   clickSum: { ...strong(26), color: colors.textOnStrong, lineHeight: 34, textAlign: 'center' },
+  results: {
+    alignItems: 'center',
+    alignSelf: 'stretch',
+    borderColor: colors.borderOnStrong,
+    borderRadius: 10,
+    borderWidth: 1,
+    marginTop: 4,
+    paddingHorizontal: 4,
+    paddingVertical: 3,
+  },
+  resultsCurrent: { backgroundColor: colors.surface, borderColor: colors.surface },
+  resultsText: { ...strong(15, 0, '700'), color: colors.textOnStrong, lineHeight: 18, textAlign: 'center' },
+  resultsClicks: { ...strong(34), color: colors.textOnStrong, lineHeight: 38, textAlign: 'center' },
+  /** Beside the other turret, a narrow screen leaves no more room. */
+  resultsClicksLong: { fontSize: 28 },
+  resultsTextCurrent: { color: colors.text },
   solutionDetailsToggle: {
     alignItems: 'center',
     backgroundColor: colors.surfaceStrongRaised,

@@ -38,7 +38,14 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
   const asked: { path: string; headers: Record<string, string>; body: Record<string, unknown> }[] = [];
   const http: Http = async (address, { headers, body } = {}) => {
     const path = new URL(address).pathname.replace('/api/v1', '');
-    asked.push({ path, headers: headers as Record<string, string>, body: JSON.parse(String(body ?? null)) });
+    // Each press of VOICE asks whether the server is there.
+    if (path !== '/auth/status') {
+      asked.push({
+        path,
+        headers: headers as Record<string, string>,
+        body: JSON.parse(String(body ?? null)),
+      });
+    }
     const answer = answers[path] ?? {};
     if (answer instanceof Error) throw answer;
     const { status = 200, ...reply } = (typeof answer === 'function' ? await answer() : answer) as {
