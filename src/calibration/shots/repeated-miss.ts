@@ -7,6 +7,7 @@ import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
+import { isSameClick } from '../../records/sight';
 import { dayText } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
@@ -75,7 +76,11 @@ export function repeatedMiss(
       );
     const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
     // Neither another zero distance nor other shots surely say that the scope was turned.
-    const mayBeOfNow = !isOfNow && !formerZero?.isSure && usedAt > zeroedAt;
+    const mayBeOfNow =
+      !isOfNow &&
+      !formerZero?.isSure &&
+      usedAt > zeroedAt &&
+      isSameClick(result.shot.actualInitialDial, solution.inputs);
     const isFact =
       mayBeOfNow && !ofOtherZero && !isOvertakenAt() && isNearlyAt(target.distanceM, solution.distanceM);
     const readings = isTelling || isFact ? readingsOf(solution, result) : null;
@@ -187,7 +192,8 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
 
 /** Null where it can't be worked out. */
 function readingsOf(solution: BallisticSolution, { shot, observation }: ShotResult): Reading[] | null {
-  const centredRad = (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(solution.inputs);
+  const centredRad =
+    (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
   const readings: Reading[] = [];
   for (const muzzleVelocityFps of possibleVelocities(solution, shot)) {
     for (const air of possibleAirs(solution, shot)) {
@@ -215,14 +221,14 @@ const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSo
  * and the distance perhaps, too. Null where it can't be worked out.
  */
 function askedThen(
-  { inputs: { sightHeightMm, bcG7 } }: BallisticSolution,
+  { inputs: { bcG7 } }: BallisticSolution,
   shot: UsedSolutionShotEvent,
   muzzleVelocityFps: number,
   air: Environment,
 ): number | null {
   const { rifle, load } = shot.snapshot;
   try {
-    const then = calculateBallistics({ ...rifle, sightHeightMm }, { ...load, muzzleVelocityFps, bcG7 }, air);
+    const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air);
     return elevationInWindOf(shot, then);
   } catch {
     return null;

@@ -66,7 +66,7 @@ export const resultsAtZero = remembered((ledger: CalibrationLedger) =>
     .flatMap((shot): ZeroResult[] => {
       const observation = effectiveObservationForShot(ledger, shot.id);
       if (!observation) return [];
-      return zeroResultOf({ shot, observation }, shot.snapshot.calculation.inputs);
+      return zeroResultOf({ shot, observation }, shot.actualInitialDial);
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );

@@ -1,0 +1,145 @@
+import { clickRadians } from '../../ballistics/angles';
+import { calculateBallistics } from '../../ballistics/firing-solution';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
+import { fieldTimeOf } from '../../document/items/fields';
+import { itemsById } from '../../document/items/items';
+import type { LocalData } from '../../document/local-data';
+import { hasSameScope, isSameMounted, mountedOn } from '../../records/mounted';
+import type { RifleProfile } from '../../records/record-types';
+import { isOnlyDayKnown } from '../../records/shot-time';
+import { isSameClick, isSameHeight, type Sight, wrongSightsOf } from '../../records/sight';
+import { preferStored } from '../../shared/prefer-stored';
+import { remembered } from '../../shared/remembered';
+import type {
+  CalibrationLedger,
+  DopeObservation,
+  InitialDial,
+  UsedSolutionShotEvent,
+} from '../ledger/ledger-types';
+import { axisCorrection } from './observed-evidence';
+import type { Zeroing } from './zeroing';
+
+type Scopes = Pick<LocalData, 'rifles' | 'zeroings'>;
+
+/**
+ * The shots with what is known by now of the scope that each was fired with. With so many clicks on its scales, the group went
+ * there: that is a fact. The zero distance and the size of a click are only what a record said of it then: another phone may not have
+ * heard of a new zero yet, and a click may have been measured since.
+ */
+export const withScopesAsKnown = (
+  { rifles, zeroings }: Scopes,
+  ledger: CalibrationLedger,
+): CalibrationLedger => knownBy(rifles)(zeroings)(ledger);
+
+const knownBy = remembered((rifles: Scopes['rifles']) =>
+  remembered((zeroings: Scopes['zeroings']) => {
+    const words = zeroings.flatMap(({ replaced = [], ...word }) => [...replaced, word]);
+    return remembered((ledger: CalibrationLedger): CalibrationLedger => {
+      const shotEvents = ledger.shotEvents.map((shot) => {
+        const now = itemsById(rifles).get(shot.snapshot.rifle.id) as RifleProfile | undefined;
+        return now ? withSight(withZero(shot, now, words), now) : shot;
+      });
+      const dials = new Map(
+        shotEvents.flatMap(({ id, actualInitialDial: dial }, index) => {
+          const then = ledger.shotEvents[index]!.actualInitialDial;
+          return dial === then ? [] : [[id, { then, dial }] as const];
+        }),
+      );
+      const dopeObservations = ledger.dopeObservations.map((result) => {
+        const known = dials.get(result.shotEventId);
+        return known ? withDial(result, known.then, known.dial) : result;
+      });
+      return preferStored(ledger, {
+        ...ledger,
+        shotEvents: preferStored(ledger.shotEvents, shotEvents),
+        dopeObservations: preferStored(ledger.dopeObservations, dopeObservations),
+      });
+    });
+  }),
+);
+
+/** From the distance that was last said before the shot, on whichever phone. */
+function withZero(
+  shot: UsedSolutionShotEvent,
+  now: RifleProfile,
+  words: readonly Zeroing[],
+): UsedSolutionShotEvent {
+  // Of an earlier day, nobody knows how much had been written down by then.
+  if (isOnlyDayKnown(shot)) return shot;
+  const { rifle, calculation } = shot.snapshot;
+  const { zeroDistanceM } = calculation.inputs;
+  const said = [
+    { at: fieldTimeOf(now, 'zero'), zeroDistanceM: now.zeroDistanceM },
+    // One without a load says nothing of a distance.
+    ...words.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId !== ''),
+  ].filter(({ at }) => at > fieldTimeOf(rifle, 'zero') && at < shot.usedAt);
+  const last = said.reduce<(typeof said)[number] | undefined>(
+    (latest, each) => (latest && latest.at > each.at ? latest : each),
+    undefined,
+  );
+  return last && last.zeroDistanceM > 0 && !isNearlyAt(last.zeroDistanceM, zeroDistanceM)
+    ? countedFrom(shot)(last.zeroDistanceM)
+    : shot;
+}
+
+/** Each has to be solved anew, and rifles are edited all the time. */
+const countedFrom = remembered((shot: UsedSolutionShotEvent) => {
+  const known = new Map<number, UsedSolutionShotEvent>();
+  return (zeroDistanceM: number): UsedSolutionShotEvent => {
+    const counted = known.get(zeroDistanceM) ?? { ...shot, snapshot: solvedFrom(shot, zeroDistanceM) };
+    known.set(zeroDistanceM, counted);
+    return counted;
+  };
+});
+
+function solvedFrom({ snapshot }: UsedSolutionShotEvent, zeroDistanceM: number) {
+  const rifle = { ...snapshot.rifle, zeroDistanceM };
+  let { calculation }: { calculation: BallisticSolution } = snapshot;
+  try {
+    const { calculatedAt } = calculation;
+    calculation = { ...calculateBallistics(rifle, snapshot.load, snapshot.environment), calculatedAt };
+  } catch {
+    return snapshot;
+  }
+  return { ...snapshot, rifle, calculation };
+}
+
+/** Whoever corrects the height or click of a scope tells of all that was shot with it. */
+function withSight(shot: UsedSolutionShotEvent, now: RifleProfile): UsedSolutionShotEvent {
+  const { snapshot, actualInitialDial: dial } = shot;
+  const { rifle } = snapshot;
+  const [before, mounted] = [mountedOn(rifle), mountedOn(now)];
+  const isSame = isSameMounted(before, mounted);
+  const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
+  const isOne = (isAlike: (one: Partial<Sight>, other: Partial<Sight>) => boolean, then: Partial<Sight>) =>
+    [now, ...wrongSightsOf(now)].some((sight) => isAlike(sight, then));
+  const { sightHeightMm, clickUnit, clickValue } = now;
+  const isOfHeight = isSame && sightHeightMm > 0 && isOne(isSameHeight, rifle);
+  const isOfClick =
+    clickValue > 0 && (isSame || (isNamed && hasSameScope(before, mounted))) && isOne(isSameClick, dial);
+  const isKnownSo =
+    (!isOfHeight || sightHeightMm === rifle.sightHeightMm) &&
+    (!isOfClick || (clickValue === dial.clickValue && clickUnit === dial.clickUnit));
+  if (isKnownSo) return shot;
+  return {
+    ...shot,
+    ...(isOfHeight && { snapshot: { ...snapshot, rifle: { ...rifle, sightHeightMm } } }),
+    ...(isOfClick && { actualInitialDial: { ...dial, clickUnit, clickValue } }),
+  };
+}
+
+/** What would have centred the shot: the clicks on its scales, and beside them what was measured on the target. */
+function withDial(result: DopeObservation, then: InitialDial, dial: InitialDial): DopeObservation {
+  const { observedCorrection: centred, rawEvidence } = result;
+  if (!centred || rawEvidence.method === 'not_inspected') return result;
+  const { scale } = rawEvidence.scopeTracking;
+  const [before, now] = [then, dial].map((click) => clickRadians(click) * scale) as [number, number];
+  const turned =
+    rawEvidence.method === 'dialled_to_centre'
+      ? { elevation: rawEvidence.elevation.finalClicks, wind: rawEvidence.wind.finalClicks }
+      : { elevation: dial.elevationClicks, wind: dial.windClicks };
+  const known = (turret: 'elevation' | 'wind') =>
+    axisCorrection(centred[turret].radians + turned[turret] * (now - before), now);
+  return { ...result, observedCorrection: { elevation: known('elevation'), wind: known('wind') } };
+}
