@@ -2,7 +2,7 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/ang
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
@@ -120,7 +120,8 @@ function missHere(
     return group === last ? miss : { ...miss, laterOfFew: last };
   }
   const missedRads = reckoned.flatMap((each) => each.missedRads);
-  const isOfThatSide = ({ readings }: ReadResult) => readings[0]!.missedRad * missedRads[0]! > 0;
+  const isOfThatSide = (result: ReadResult) =>
+    result.readings[0]!.missedRad * missedRads[0]! > 0 && isBeyondChance(result);
   const isFarther = ({ shot }: ReadResult) =>
     !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
   // One from the zero tells little of a flight, and a former one little of this zero.
@@ -131,6 +132,11 @@ function missHere(
 }
 
 const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
+
+/** No click was nearer, and so little is chance: such a group tells how well others are known, and of no miss farther away. */
+const isBeyondChance = ({ shot, observation, readings }: ReadResult): boolean =>
+  Math.abs(readings[0]!.missedRad) >
+  leastMissRad(observation.group.shotCount) + clickRadians(shot.actualInitialDial) / 2;
 
 const missedRadsOf = ({ readings }: ReadResult): number[] => readings.map(({ missedRad }) => missedRad);
 
