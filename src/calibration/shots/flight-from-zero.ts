@@ -11,7 +11,7 @@ import { lastZeroResult } from './zero-results';
 import { byTime, scalesSet } from './zeroing';
 
 export interface FormerZero {
-  /** The same for all that was shot between two zeroings. */
+  /** The same for all that was shot between two zeroings, or changes of what the zero rests on. */
   at: string;
   /** The load was known to hit there. */
   isSure: boolean;
@@ -52,5 +52,6 @@ export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): Forme
   const isSure = word
     ? !isSaidByWrong(document.calibration, word)
     : !!result && isHitAtZero(result.missingClicks);
-  return { at: `${turnedAt} ${calculation.inputs.zeroDistanceM}`, isSure };
+  // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
+  return { at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`, isSure };
 }
