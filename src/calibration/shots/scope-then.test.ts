@@ -12,6 +12,12 @@ import { learnedText } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
 
 const MIL = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+const QUARTER = {
+  clickUnit: 'moa',
+  clickValue: 0.25,
+  manualClickUnit: 'moa',
+  manualClickValue: 0.25,
+} as const;
 const CALM = { windSpeedKmh: 0 };
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') }));
@@ -87,25 +93,21 @@ test('once a click was measured, all that was dialled with it counts in that siz
   expect(toldAt(800).offClicks).toBeLessThan(1);
 });
 
-test('how a load flies is known with another scope, too, once that is zeroed with it', () => {
-  const { shooter, edit, sayZeroed, toldAt } = createOwner({ scope: 'Long scope' });
-  shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
-  shooter.enterResult(shooter.fire(600));
-  const before = toldAt(600).text;
-  expect(before).toMatch(/low at 600 m\. \d+ UP would/);
-  edit({ ...MIL, scope: 'Other 5-25' });
-  expect(toldAt(600).text).toBe('');
-  sayZeroed();
-  const { offClicks, text } = toldAt(600);
-  expect(offClicks).toBeLessThan(1);
-  expect(text).toMatch(/low at 600 m, in clicks of ¼ MOA\. /);
-  edit({
-    clickUnit: 'moa',
-    clickValue: 0.25,
-    manualClickUnit: 'moa',
-    manualClickValue: 0.25,
-    scope: 'Long scope',
-  });
-  sayZeroed();
-  expect(toldAt(600).text).toMatch(/low at 600 m\. /);
-});
+test.each(['was seen to hit there', 'is the only one'])(
+  'how a load that %s flies is known with another scope, too, once that is zeroed with it',
+  (why) => {
+    const { shooter, edit, sayZeroed, toldAt } = createOwner({ scope: 'Long scope' });
+    if (why === 'was seen to hit there') shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+    shooter.enterResult(shooter.fire(600));
+    expect(toldAt(600).text).toMatch(/low at 600 m\. \d+ UP would/);
+    edit({ ...MIL, scope: 'Other 5-25' });
+    expect(toldAt(600).text).toBe('');
+    sayZeroed();
+    const { offClicks, text } = toldAt(600);
+    expect(offClicks).toBeLessThan(1);
+    expect(text).toMatch(/low at 600 m, in clicks of ¼ MOA\. /);
+    edit({ ...QUARTER, scope: 'Long scope' });
+    sayZeroed();
+    expect(toldAt(600).text).toMatch(/low at 600 m\. /);
+  },
+);
