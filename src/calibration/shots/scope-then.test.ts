@@ -75,7 +75,9 @@ test('a shot from a phone that hadn’t heard of a new zero counts from that', (
 });
 
 test('once a click was measured, all that was dialled with it counts in that size', () => {
-  const { shooter, edit, toldAt } = createOwner(MIL);
+  const scope = { componentId: 'scope', role: 'scope', attachedAt: '' };
+  const own = { ...MIL, scope: 'Long scope', componentAttachments: [scope] };
+  const { shooter, edit, sayZeroed, toldAt } = createOwner(own);
   const shot = shooter.fire(800);
   // The turret moves less than its record says.
   shooter.rifle = { ...shooter.rifle, clickValue: 0.095 };
@@ -90,6 +92,9 @@ test('once a click was measured, all that was dialled with it counts in that siz
   shooter.rifle = { ...shooter.rifle, clickValue: 0.1 };
   shooter.enterResult(shot, { impactVertical: `-${cm.toFixed(1)}` });
   edit({ clickValue: 0.095, manualClickValue: 0.095 });
+  expect(toldAt(800).offClicks).toBeLessThan(1);
+  edit({ ...QUARTER, scope: 'Other 5-25', componentAttachments: [] });
+  sayZeroed();
   expect(toldAt(800).offClicks).toBeLessThan(1);
 });
 

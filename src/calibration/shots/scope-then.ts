@@ -5,7 +5,7 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { fieldTimeOf } from '../../document/items/fields';
 import { itemsById } from '../../document/items/items';
 import type { LocalData } from '../../document/local-data';
-import { hasSameScope, isSameMounted, mountedOn } from '../../records/mounted';
+import { hasSameScope, isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
 import { isOnlyDayKnown } from '../../records/shot-time';
 import { isSameClick, isSameHeight, type Sight, wrongSightsOf } from '../../records/sight';
@@ -109,24 +109,34 @@ function solvedFrom({ snapshot }: UsedSolutionShotEvent, zeroDistanceM: number) 
 function withSight(shot: UsedSolutionShotEvent, now: RifleProfile): UsedSolutionShotEvent {
   const { snapshot, actualInitialDial: dial } = shot;
   const { rifle } = snapshot;
-  const [before, mounted] = [mountedOn(rifle), mountedOn(now)];
-  const isSame = isSameMounted(before, mounted);
-  const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
-  const isOne = (isAlike: (one: Partial<Sight>, other: Partial<Sight>) => boolean, then: Partial<Sight>) =>
-    [now, ...wrongSightsOf(now)].some((sight) => isAlike(sight, then));
-  const { sightHeightMm, clickUnit, clickValue } = now;
-  const isOfHeight = isSame && sightHeightMm > 0 && isOne(isSameHeight, rifle);
-  const isOfClick =
-    clickValue > 0 && (isSame || (isNamed && hasSameScope(before, mounted))) && isOne(isSameClick, dial);
-  const isKnownSo =
-    (!isOfHeight || sightHeightMm === rifle.sightHeightMm) &&
-    (!isOfClick || (clickValue === dial.clickValue && clickUnit === dial.clickUnit));
-  if (isKnownSo) return shot;
+  const { clickUnit, clickValue } = clickOf(shot, now);
+  const isOtherClick = clickValue !== dial.clickValue || clickUnit !== dial.clickUnit;
+  const sightHeightMm = heightOf(shot, now);
+  if (!isOtherClick && sightHeightMm === rifle.sightHeightMm) return shot;
   return {
     ...shot,
-    ...(isOfHeight && { snapshot: { ...snapshot, rifle: { ...rifle, sightHeightMm } } }),
-    ...(isOfClick && { actualInitialDial: { ...dial, clickUnit, clickValue } }),
+    snapshot: { ...snapshot, rifle: { ...rifle, sightHeightMm } },
+    ...(isOtherClick && { actualInitialDial: { ...dial, clickUnit, clickValue } }),
   };
+}
+
+function heightOf({ snapshot: { rifle } }: UsedSolutionShotEvent, now: RifleProfile): number {
+  const isOfNow =
+    now.sightHeightMm > 0 &&
+    isSameMounted(mountedOn(rifle), mountedOn(now)) &&
+    [now, ...wrongSightsOf(now)].some((sight) => isSameHeight(sight, rifle));
+  return isOfNow ? now.sightHeightMm : rifle.sightHeightMm;
+}
+
+/** A scope keeps its click on other rings, and once it is off. */
+function clickOf({ snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionShotEvent, now: RifleProfile) {
+  const [before, mounted] = [mountedOn(rifle), mountedOn(now)];
+  const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
+  const isOn = isSameMounted(before, mounted) || (isNamed && hasSameScope(before, mounted));
+  const isThis = (sight: Partial<Sight>) => isSameClick(sight, dial);
+  if (isOn) return now.clickValue > 0 && [now, ...wrongSightsOf(now)].some(isThis) ? now : dial;
+  const click = now.formerScopes?.find(({ componentId }) => componentId === scopePartOf(rifle))?.click;
+  return click && isThis(click) ? click : dial;
 }
 
 /** What would have centred the shot: the clicks on its scales, and beside them what was measured on the target. */
