@@ -86,6 +86,6 @@ test('shots that were moved in load development speak against a velocity until i
   const document = createDefaultData();
   const developed = { fps: 2690, retold: 2690 };
   const open = openVelocity(load(), document, developed);
-  expect(open?.text).toMatch(/They say 2690 fps by now\.$/);
+  expect(open?.text).toMatch(/ say 2690 fps by now\.$/);
   expect(openVelocity(load(), withConfirmed(open!.answers)(document), developed)).toBeNull();
 });

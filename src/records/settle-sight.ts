@@ -15,8 +15,8 @@ export type TypedSight = Sight &
   Pick<RifleProfile, 'id' | 'caliber' | 'scope' | 'barrelLengthMm' | 'componentAttachments'>;
 
 /**
- * Before a rifle is saved with another sight height or click: with another scope or mount its zero has ended, while a corrected
- * number changes nothing of what its loads did there. Only its owner knows.
+ * Before a rifle is saved with another sight height or click, or with the first name of its scope: with another scope or mount its zero
+ * has ended, while a corrected record changes nothing of what its loads did there. Only its owner knows.
  */
 export function settleSight(
   dialogs: Pick<Dialogs, 'show'>,
@@ -28,8 +28,23 @@ export function settleSight(
   const isZeroKnown =
     zeroings.some(({ rifleId }) => rifleId === typed.id) ||
     calibration.shotEvents.some(({ snapshot }) => snapshot.rifle.id === typed.id);
-  if (!stored || !isZeroKnown || isSameSight(stored, typed) || isSurelyRemounted(stored, typed)) {
+  const isFirstName = stored?.scope.trim() === '' && typed.scope.trim() !== '';
+  const isAsBefore = !stored || (isSameSight(stored, typed) && !isFirstName);
+  if (isAsBefore || !isZeroKnown || isSurelyRemounted(stored, typed)) {
     save((document) => document);
+    return;
+  }
+  const isNew = () => save(saidOfRifle(typed.id, { remountedAt: nowIso(), correctedSight: undefined }));
+  if (isSameSight(stored, typed)) {
+    dialogs.show({
+      title: 'Is this a new scope?',
+      message: `“${typed.scope}” is the first scope that you name here. If it is new on this rifle, what was shot at the zero counts no longer.`,
+      buttons: [
+        { label: 'KEEP EDITING', look: 'cancel' },
+        { label: 'IT IS A NEW ONE', onPress: isNew },
+        { label: 'IT WAS ALWAYS ON', onPress: () => save((document) => document) },
+      ],
+    });
     return;
   }
   const changes = [
@@ -47,10 +62,7 @@ export function settleSight(
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       // Pressed out of habit, the main button may cost a question, and no wrong clicks.
-      {
-        label: 'IT WAS CHANGED',
-        onPress: () => save(saidOfRifle(typed.id, { remountedAt: nowIso(), correctedSight: undefined })),
-      },
+      { label: 'IT WAS CHANGED', onPress: isNew },
       {
         label: 'ONLY THE RECORD WAS WRONG',
         onPress: () => save(saidOfRifle(typed.id, { correctedSight: { right: sightOf(typed), wrong } })),

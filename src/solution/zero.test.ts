@@ -912,6 +912,17 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   ]);
 });
 
+test.each([
+  ['IT IS A NEW ONE', /Since then, scope, barrel or mount was changed on 1 May\.$/],
+  ['IT WAS ALWAYS ON', /^$/],
+])('the first scope that a rifle names may be a new one: %s', (answer, told) => {
+  const { besideClicks, shoot, edit, correct } = withTwoLoads({}, [MATCH]);
+  edit({ scope: '' });
+  shoot(MATCH, 100, '0');
+  expect(correct({ scope: 'Hawk' }, answer)).toMatch(/^“Hawk” is the first scope that you name here\./);
+  expect(besideClicks(MATCH)[0]).toMatch(told);
+});
+
 test('what was changed before a hit is no reason to doubt it', () => {
   const { besideClicks, shoot, edit } = withTwoLoads({}, [MATCH]);
   edit({ scope: 'Long scope' });

@@ -1,6 +1,7 @@
 import { farLessDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { lowerMaximumIn } from '../../records/charges/lower-maximum';
+import { lowerRangeIn } from '../../records/charges/noted-maxima';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { notesDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
@@ -59,7 +60,8 @@ export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | unde
   const known = mostPublished(plan.steps.flatMap((step) => roundCharges(plan, step)));
   const entered = plan.safetyEnvelope.publishedMaxCharge;
   const words = withoutPages(source);
-  const lower = entered && lowerMaximumIn(words, grainsOf(entered));
+  const lower =
+    entered && (lowerMaximumIn(words, grainsOf(entered)) ?? lowerRangeIn(words, grainsOf(entered)));
   return lower
     ? {
         message: `“${lower}” is written here, and ${chargeText(entered)} is entered as the maximum. Is that right?`,

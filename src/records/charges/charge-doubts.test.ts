@@ -620,6 +620,13 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
 });
 
+test('a maker’s name beside a maximum tells whose book says so, and not of another powder', () => {
+  const known = { ...knownCharge(load(), []), ownPowders: ['Harrier Target'] };
+  const told = (notes: string) => loadNotesDoubt(notes, known)?.message;
+  expect(told('Fielding max 41.0, Harrier max 42.5')).toMatch(/^“max 41\.0” is written here/);
+  expect(told('Harrier Target max 41.0')).toBeUndefined();
+});
+
 test('whoever notes what may be of powder beside a charge with a known maximum says once that it is this charge', () => {
   const known = knownCharge(load(), [published(42.5)]);
   const question = {

@@ -98,6 +98,13 @@ test.each([
   expect(toldOf(40)).toBeUndefined();
 });
 
+test('a primer’s number is no heavier bullet', () => {
+  const published = [{ ...of('Kestrel', 44), bulletWeightGrains: 168 }];
+  const known = knownOf({ bulletWeightGrains: 168, powderChargeGrains: 44 }, published);
+  expect(notesDoubt('CCI out, Federal 210 Zünder', known)).toBeUndefined();
+  expect(notesDoubt('CCI out, Fielding 175 Match', known)).toBeDefined();
+});
+
 const NUMBERED = [
   of('Norvik 560', 40.5),
   of('Norvik 600', 46),

@@ -4,7 +4,7 @@ import { LETTER } from '../../shared/words';
 import { bulletWithWeight, heavierBulletIn, isOtherWeight, otherBulletIn } from '../bullet-names';
 import { isAmong } from '../part-names';
 import type { LoadProfile } from '../record-types';
-import { CASES } from './bench-words';
+import { CASES, word } from './bench-words';
 import { chargeNear } from './charge-words';
 import {
   isAboveMaximum,
@@ -138,6 +138,12 @@ const OF_CASES = new RegExp(
   'giu',
 );
 
+/** Primers are called by a number, too: "Federal 210". */
+const PRIMER = new RegExp(
+  `${word('cci|fed(?:eral)?')}[\\s#.-]*(?:200|205|210|215|250|400|450)(?!\\d)|(?<!\\d)\\d{3}\\p{L}{0,2}\\s+${word('primers?|zünder|slaghoedjies?|slaghoedjes|tennhetter|tändhattar|amorces|fulminantes|inneschi')}`,
+  'giu',
+);
+
 /** What a maximum for the recipe's own bullet leaves to a heavier one that these words name, where that is less than was loaded. */
 export function tooMuchForHeavier(
   words: string,
@@ -145,7 +151,7 @@ export function tooMuchForHeavier(
   { recipe, publishedCharges, comparesBullets }: Beside,
 ): { shown: string; said: Said } | undefined {
   if (comparesBullets || !recipe.powder || !/\d\d/.test(words)) return undefined;
-  const heavier = saidOfRounds(words.replace(OF_CASES, ' ')).flatMap(
+  const heavier = saidOfRounds(words.replace(OF_CASES, ' ').replace(PRIMER, ' ')).flatMap(
     (clause) => heavierBulletIn(clause, recipe) ?? [],
   )[0];
   if (!heavier) return undefined;

@@ -18,7 +18,7 @@ import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, maximaIn, type ToldMaximum, tellsOfMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
-import { hasLettersOf, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
+import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
 import { whichPowder } from './which-powder';
@@ -69,7 +69,10 @@ const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
         const said = saidOfPowders(noted.words, [...powders, powder]).find((each) =>
           tellsOfMaximum(each.said),
         );
-        const named = powdersNamedIn(said?.said ?? noted.words, [...powders, powder], noted.powder);
+        const told = said?.said ?? noted.words;
+        const named = powdersNamedIn(told, [...powders, powder], noted.powder).filter(
+          (name) => noted.powder === '' || isNamedItself(told, name),
+        );
         const called = named.length > 0 ? named.find(isKin) : isOwn && noted.powder;
         const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
         return called ? { ...noted, ...(isOpen && { maybe: called }) } : [];

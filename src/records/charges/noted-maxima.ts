@@ -7,7 +7,9 @@ import { listOf, membersOf, numberOr, type Stored, textOf } from '../../shared/s
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { word } from './bench-words';
-import { DONE, tellsOfMaximum } from './lower-maximum';
+import { HOT } from './charge-words';
+import { isAboveMaximum } from './known-charge';
+import { DONE, grainsOfAmount, tellsOfMaximum } from './lower-maximum';
 import type { NotedMaximum, Rounds } from './noted-below';
 import { OTHER_NAME } from './powder-numbers';
 import { withUnit } from './written-values';
@@ -75,6 +77,13 @@ const ABOUT: Readonly<
 /** What a book has for a powder: "33.0 - 36.0". */
 const RANGE =
   /(?<![\p{L}\d.,-])\d{1,3}(?:[.,]\d+)?\s*(?:gr?\s*)?[-–]\s*(?:\d{1,3}(?:[.,]\d+)?\s*gr?(?!\p{L})|\d{2,3}[.,]\d+(?!\d))/u;
+
+/** The most that a source has by such a range, where that is less than was entered: "Harding 37.0 - 38.7 gr" beside 40 gr. */
+export function lowerRangeIn(source: string, grains: number): string | undefined {
+  const [range] = source.match(RANGE) ?? [];
+  const most = range ? grainsOfAmount(range) : 0;
+  return most > grains / HOT && isAboveMaximum(grains, most) ? range : undefined;
+}
 
 /** Two sentences may tell of two powders. */
 const SENTENCE = /[;\n]|(?<=\d\D{0,9})[.!?]\s+(?=\p{Lu})/u;

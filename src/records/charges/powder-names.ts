@@ -336,6 +336,12 @@ export function powdersNamedIn(text: string, powders: readonly string[], own = '
   return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
 }
 
+/** "Hodgdon max 37.5" tells whose book says so: whichever powder it is of, the maker's name alone doesn't tell. */
+export const isNamedItself = (text: string, powder: string): boolean =>
+  namesOf(powder, phrasesIn(text, wordCount(powder) + 1)).some(
+    (name) => !isBeginningOf(name, powder) || bareName(name) === bareName(powder),
+  );
+
 /** Where somebody may go on to another powder. The comma of a number is none. */
 const CLAUSE = /(?<=[;·|/\n]|[.,](?!\d)|\s(?:and|or|en|of|und|oder|et|ou|y|o|och|eller)\s)/iu;
 

@@ -21,7 +21,7 @@ import type { WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
-import { powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
+import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
 import { weightsIn } from './weights-in-words';
 
@@ -87,23 +87,29 @@ function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined
 /** Asked of words that may tell of other rounds than those at which they stand. By it, the account knows the answer again. */
 export const heldQuestion = (held: string): string => `Whatever is noted here: is it ${held} in each round?`;
 
-export const heldText = (grains: number, powder = ''): string =>
-  `${weighed(grains)}${powder && ` of ${powder}`}`;
+const ofPowder = (powder = ''): string => powder && ` of ${powder}`;
+
+export const heldText = (grains: number, powder?: string): string => `${weighed(grains)}${ofPowder(powder)}`;
 
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
 function sameCharge(
   words: string,
-  { of, ofLoad, loaded = ofLoad, powder, answers }: KnownBesideWords,
+  { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers }: KnownBesideWords,
 ): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
     mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : []) || unknownIn(text) !== undefined;
-  const message = heldQuestion(heldText(loaded, powder));
+  const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
   return isKept(message, answers, isAnswered)
     ? undefined
-    : { message, kept: `YES, ${weighed(loaded).toUpperCase()}`, isAnsweredBy: isAnswered };
+    : {
+        message,
+        kept: `YES, ${loadedText.toUpperCase()}`,
+        otherwise: 'If not, name each powder under Powder, here or in MY WORKSPACE.',
+        isAnsweredBy: isAnswered,
+      };
 }
 
 /** Why words look as if the rounds held more than is published, or than their record says. */
@@ -224,7 +230,10 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, powder = '', ownPowders = [] } = known;
   const own = saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
-    .filter(({ named }) => named.length === 0 || named.some((name) => powderKinship(name, powder) === 'same'))
+    .filter(({ said, named }) => {
+      const surely = named.filter((name) => isNamedItself(said, name));
+      return surely.length === 0 || surely.some((name) => powderKinship(name, powder) === 'same');
+    })
     .map(({ said }) => said)
     .join('');
   const maximum = lowerMaximumIn(own, ofLoad);
@@ -289,9 +298,9 @@ export const partDoubt = (
 
 /**
  * Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". No charge
- * begins with a zero: "D073.6" is a powder.
+ * begins with a zero, or is so small: "D073.6" and "StaBall 6.5" are powders.
  */
-const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d+[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d{2,}[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
 
 /** The same of a powder, beside which a bare number is read as its charge. */
 export const powderDoubt: typeof partDoubt = (name, known, names) =>

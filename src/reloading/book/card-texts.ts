@@ -1,7 +1,7 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { isOfCharge, notedText } from '../../records/charges/noted-rounds';
+import { isOfCharge, mayTellOfCharge, notedText } from '../../records/charges/noted-rounds';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -71,7 +71,8 @@ export function notedOfPowder(
   powders: readonly string[],
 ): string {
   const note = textOf(notes).trim();
-  return note && isOfCharge(note, [textOf(powder), ...powders]) ? notedText([note]) : '';
+  const all = [textOf(powder), ...powders];
+  return note && (isOfCharge(note, all) || mayTellOfCharge(note, all)) ? notedText([note]) : '';
 }
 
 /** Long batches have thousands of values to look through, and lists are drawn often. */

@@ -20,7 +20,7 @@ import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import { shownText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge, hasChargeOnSheet, withOneCharge } from '../batch/charge';
+import { greatestCharge, hasChargeOnSheet, loadedChargeText, withOneCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
@@ -185,8 +185,13 @@ export function createBatchEditor(
     const known = knownIn(documents.latest());
     // Rounds may have been weighed one by one where nothing else says what they hold.
     const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
+    const ofEach = loadedChargeText(state.batch);
     const doubtBeside = (grains: number | null | undefined, text = inputText(state, input)) =>
-      doubtOf(text, { ...known, ofLoad: grains || ofRounds });
+      doubtOf(text, {
+        ...known,
+        ofLoad: grains || ofRounds,
+        ...(!grains && ofEach && { loadedText: `${ofEach} gr` }),
+      });
     const doubt = doubtBeside(charge);
     if (isKnown) return doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
     const answered = [

@@ -90,7 +90,7 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           aria-live="assertive"
           style={[textStyles.cardBody, styles.question, onStrong && styles.onStrong]}
         >
-          {problem.message}
+          {[problem.message, problem.otherwise].filter(Boolean).join(' ')}
         </Text>
       )}
       {instead && meant && (

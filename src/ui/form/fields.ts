@@ -45,6 +45,8 @@ export interface Doubt {
   readings?: readonly DoubtAnswer[];
   /** What the button says by which the text stands, where that answers a question about something else. */
   kept?: string;
+  /** What to do where that isn't true: "If not, name each powder under Powder." */
+  otherwise?: string;
   /** All answers there are, where the question is about something else. The account keeps them, and the text is judged anew by that. */
   answers?: readonly KeptAnswer[];
   /** The account keeps the answer, as it does for words: the same is asked in other places. */

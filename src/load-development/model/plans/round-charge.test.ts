@@ -332,6 +332,18 @@ test('charges at the points of a step that is named after another powder are not
 });
 
 test.each([
+  ['41/10', ', though 41 is written there'],
+  ['39/10', ''],
+])('a point with 39 gr of its own that is called “%s”: the question says “%s”', (value, doubt) => {
+  const step = typed('custom', '', value);
+  const testPoints = [{ ...step.testPoints[0]!, powder: powder({ charge: charge('39'), name: '' }) }];
+  const { plan, revision } = planned({ ...step, hasOwnCharges: true, testPoints });
+  expect(chargeQuestion(editingStateOf(plan, revision))?.question.title).toBe(
+    `Kestrel N 150 in each of these rounds${doubt}?`,
+  );
+});
+
+test.each([
   ['jump_thousandths_in', 'thou', '20', 'Jump 20 thou'],
   ['cbto_mm', 'mm', '56.9', 'CBTO 56.9 mm'],
 ] as const)('a box names the length that was varied: %s', (variable, unit, value, told) => {

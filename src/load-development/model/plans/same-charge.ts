@@ -156,7 +156,11 @@ export function doubtfulWords(
   const charge = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
   const most = charge ? grainsOf(charge) : 0;
   const other = charge ? chargeBeside(words, most, { onlyWithUnit: true }) : undefined;
-  const above = charge ? numbersAbove(words, most, upTo) : [];
+  const above = charge
+    ? numbersAbove(words, most, upTo)
+    : unnamedPoints(step).flatMap((point) =>
+        numbersAbove(wordsAt(point), grainsOf(point.powder!.charge!), upTo),
+      );
   return {
     powders: otherPowdersIn(words, plan),
     numbers: above.length === 0 && other ? [other] : above,
