@@ -35,20 +35,26 @@ export const withScopesAsKnown = (
 const knownBy = remembered((rifles: Scopes['rifles']) =>
   remembered((zeroings: Scopes['zeroings']) => {
     const words = zeroings.flatMap(({ replaced = [], ...word }) => [...replaced, word]);
+    const distancesOf = remembered((now: RifleProfile): SaidDistance[] => [
+      { at: fieldTimeOf(now, 'zero'), zeroDistanceM: now.zeroDistanceM },
+      // A word without a load says nothing of a distance.
+      ...words.filter(({ rifleId, loadId }) => rifleId === now.id && loadId !== ''),
+    ]);
+    const known = remembered((shot: UsedSolutionShotEvent) => {
+      const now = itemsById(rifles).get(shot.snapshot.rifle.id) as RifleProfile | undefined;
+      return now ? withSight(withZero(shot, distancesOf(now)), now) : shot;
+    });
     return remembered((ledger: CalibrationLedger): CalibrationLedger => {
-      const shotEvents = ledger.shotEvents.map((shot) => {
-        const now = itemsById(rifles).get(shot.snapshot.rifle.id) as RifleProfile | undefined;
-        return now ? withSight(withZero(shot, now, words), now) : shot;
-      });
-      const dials = new Map(
-        shotEvents.flatMap(({ id, actualInitialDial: dial }, index) => {
+      const shotEvents = ledger.shotEvents.map(known);
+      const turned = new Map(
+        shotEvents.flatMap(({ id, actualInitialDial: now }, index) => {
           const then = ledger.shotEvents[index]!.actualInitialDial;
-          return dial === then ? [] : [[id, { then, dial }] as const];
+          return now === then ? [] : [[id, { then, now }] as const];
         }),
       );
       const dopeObservations = ledger.dopeObservations.map((result) => {
-        const known = dials.get(result.shotEventId);
-        return known ? withDial(result, known.then, known.dial) : result;
+        const dials = turned.get(result.shotEventId);
+        return dials ? withDial(result, dials.then, dials.now) : result;
       });
       return preferStored(ledger, {
         ...ledger,
@@ -59,28 +65,21 @@ const knownBy = remembered((rifles: Scopes['rifles']) =>
   }),
 );
 
+type SaidDistance = Pick<Zeroing, 'at' | 'zeroDistanceM'>;
+
 /** From the distance that was last said before the shot, on whichever phone. */
-function withZero(
-  shot: UsedSolutionShotEvent,
-  now: RifleProfile,
-  words: readonly Zeroing[],
-): UsedSolutionShotEvent {
-  // Of an earlier day, nobody knows how much had been written down by then.
-  if (isOnlyDayKnown(shot)) return shot;
+function withZero(shot: UsedSolutionShotEvent, distances: readonly SaidDistance[]): UsedSolutionShotEvent {
   const { rifle, calculation } = shot.snapshot;
-  const { zeroDistanceM } = calculation.inputs;
-  const said = [
-    { at: fieldTimeOf(now, 'zero'), zeroDistanceM: now.zeroDistanceM },
-    // One without a load says nothing of a distance.
-    ...words.filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId !== ''),
-  ].filter(({ at }) => at > fieldTimeOf(rifle, 'zero') && at < shot.usedAt);
-  const last = said.reduce<(typeof said)[number] | undefined>(
-    (latest, each) => (latest && latest.at > each.at ? latest : each),
-    undefined,
+  const isSameAsThen = ({ zeroDistanceM }: SaidDistance) =>
+    zeroDistanceM <= 0 || isNearlyAt(zeroDistanceM, calculation.inputs.zeroDistanceM);
+  if (distances.every(isSameAsThen)) return shot;
+  const entered = { at: fieldTimeOf(rifle, 'zero'), zeroDistanceM: calculation.inputs.zeroDistanceM };
+  const last = distances.reduce<SaidDistance>(
+    (latest, each) => (each.at > latest.at && each.at < shot.usedAt ? each : latest),
+    entered,
   );
-  return last && last.zeroDistanceM > 0 && !isNearlyAt(last.zeroDistanceM, zeroDistanceM)
-    ? countedFrom(shot)(last.zeroDistanceM)
-    : shot;
+  // Of an earlier day, nobody knows how much had been written down by then.
+  return isSameAsThen(last) || isOnlyDayKnown(shot) ? shot : countedFrom(shot)(last.zeroDistanceM);
 }
 
 /** Each has to be solved anew, and rifles are edited all the time. */
@@ -109,9 +108,10 @@ function solvedFrom({ snapshot }: UsedSolutionShotEvent, zeroDistanceM: number) 
 function withSight(shot: UsedSolutionShotEvent, now: RifleProfile): UsedSolutionShotEvent {
   const { snapshot, actualInitialDial: dial } = shot;
   const { rifle } = snapshot;
-  const { clickUnit, clickValue } = clickOf(shot, now);
+  const isAsNow = now.clickValue === dial.clickValue && now.clickUnit === dial.clickUnit;
+  if (isAsNow && now.sightHeightMm === rifle.sightHeightMm && !now.formerScopes) return shot;
+  const { sightHeightMm, clickUnit, clickValue } = sightKnownBy(now)(shot);
   const isOtherClick = clickValue !== dial.clickValue || clickUnit !== dial.clickUnit;
-  const sightHeightMm = heightOf(shot, now);
   if (!isOtherClick && sightHeightMm === rifle.sightHeightMm) return shot;
   return {
     ...shot,
@@ -119,6 +119,35 @@ function withSight(shot: UsedSolutionShotEvent, now: RifleProfile): UsedSolution
     ...(isOtherClick && { actualInitialDial: { ...dial, clickUnit, clickValue } }),
   };
 }
+
+/** All that a shot's sight is known again by. */
+const MOUNTED = [
+  'scope',
+  'remountedAt',
+  'barrelLengthMm',
+  'sightHeightMm',
+  'componentAttachments',
+  'partNames',
+  'ownScope',
+  'unnamedBarrel',
+  'correctedLength',
+] as const satisfies readonly (keyof RifleProfile)[];
+
+/** A record of years has many shots, and few sights. */
+const sightKnownBy = remembered((now: RifleProfile) => {
+  const known = new Map<string, Sight>();
+  return (shot: UsedSolutionShotEvent): Sight => {
+    const { snapshot, actualInitialDial: dial } = shot;
+    const key = JSON.stringify([
+      dial.clickUnit,
+      dial.clickValue,
+      ...MOUNTED.map((member) => snapshot.rifle[member]),
+    ]);
+    const sight = known.get(key) ?? { ...clickOf(shot, now), sightHeightMm: heightOf(shot, now) };
+    known.set(key, sight);
+    return sight;
+  };
+});
 
 function heightOf({ snapshot: { rifle } }: UsedSolutionShotEvent, now: RifleProfile): number {
   const isOfNow =
@@ -134,9 +163,10 @@ function clickOf({ snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionS
   const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
   const isOn = isSameMounted(before, mounted) || (isNamed && hasSameScope(before, mounted));
   const isThis = (sight: Partial<Sight>) => isSameClick(sight, dial);
-  if (isOn) return now.clickValue > 0 && [now, ...wrongSightsOf(now)].some(isThis) ? now : dial;
-  const click = now.formerScopes?.find(({ componentId }) => componentId === scopePartOf(rifle))?.click;
-  return click && isThis(click) ? click : dial;
+  const former = now.formerScopes?.find(({ componentId }) => componentId === scopePartOf(rifle))?.click;
+  const isKnown = isOn ? [now, ...wrongSightsOf(now)].some(isThis) : !!former && isThis(former);
+  const { clickUnit, clickValue } = (isKnown && (isOn ? now : former)) || dial;
+  return clickValue > 0 ? { clickUnit, clickValue } : dial;
 }
 
 /** What would have centred the shot: the clicks on its scales, and beside them what was measured on the target. */
