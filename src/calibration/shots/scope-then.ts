@@ -165,8 +165,9 @@ function clickOf({ snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionS
   const isThis = (sight: Partial<Sight>) => isSameClick(sight, dial);
   const former = now.formerScopes?.find(({ componentId }) => componentId === scopePartOf(rifle))?.click;
   const isKnown = isOn ? [now, ...wrongSightsOf(now)].some(isThis) : !!former && isThis(former);
-  const { clickUnit, clickValue } = (isKnown && (isOn ? now : former)) || dial;
-  return clickValue > 0 ? { clickUnit, clickValue } : dial;
+  const click = (isKnown && (isOn ? now : former)) || dial;
+  const { clickUnit, clickValue } = click.clickValue > 0 ? click : dial;
+  return { clickUnit, clickValue };
 }
 
 /** What would have centred the shot: the clicks on its scales, and beside them what was measured on the target. */
