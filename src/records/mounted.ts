@@ -5,7 +5,7 @@ import { hasWords, searchable, searchedWords } from '../shared/search';
 import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
 import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
-import type { ComponentAttachment, RifleProfile } from './record-types';
+import type { FormerScope, RifleProfile } from './record-types';
 import { type Sight, wrongSightsOf } from './sight';
 
 /** What a rifle's zero rests on, besides its turret: with another scope, barrel or mount comes another zero. */
@@ -79,14 +79,15 @@ export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
 const MOST_FORMER = 10;
 
 /** The saved scopes that were on an edited rifle, the latest last. */
-function formerScopesOf(before: RifleProfile, now: RifleProfile): ComponentAttachment[] | undefined {
+function formerScopesOf(before: RifleProfile, now: RifleProfile): FormerScope[] | undefined {
   const scope = scopeOn(before);
   const { formerScopes = [] } = before;
   if (!scope || now.componentAttachments.some(({ componentId }) => componentId === scope.componentId)) {
     return now.formerScopes;
   }
   const others = formerScopes.filter(({ componentId }) => componentId !== scope.componentId);
-  return [...others, scope].slice(-MOST_FORMER);
+  const { clickUnit, clickValue } = before;
+  return [...others, { ...scope, click: { clickUnit, clickValue } }].slice(-MOST_FORMER);
 }
 
 /** Shots of older releases don't say. */

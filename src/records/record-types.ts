@@ -58,6 +58,11 @@ export interface ComponentAttachment {
   notes?: string;
 }
 
+export interface FormerScope extends ComponentAttachment {
+  /** What its click was last known to be. Older releases don't say. */
+  click?: Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
+}
+
 export interface RifleProfile extends PersonalRecord {
   name: string;
   /** See `withFormerNames`. */
@@ -99,7 +104,7 @@ export interface RifleProfile extends PersonalRecord {
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
   /** The saved scopes that were on it: another rifle may have them. */
-  formerScopes?: ComponentAttachment[];
+  formerScopes?: FormerScope[];
   /** The saved scope that other rifles have, too, once the owner has said that each has one of that name. */
   ownScope?: string;
   createdAt: string;

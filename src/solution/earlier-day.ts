@@ -11,9 +11,10 @@ import { formerRoundText, withFormerRecipe } from '../records/former-recipes';
 import { mountedAt } from '../records/mounted';
 import type { LoadProfile } from '../records/record-types';
 import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
+import { localDateOnly } from '../shared/times';
 import { withChosenUnits } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
-import { clickChoices, clickThatDay } from './former-clicks';
+import { clickChoices, clickThatDay, hadScopeOfNow } from './former-clicks';
 
 // A shot of an earlier day was fired with the barrel, the rounds and the air of that day.
 
@@ -73,7 +74,9 @@ export function pairThen(document: LocalData, pair: Pair, at: string, said: Said
   const recipe = chosenOf(document, pair, 'recipe', at, said);
   const { [barrel]: formerBarrel } = barrels;
   const { [recipe]: formerRecipe } = recipes;
-  const rifle = mountedAt(formerBarrel ? withFormerBarrel(pair.rifle, formerBarrel, at) : pair.rifle, at);
+  const isOfNow = !formerBarrel && hadScopeOfNow(document, localDateOnly(new Date(at)), said.click);
+  const own = formerBarrel ? withFormerBarrel(pair.rifle, formerBarrel, at) : pair.rifle;
+  const rifle = isOfNow ? own : mountedAt(own, at);
   const load = formerRecipe ? withFormerRecipe(pair.load, formerRecipe) : pair.load;
   return {
     rifle: barrels.length > 0 ? { ...rifle, formerBarrels: goneBy(barrels, barrel, at) } : rifle,

@@ -2,6 +2,7 @@ import { clickRadians } from '../ballistics/angles';
 import { dialText } from '../ballistics/dial-text';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import { parseActualDialClicks } from '../calibration/shots/actual-dial';
+import { fieldTimeOf } from '../document/items/fields';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
 import { answerTo, withConfirmed } from '../records/called-right';
@@ -36,7 +37,7 @@ function clickKnownAt(
   { calibration, zeroings }: LocalData,
   rifle: RifleProfile,
   at: string,
-): Click | undefined {
+): { click: Click; at: string } | undefined {
   const shots = calibration.shotEvents.flatMap((shot) => {
     const { snapshot, actualInitialDial: click, usedAt } = shot;
     // What is recorded later is told in clicks of that time.
@@ -51,7 +52,7 @@ function clickKnownAt(
   return [...shots, ...words]
     .filter((known) => known.at < rifle.remountedAt! && (known.remountedAt ?? '') <= at)
     .sort((one, other) => one.at.localeCompare(other.at))
-    .at(-1)?.click;
+    .at(-1);
 }
 
 /** What one click may have been on a day before scope, barrel or mount was changed. */
@@ -61,6 +62,11 @@ interface ClickThatDay {
   former: Click;
   /** Shots or words of that time tell the former one. */
   isKnown: boolean;
+  /**
+   * The scope of now may have been on already, and only its record is later: nothing tells of the former one since, and whoever dialled
+   * clicks of now had this one.
+   */
+  mayBeOfNow: boolean;
   /** What the shooter has said of it, on whichever phone: it holds for the next page of their notebook, too. */
   said?: string;
   /** As what it is kept that they say so. */
@@ -76,12 +82,19 @@ export function clickThatDay(document: LocalData, day: string): ClickThatDay | n
   if (!solution?.inputs || !rifle || changedAt <= at) return null;
   const now = solution.inputs;
   const known = clickKnownAt(document, rifle, at);
-  const former = known ?? usualOther(now);
+  const former = known?.click ?? usualOther(now);
   const texts = [former, now].map(textOfClick);
   if (texts[0] === texts[1]) return null;
   const answer = (click: string) => answerTo(`one click was ${click} before ${changedAt}`, rifle.id);
   const said = texts.find((click) => confirmedChanges.includes(answer(click)));
-  return { changedAt, now, former, isKnown: !!known, said, answer };
+  const mayBeOfNow = !!known && known.at < at && fieldTimeOf(rifle, 'scope') >= changedAt;
+  return { changedAt, now, former, isKnown: !!known, mayBeOfNow, said, answer };
+}
+
+/** Whether that click tells that the scope of now was on by then, whenever its owner wrote that down. */
+export function hadScopeOfNow(document: LocalData, day: string, click: string | undefined): boolean {
+  const then = clickThatDay(document, day);
+  return !!then?.mayBeOfNow && click === textOfClick(then.now);
 }
 
 export const clickChoices = ({ former, now }: ClickThatDay): Choice[] =>
@@ -105,7 +118,9 @@ export function settleFormerClicks(
 ): void {
   const then = clickThatDay(document, day);
   const dial = parseActualDialClicks(typed.elevation, typed.wind);
-  if (!then || !dial || (dial.elevationClicks === 0 && dial.windClicks === 0)) {
+  const isUnturned = dial?.elevationClicks === 0 && dial.windClicks === 0;
+  // No clicks are alike on every turret, but not their zero.
+  if (!then || !dial || (isUnturned && !then.mayBeOfNow)) {
     goOn(typed);
     return;
   }
@@ -132,7 +147,7 @@ export function settleFormerClicks(
   const answers = [before, by].map((label): DialogButton => ({ label, onPress: () => goOnWith(label) }));
   dialogs.show({
     title: 'How large was one click that day?',
-    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. Scope, barrel or mount was changed on ${dayText(changedAt)}, after this shot, and one click is ${by} now. Press what one click was on the turret that you dialled: the dial is kept in clicks of now.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
+    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${by} now. Press what one click was on the turret that you dialled: the dial is kept in clicks of now.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
     // The phone offers the first one most: nobody presses a guess out of habit.
     buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(isKnown ? answers : answers.reverse())],
   });

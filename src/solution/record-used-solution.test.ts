@@ -10,6 +10,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
+import { formerZeroText, zeroOfShot } from '../calibration/shots/former-setup';
 import { learnedMisses } from '../calibration/shots/learned-miss';
 import { dopeHistory, resultCard, shotCard } from '../calibration/shots/shot-texts';
 import { velocityDoubt } from '../calibration/shots/velocity-doubt';
@@ -253,6 +254,32 @@ test.each([
   for (const isFirst of [true, false])
     expect(dialled(isFirst)).toMatchObject({ clickUnit: 'moa', elevationClicks: clicks });
 });
+
+test.each([
+  ['¼ MOA', 'hits', 1],
+  ['⅛ MOA', 'unknown', 0],
+])(
+  'after a scope that its owner entered days later, shots of the day that it was put on, in clicks of %s, tell: %s',
+  (click, state, misses) => {
+    const remountedAt = '2026-05-01T10:00:00.000Z';
+    const range = atTheRange({ remountedAt, zeroedWith: 0.125, rifleHad: { updatedAt: remountedAt } });
+    for (const [distanceM, high] of [
+      [100, '0.5'],
+      [600, '-60'],
+    ] as const) {
+      range.fire(distanceM, undefined, '28 April 2026');
+      range.answer(click);
+      range.answer('KEEP AS ENTERED');
+      range.enterResult(high);
+    }
+    const document = range.latest();
+    const solution = document.lastSolution!;
+    expect(zeroOfLoad(document, solution)?.state).toBe(state);
+    expect(learnedMisses(document, solution)).toHaveLength(misses);
+    const [shot] = document.calibration.shotEvents;
+    expect(formerZeroText(zeroOfShot(shot!), document.rifles[0]!, []) === '').toBe(state === 'hits');
+  },
+);
 
 test('the weather that stands there is of an earlier day only where its shooter says so, or enters each day’s', () => {
   const range = atTheRange();

@@ -3,6 +3,7 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { createBarrels } from './range/barrels';
 import { calibrate } from './range/calibrate';
 import { createChronograph } from './range/chronograph';
+import { createClicks } from './range/clicks';
 import { firstRecord } from './range/first-record';
 import { createMemory } from './range/memory';
 import { createPhones } from './range/phones';
@@ -20,7 +21,14 @@ const RANGE_DAYS = [
   [500, 700, 800],
 ] as const;
 /** What else happens in some games: rare things meet more often when there is little else. */
-const WAYS = ['nothing else', 'new barrels', 'one scope for two rifles', 'powder'] as const;
+const WAYS = [
+  'nothing else',
+  'new barrels',
+  'one scope for two rifles',
+  'powder',
+  'unmarked clicks',
+  'two shooters',
+] as const;
 const HOUR_MS = 3_600_000;
 
 /**
@@ -41,17 +49,19 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     world,
     loads.map(({ id }) => id),
     way === 'powder' ? between(2, 5) / 10 : 0,
+    way === 'unmarked clicks' ? 1 + between(-5, 5) / 100 : 1,
   );
   const phones = createPhones(world, record);
   const memory = createMemory(phones.known);
   const story = [...physics.truths].map(([id, truth]) => `${id} is ${JSON.stringify(truth)}`);
-  const hasSecondPhone = chance(0.4);
+  const hasSecondPhone = way === 'two shooters' || chance(0.4);
   const isSteady = chance(0.5);
   const tell = (what: string) => void story.push(`${hasSecondPhone ? `${phones.name()}: ` : ''}${what}`);
   const shooter = createShooter(world, physics, phones, memory, tell);
   const barrels = createBarrels(world, physics, phones, memory, rifles[0]!, tell);
   const chronograph = createChronograph(world, physics, phones, memory, shooter, tell);
   const scope = createScope(world, physics, phones, memory, tell);
+  const clicks = createClicks(world, physics, phones, shooter, loads, tell);
   const loadsToFire = () => loads.filter(scope.isOnRifleOf);
   const anyLoad = () => pick(loadsToFire())!.id;
 
@@ -73,6 +83,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       distanceM,
       seenM: memory.seen(id),
       isJustRemounted: memory.isJustRemounted(),
+      isOfFormerZero: memory.isOfFormerZero,
       isZeroKnown: memory.knowsZero(),
     });
     if (!untruth) return;
@@ -119,11 +130,12 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [way === 'powder' ? 4 : 1, () => chronograph.measure(anyLoad(), barrels.on())],
     [1, () => calibrate(anyLoad(), pick(RANGE_DAYS)!, shooter, phones, tell)],
     [isSteady ? 0 : 1, knock],
-    [1, () => shooter.zeroAt(anyLoad(), pick(ZEROS)!)],
+    [way === 'two shooters' ? 3 : 1, () => shooter.zeroAt(anyLoad(), pick(ZEROS)!)],
     [way === 'new barrels' ? 2 : 0, barrels.change],
     [way === 'new barrels' ? 1 : 0, barrels.tellOfIt],
     [way === 'new barrels' ? 1 : 0, barrels.correct],
     [way === 'one scope for two rifles' ? 3 : 0, scope.move],
+    [way === 'unmarked clicks' ? 2 : 0, clicks.measure],
     [hasSecondPhone ? 3 : 0, takeOtherPhone],
     [hasSecondPhone ? 3 : 0, haveReception],
   ];

@@ -28,6 +28,7 @@ import { dopeRecordCard, whyNotCounting } from '../shots/dope-record-texts';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { shotOfRecord } from '../shots/save-result';
+import { withScopesAsKnown } from '../shots/scope-then';
 import { dopeHistory, resultCard } from '../shots/shot-texts';
 import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
@@ -176,7 +177,7 @@ const History = memo(function History({
 }: HistoryProps) {
   const [isOpen, toggle] = useFold(soughtShotId !== '');
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
-  const results = dopeHistory(document.calibration, rifleId, loadId, {
+  const results = dopeHistory(withScopesAsKnown(document, document.calibration), rifleId, loadId, {
     told: toldLedger(document),
     turretTests: turretTests(document),
   });

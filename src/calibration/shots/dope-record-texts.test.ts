@@ -163,6 +163,9 @@ test('clicks dialled to the centre stand among the others, and go with their rec
   const { dopeRecord: record } = corrected;
   const data = { ...document, rifles: [shooter.rifle], calibration: shooter.ledger };
   expect(recordFacts(record!, data)).toEqual(['centred by 20 UP / 5 LEFT at 24 °C, 900 hPa']);
+  // Whoever has measured a click since still dials as many.
+  const measured = { ...shooter.rifle, clickValue: 0.265 };
+  expect(recordFacts(record!, { ...data, rifles: [measured] })[0]).toContain('centred by 20 UP / 5 LEFT');
   expect(dopeRecordCard(record!, data, shooter.rifle).lines[1]).toMatch(/ \| dialled to centre$/);
   // It has taken over the record of the impact, and counts there.
   const dopeRecords = withSavedResult([impact!], corrected);

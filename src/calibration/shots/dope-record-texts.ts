@@ -21,6 +21,7 @@ import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { formerClickText, formerZeroText, zeroOfShot } from './former-setup';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './save-result';
+import { withScopesAsKnown } from './scope-then';
 import {
   airOfShot,
   clicksFirst,
@@ -107,9 +108,23 @@ const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({
   shotAngleDeg: shotIn(calibration, recordId)?.snapshot.environment.shotAngleDeg ?? 0,
 });
 
+/** The angles of a flat record: as its shot was dialled, by what a click is known to be now, unless somebody has edited them. */
+function anglesOf(record: Stored, document: Told): readonly [elevationMoa: unknown, windMoa: unknown] {
+  const { calibration } = document;
+  const written = [record.elevationMoa, record.windMoa] as const;
+  const shot = shotIn(calibration, textOf(record.id));
+  if (!shot) return written;
+  const anglesIn = (ledger: LocalData['calibration']) => {
+    const { elevation, wind } = effectiveObservationForShot(ledger, shot.id)?.observedCorrection ?? {};
+    return [elevation?.moa, wind?.moa] as const;
+  };
+  const isAsWritten = anglesIn(calibration).every((moa, turret) => moa === written[turret]);
+  return isAsWritten ? anglesIn(withScopesAsKnown(document, calibration)) : written;
+}
+
 /** From which former zero the clicks of a flat record count; empty where it is today's. */
 function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>): string {
-  const shot = shotIn(document.calibration, textOf(record.id));
+  const shot = shotIn(withScopesAsKnown(document, document.calibration), textOf(record.id));
   const then = shot ? zeroOfShot(shot) : { at: textOf(record.createdAt) };
   return formerZeroText(then, now, knownZeroings(document));
 }
@@ -138,7 +153,8 @@ export function recordFacts(record: Stored, document: Told): string[] {
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
-  const dial = rifle && dialOnTurret(rifle, radians(record.elevationMoa), radians(record.windMoa));
+  const [elevationMoa, windMoa] = anglesOf(record, document);
+  const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), radians(windMoa));
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, id);
@@ -164,7 +180,8 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
   const exception = exceptionsIn(document).get(record.id);
   // One that came from a spoken note holds 0 for a correction that nobody has measured.
   const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
-  const clicks = clicksFirst(turret, radians(record.elevationMoa), radians(record.windMoa));
+  const [elevationMoa, windMoa] = anglesOf(record, document);
+  const clicks = clicksFirst(turret, radians(elevationMoa), radians(windMoa));
   const told = (value: unknown, unit: string, first: First) =>
     first(`${textOf(value) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const rounded = (value: unknown, decimals = 1) =>
@@ -190,7 +207,7 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
       .join(' '),
     lines: [
       exception?.text ??
-        `${clicks}${moa(record.elevationMoa)} elevation | ${moa(record.windMoa)} wind${formerZeroOf(record, document, turret)}`,
+        `${clicks}${moa(elevationMoa)} elevation | ${moa(windMoa)} wind${formerZeroOf(record, document, turret)}`,
       `${day && `${day} | `}${told(rounded(known.temperatureC), 'C', temperatureFirst)} | ${told(rounded(known.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
       ...(formerClick ? [formerClick] : []),
     ],

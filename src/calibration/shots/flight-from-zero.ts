@@ -1,6 +1,8 @@
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
+import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
 import { mountedOn } from '../../records/mounted';
+import type { LoadProfile } from '../../records/record-types';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { flightLedger } from './flight-ledger';
 import { isSaidByWrong } from './said-by-result';
@@ -8,20 +10,33 @@ import { isSameRound } from './same-round';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting } from './sighting';
 import { lastZeroResult } from './zero-results';
-import { byTime, scalesSet } from './zeroing';
+import { byTime, scalesSet, type Zeroing } from './zeroing';
 
 export interface FormerZero {
-  /** The same for all that was shot between two zeroings. */
+  /** The same for all that was shot between two zeroings, or changes of what the zero rests on. */
   at: string;
   /** The load was known to hit there. */
   isSure: boolean;
+}
+
+type Held = Zeroed & Pick<LocalData, 'loads'>;
+
+/**
+ * A rifle is first zeroed with its only load, whether anybody says so or not. Until somebody speaks of the next zero, that may be the
+ * same one by another name.
+ */
+function neededNoWord(document: Held, { snapshot: { rifle, load }, usedAt }: UsedSolutionShotEvent): boolean {
+  const isOther = ({ id, rifleId, createdAt }: LoadProfile) =>
+    rifleId === rifle.id && id !== load.id && createdAt < usedAt;
+  const isNext = ({ isNew, rifleId, at }: Zeroing) => isNew && rifleId === rifle.id && at > usedAt;
+  return (load.verified || !document.loads.some(isOther)) && document.zeroings.some(isNext);
 }
 
 /**
  * The zero that this shot counted from: what a load missed by beyond what it did there is its flight's, whatever became of the scope
  * since. Null with another barrel, which gives it another flight.
  */
-export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): FormerZero | null {
+export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZero | null {
   const { rifle, load, calculation } = shot.snapshot;
   const now = document.rifles.find(({ id }) => id === rifle.id);
   if (!now || !stillHasBarrel(rifle, now)) return null;
@@ -51,6 +66,9 @@ export function formerZero(document: Zeroed, shot: UsedSolutionShotEvent): Forme
   );
   const isSure = word
     ? !isSaidByWrong(document.calibration, word)
-    : !!result && isHitAtZero(result.missingClicks);
-  return { at: `${turnedAt} ${calculation.inputs.zeroDistanceM}`, isSure };
+    : result
+      ? isHitAtZero(result.missingClicks)
+      : turnedAt === '' && !rifle.remountedAt && neededNoWord(document, shot);
+  // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
+  return { at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`, isSure };
 }

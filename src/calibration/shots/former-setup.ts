@@ -85,7 +85,9 @@ export function formerZeroText(
       : `, before the scope was zeroed on ${dayText(set.at)}`;
   }
   const { remountedAt = '' } = now;
-  return at && remountedAt > at
+  // Its owner may have written the change down later than the shot.
+  const isOfNow = !!shot && shot.snapshot.rifle.remountedAt === now.remountedAt;
+  return at && remountedAt > at && !isOfNow
     ? `, before scope, barrel or mount was changed on ${dayText(remountedAt)}`
     : '';
 }

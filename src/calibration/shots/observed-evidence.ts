@@ -192,7 +192,7 @@ function readTracking(given: Partial<ScopeTracking> = {}, dialledScale: number):
   return { scale, status: isConfirmed ? 'confirmed' : 'nominal_unverified', sourceTargetId };
 }
 
-function axisCorrection(radians: number, clickRad: number): AxisCorrection {
+export function axisCorrection(radians: number, clickRad: number): AxisCorrection {
   return {
     radians,
     moa: radians / RADIANS_PER_MOA,

@@ -214,3 +214,18 @@ test.each([
 ])('after later hits at %j m, the miss at 800 m is told at %d m: %s', (hitsM, distanceM, isTold) => {
   expect(afterGroups(SLOWER, [800], hitsM).missAt(distanceM) !== null).toBe(isTold);
 });
+
+test.each(['3', '6'])(
+  'groups of %s that are beside by no more than chance say nothing of other distances',
+  (shotCount) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2640 };
+    shooter.enterResult(shooter.fire(100), { impactVertical: '+1', shotCount });
+    // 19.6 UP would have been asked for.
+    shooter.enterResult(shooter.fire(300), { impactVertical: '0', shotCount });
+    for (const distanceM of [500, 800]) {
+      const { solution, load } = shooter.calculate(distanceM);
+      expect(repeatedMiss(shooter.ledger, solution, load)).toBeNull();
+    }
+  },
+);

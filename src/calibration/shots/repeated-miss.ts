@@ -2,11 +2,12 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/ang
 import type { Environment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
+import { isSameClick } from '../../records/sight';
 import { dayText } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
@@ -75,7 +76,11 @@ export function repeatedMiss(
       );
     const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
     // Neither another zero distance nor other shots surely say that the scope was turned.
-    const mayBeOfNow = !isOfNow && !formerZero?.isSure && usedAt > zeroedAt;
+    const mayBeOfNow =
+      !isOfNow &&
+      !formerZero?.isSure &&
+      usedAt > zeroedAt &&
+      isSameClick(result.shot.actualInitialDial, solution.inputs);
     const isFact =
       mayBeOfNow && !ofOtherZero && !isOvertakenAt() && isNearlyAt(target.distanceM, solution.distanceM);
     const readings = isTelling || isFact ? readingsOf(solution, result) : null;
@@ -115,7 +120,8 @@ function missHere(
     return group === last ? miss : { ...miss, laterOfFew: last };
   }
   const missedRads = reckoned.flatMap((each) => each.missedRads);
-  const isOfThatSide = ({ readings }: ReadResult) => readings[0]!.missedRad * missedRads[0]! > 0;
+  const isOfThatSide = (result: ReadResult) =>
+    result.readings[0]!.missedRad * missedRads[0]! > 0 && isBeyondChance(result);
   const isFarther = ({ shot }: ReadResult) =>
     !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
   // One from the zero tells little of a flight, and a former one little of this zero.
@@ -126,6 +132,11 @@ function missHere(
 }
 
 const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
+
+/** No click was nearer, and so little is chance: such a group tells how well others are known, and of no miss farther away. */
+const isBeyondChance = ({ shot, observation, readings }: ReadResult): boolean =>
+  Math.abs(readings[0]!.missedRad) >
+  leastMissRad(observation.group.shotCount) + clickRadians(shot.actualInitialDial) / 2;
 
 const missedRadsOf = ({ readings }: ReadResult): number[] => readings.map(({ missedRad }) => missedRad);
 
@@ -187,7 +198,8 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
 
 /** Null where it can't be worked out. */
 function readingsOf(solution: BallisticSolution, { shot, observation }: ShotResult): Reading[] | null {
-  const centredRad = (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(solution.inputs);
+  const centredRad =
+    (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
   const readings: Reading[] = [];
   for (const muzzleVelocityFps of possibleVelocities(solution, shot)) {
     for (const air of possibleAirs(solution, shot)) {
@@ -215,14 +227,14 @@ const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSo
  * and the distance perhaps, too. Null where it can't be worked out.
  */
 function askedThen(
-  { inputs: { sightHeightMm, bcG7 } }: BallisticSolution,
+  { inputs: { bcG7 } }: BallisticSolution,
   shot: UsedSolutionShotEvent,
   muzzleVelocityFps: number,
   air: Environment,
 ): number | null {
   const { rifle, load } = shot.snapshot;
   try {
-    const then = calculateBallistics({ ...rifle, sightHeightMm }, { ...load, muzzleVelocityFps, bcG7 }, air);
+    const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air);
     return elevationInWindOf(shot, then);
   } catch {
     return null;

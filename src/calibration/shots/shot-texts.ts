@@ -235,8 +235,8 @@ function rightText(result: ShotResult, isOfBoth: boolean): string {
   return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
 }
 
-const onItsDay = ({ shot }: ShotResult, told: string): string =>
-  `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m.`;
+const onItsDay = ({ shot, formerClick }: ShotResult & Partial<RepeatedMiss>, told: string): string =>
+  `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
 export const missText = (result: ShotResult, isOfBoth = false): string =>

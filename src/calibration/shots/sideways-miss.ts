@@ -48,11 +48,14 @@ const askedRad = (solution: BallisticSolution, twistDirection: RifleProfile['twi
   solution.windageRadSigned + againstSpinDriftRad(solution, twistDirection);
 
 /** How far from its wind and spin drift a shot needed its wind turret; null where nobody knows. */
-function missedSidewaysRad({ shot: { snapshot }, observation }: ShotResult): number | null {
+function missedSidewaysRad({
+  shot: { snapshot, actualInitialDial },
+  observation,
+}: ShotResult): number | null {
   const centred = observation.observedCorrection?.wind.clicks;
   if (centred === undefined) return null;
   const { calculation, rifle } = snapshot;
-  return centred * clickRadians(calculation.inputs) - askedRad(calculation, rifle.twistDirection);
+  return centred * clickRadians(actualInitialDial) - askedRad(calculation, rifle.twistDirection);
 }
 
 /** Winds are often read wrong by that part of them, and a light one by as much as a calm. */

@@ -2,6 +2,8 @@ import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
+import { clickText, markedClick } from '../../records/scope-click';
+import { isSameClick } from '../../records/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameRound } from './same-round';
@@ -25,6 +27,8 @@ export interface RepeatedMiss extends ShotResult {
   neededClicks: readonly [least: number, most: number] | null;
   /** It may have counted from another zero, and nobody knows where the load hit there: only what it was is sure. */
   isOfOtherZero: boolean;
+  /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
+  formerClick?: string;
 }
 
 export const LARGE_MISS_MOA = 1;
@@ -59,6 +63,7 @@ export function toldMiss(
   const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
   if (!isLarge && missedMoa < LEAST_MISS_MOA) return null;
+  const { actualInitialDial: dial } = result.shot;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
   const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);
   return {
@@ -72,6 +77,7 @@ export function toldMiss(
         ? [clicksOf(least), clicksOf(most)]
         : null,
     isOfOtherZero,
+    ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),
   };
 }
 
@@ -81,31 +87,28 @@ function leastOf(missingRads: readonly number[]): number {
   return low > 0 ? low : Math.min(high, 0);
 }
 
-/** Whether the clicks of a shot count from the distance at which the rifle is zeroed by now. */
+/** Whether the clicks of a shot are those of now, and count from the distance at which the rifle is zeroed by now. */
 export const hasSameZero = (
-  { snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>,
+  { snapshot, actualInitialDial }: Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>,
   { inputs }: Pick<BallisticSolution, 'inputs'>,
-): boolean => isSameZeroDistance(snapshot.calculation.inputs, inputs);
+): boolean =>
+  isSameZeroDistance(snapshot.calculation.inputs, inputs) && isSameClick(actualInitialDial, inputs);
 
-/** The results of this ammunition in a solution's clicks, the latest first. */
+/** The results of this ammunition, with whichever scope, the latest first. */
 export const resultsFor = (
   ledger: CalibrationLedger,
-  { rifleId, inputs }: BallisticSolution,
+  { rifleId }: BallisticSolution,
   load: LoadProfile,
   zeroedAt: string,
 ): ShotResult[] =>
   ledger.shotEvents
-    .filter(({ snapshot, usedAt }) => {
-      const { clickUnit, clickValue } = snapshot.calculation.inputs;
-      return (
+    .filter(
+      ({ snapshot, usedAt }) =>
         usedAt > zeroedAt &&
         snapshot.rifle.id === rifleId &&
         snapshot.load.id === load.id &&
-        isSameRound(snapshot.load, load) &&
-        clickUnit === inputs.clickUnit &&
-        clickValue === inputs.clickValue
-      );
-    })
+        isSameRound(snapshot.load, load),
+    )
     .flatMap((shot): ShotResult[] => {
       const observation = effectiveObservationForShot(ledger, shot.id);
       return observation?.observedCorrection ? [{ shot, observation }] : [];

@@ -78,7 +78,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
   );
-  const isClickOpen = markedClick(calculation.inputs) === calculation.inputs.clickValue;
+  const isClickOpen = markedClick(shot.actualInitialDial) === shot.actualInitialDial.clickValue;
   return {
     side: missedMoa > 0 ? 'low' : 'high',
     muzzleVelocityFps,

@@ -66,7 +66,7 @@ export const resultsAtZero = remembered((ledger: CalibrationLedger) =>
     .flatMap((shot): ZeroResult[] => {
       const observation = effectiveObservationForShot(ledger, shot.id);
       if (!observation) return [];
-      return zeroResultOf({ shot, observation }, shot.snapshot.calculation.inputs);
+      return zeroResultOf({ shot, observation }, shot.actualInitialDial);
     })
     .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
 );
@@ -119,6 +119,8 @@ export function lastAtLaterZero(
 
 /** What a velocity may be off that nobody has measured, as a share of it. */
 const OPEN_VELOCITY = 0.02;
+/** Its drag moves a hit by a share that grows with the distance, until a calibration has found it. */
+const OPEN_DRAG_PER_KM = 0.02;
 
 /**
  * The last shot since that went farther away where the load's clicks alone would have it, and not lower or higher by what it had
@@ -172,7 +174,10 @@ function doesStillMiss(
   const missingRad = missingClicks.elevation * clickRadians(click);
   const scatterRad = Math.hypot(leastMissRad(observation.group.shotCount), leastMissRad(shotCount));
   // The drop goes by the square of the velocity.
-  const openRad = scatterRad + 2 * OPEN_VELOCITY * Math.abs(askedRad);
+  const isDragOpen = !later.snapshot.ballisticProfileVersion.sourceProposalId;
+  const openDrag = isDragOpen ? (OPEN_DRAG_PER_KM * later.target.distanceM) / 1000 : 0;
+  const openShare = 2 * OPEN_VELOCITY + openDrag;
+  const openRad = scatterRad + openShare * Math.abs(askedRad);
   const [isHit, isSameMiss] = [0, missingRad].map((rad) => Math.abs(missedRad - rad) <= openRad);
   return isHit === isSameMiss ? null : !isHit;
 }

@@ -17,6 +17,7 @@ export type Happening =
 /** A result that tells the truth of then. */
 export interface Seen {
   what: 'seen';
+  shotId: string;
   loadId: string;
   distanceM: number;
   /** The one that the record said. */
@@ -106,6 +107,11 @@ export function createMemory(known: () => Set<Happening>) {
       history.every((each) => (each.what !== 'barrel' && each.what !== 'remounted') || isKnown(each)),
     /** The one that the rifle has by its record. */
     barrel: () => findLast('barrel')?.barrel ?? 0,
+    /** Whether the scope was turned since that shot. */
+    isOfFormerZero(shotId: string): boolean {
+      const shot = history.findIndex((each) => each.what === 'seen' && each.shotId === shotId);
+      return history.slice(shot).some(({ what }) => what === 'turned');
+    },
     /** Where this load was seen to hit or miss as it would now. */
     seen(loadId: string): number[] {
       const last = history.findLastIndex(

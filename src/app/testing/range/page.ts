@@ -7,13 +7,14 @@ import { zeroOfLoad } from '../../../calibration/shots/zero-of-load';
 import { zeroText } from '../../../calibration/shots/zero-texts';
 import type { LocalData } from '../../../document/local-data';
 import { withPair } from '../../../records/active-pair';
+import { markedClick } from '../../../records/scope-click';
 import { correctionsOf, correctionText, dialsBeside, solvedDial } from '../../../solution/beside-clicks';
 import { calibrationCautions } from '../../../solution/calibration-cautions';
 import { firingContext } from '../../../solution/firing-context';
 import type { Turret } from './physics';
 
 /** What the shooter reads on the SOLUTION page with this load, distance and air. */
-export function openPage(record: LocalData, loadId: string, environment: Environment) {
+export function openPage(record: LocalData, loadId: string, environment: Environment, tracking: number) {
   const { rifleId = '' } = record.loads.find(({ id }) => id === loadId) ?? {};
   const chosen = { ...withPair(record, { rifleId, loadId }), environment };
   const context = firingContext(chosen);
@@ -25,7 +26,8 @@ export function openPage(record: LocalData, loadId: string, environment: Environ
   const misses = learnedMisses(document, solution);
   const zero = zeroOfLoad(document, solution);
   const solved = solvedDial(solution);
-  const clickRad = clickRadians(rifle);
+  const { clickUnit } = rifle;
+  const clickRad = clickRadians({ clickUnit, clickValue: markedClick(rifle) }) * tracking;
   const missesOf = (turret: Turret) => misses.filter((miss) => miss.turret === turret);
 
   /** Everything that it offers to dial on one turret; a range by its ends. */
@@ -43,6 +45,7 @@ export function openPage(record: LocalData, loadId: string, environment: Environ
     zero,
     rifle,
     load,
+    /** What a click really is, whatever the record says. */
     clickRad,
     solvedClicks: (turret: Turret) => solved[`${turret}Clicks`],
     missesOf,

@@ -36,6 +36,8 @@ export function createPhysics(
   { between, chance, random }: World,
   loadIds: readonly string[],
   fasterPerDegreeFps: number,
+  /** How far the turrets really move for each click that is marked on them. */
+  tracking = 1,
 ) {
   let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
   /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
@@ -59,6 +61,7 @@ export function createPhysics(
 
   return {
     truths,
+    tracking,
     air: () => air,
     changeAir() {
       air = { ...air, temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) };

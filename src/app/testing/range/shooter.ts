@@ -31,7 +31,7 @@ export function createShooter(
 ) {
   const { pick, chance, random } = world;
   const open = (loadId: string, distanceM: number) =>
-    openPage(document(), loadId, { ...physics.air(), targetDistanceM: distanceM });
+    openPage(document(), loadId, { ...physics.air(), targetDistanceM: distanceM }, physics.tracking);
 
   function shoot(loadId: string, distanceM: number, isCorrectedAtOnce = true): void {
     const page = open(loadId, distanceM);
@@ -57,7 +57,7 @@ export function createShooter(
       return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
-    const seen = { what: 'seen', loadId, distanceM, barrel: memory.barrel() } as const;
+    const seen = { what: 'seen', shotId, loadId, distanceM, barrel: memory.barrel() } as const;
     if (chance(0.15)) {
       // Typed to the wrong side.
       enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }));
@@ -141,7 +141,7 @@ export function createShooter(
       return { ...now, rifles };
     });
 
-  return { open, shoot, answer, zeroAt, isHitAt };
+  return { open, shoot, answer, zeroAt, isHitAt, editRifle };
 }
 
 const entriesOf = ({ elevation, wind }: Angles): ResultEntries => ({

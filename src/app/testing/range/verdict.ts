@@ -19,6 +19,8 @@ interface Known {
   seenM: readonly number[];
   /** Nobody can know the zero. */
   isJustRemounted: boolean;
+  /** Whether the scope was turned since that shot. */
+  isOfFormerZero: (shotId: string) => boolean;
   /** Each turn of the scope was told. What was shot beside another one misleads anybody. */
   isZeroKnown: boolean;
 }
@@ -26,7 +28,7 @@ interface Known {
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(
   page: Page,
-  { neededRad, distanceM, seenM, isJustRemounted, isZeroKnown }: Known,
+  { neededRad, distanceM, seenM, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
 ): string | undefined {
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
   const isSeen = seenM.includes(distanceM);
@@ -34,6 +36,8 @@ export function untruthOf(
   for (const turret of TURRETS) {
     const offMoa = page.offMoa(turret, neededRad[turret]);
     const misses = page.missesOf(turret);
+    if (isZeroKnown && misses.some(({ isOfOtherZero, shot }) => isOfOtherZero && !isOfFormerZero(shot.id)))
+      return 'It was shot from the zero of now';
     const isVague = page.isVague(turret);
     const isSilent = !isVague && misses.length === 0 && (!page.zero || page.zero.state === 'hits');
     const isReckoned = misses.some(({ neededClicks }) => neededClicks);
