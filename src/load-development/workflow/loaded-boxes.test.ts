@@ -85,6 +85,28 @@ test('a label that tells of more than is published by now is warned of beside th
   ]);
 });
 
+test('a maximum that is noted once a plan is ready stands beside the rounds that have more', () => {
+  const { profile, plan, revision } = createReadyPlan([ladder(['41', '42'])]);
+  const cartridge = profile.rifle.calibre ?? '';
+  const { weightGrains } = profile.projectile;
+  const rounds = { powder: 'Kestrel N 150', cartridge, bullet: '', bulletWeightGrains: weightGrains };
+  const noted = {
+    ...rounds,
+    list: 'loads',
+    recordId: 'load-1',
+    place: 'the load “Winter”',
+    words: 'max 41.2 gr',
+  };
+  const snapshot = {
+    ...{ profiles: [profile], plans: [plan], revisions: [revision], developmentBatches: [] },
+    notedMaxima: [noted],
+  };
+  const [, second] = revision.steps[0]!.testPoints;
+  expect(saidOfCharges({ plan, revision, snapshot })).toEqual({
+    [second!.id]: 'ABOVE WHAT YOU HAVE NOTED: “max 41.2 gr”',
+  });
+});
+
 test.each<[string, Partial<DevelopmentStep>, string?]>([
   ['step name', { name: 'Magazine 47 gr' }],
   ['instructions', { instructions: 'ldg 47 gr N140, dann 5 Schuss' }],
