@@ -123,8 +123,8 @@ function besideLastSession(judged: Judged): OpenVelocity | null {
     },
     other: enter(load.id, measured.fps, measuredFps),
     keep: `NO, KEEP ${velocity}`,
-    // They were fired with the barrel and the rounds of now.
-    answers: [kept, ...keptAsItIs(load, rifle)],
+    // Whether it holds for the barrel and the rounds of now is another question.
+    answers: [kept],
   };
 }
 

@@ -1,9 +1,16 @@
 import { useMemo } from 'react';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { disputedResults } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { doubtOfMiss, learnedMisses, missOfFewShots } from '../../calibration/shots/learned-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
-import { fewShotsText, learnedText, missText, wasCentred } from '../../calibration/shots/shot-texts';
+import {
+  disputedShotText,
+  fewShotsText,
+  learnedText,
+  missText,
+  wasCentred,
+} from '../../calibration/shots/shot-texts';
 import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
@@ -27,12 +34,16 @@ function whyText(...misses: readonly [RepeatedMiss, ...RepeatedMiss[]]): string 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
-  const { showResult } = useSubject(createResultRequests);
+  const { showResult, enterResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
   const { shootAt } = useSubject(createSolution);
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
+  const disputed = disputedResults(ledger).filter(
+    ({ shot: { snapshot } }) =>
+      snapshot.rifle.id === solution.rifleId && snapshot.load.id === solution.loadId,
+  );
   const misses = useDocument((document) => learnedMisses(document, solution));
   const ofFew = useDocument((document) => missOfFewShots(document, solution));
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
@@ -45,6 +56,15 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const noted = useDocument((document) => notedResult(document, solution));
   return (
     <>
+      {disputed.map(({ shot }) => (
+        <CautionLine
+          action="SAY WHICH IS RIGHT"
+          key={shot.id}
+          onPress={() => enterResult(shot.id)}
+          onStrong
+          text={`Two phones finished the result of ${disputedShotText(shot, settings)} differently.`}
+        />
+      ))}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, [miss, ...others]]) => (
         <CautionLine
           isQuiet={![miss!, ...others].some(({ isLarge }) => isLarge)}

@@ -2,11 +2,12 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { saveShotResult } from '../../calibration/shots/save-result';
 import { withMissStanding } from '../../calibration/shots/word-on-zero';
 import { MEASURED } from '../../calibration/testing/measured-entries';
-import { createShooter } from '../../calibration/testing/outing';
+import { createShooter, taken } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { Platform } from '../../platform/platform';
@@ -1112,6 +1113,18 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
     shotEventId: shot.id,
     isToRead: true,
   });
+});
+
+test('a result that two phones finished differently is told beside the clicks, and leads to where its shooter says which is right', async () => {
+  const shooter = createShooter();
+  const { id } = shooter.fire(300);
+  const finish = (impactVertical: string) =>
+    taken(saveShotResult(shooter.ledger, id, { ...MEASURED, impactVertical }, shooter.now())).ledger;
+  const calibration = joinCalibrationLedgers(finish('-9'), finish('+9'));
+  const { core } = openTab({ ...PAIR, calibration });
+  await press('CALCULATE + ANNOUNCE');
+  await press(/^Two phones finished the result of the shot at 300 m .* differently\./);
+  expect(core.subject(createResultRequests).getState().request).toEqual({ shotEventId: id, isToRead: false });
 });
 
 test('where results ask for other clicks, both answers are seen and heard, and the shot is recorded by its number', async () => {
