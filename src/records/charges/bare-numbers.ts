@@ -80,12 +80,12 @@ const HERE_ON =
 
 /** "Rest 45", "last five 45", "5 of them 45": what some of the rounds have. */
 const OF_SOME_BEFORE = new RegExp(
-  `(?:${word(SOME)}\\s+(?:\\d{1,2}|\\p{L}{3,6})|${word(REST)}|${word(HERE_ON)}|\\d\\s+${word('of (?:them|these|those)|davon|daarvan|hiervan')})[\\s:=]*$`,
+  `(?:${word(SOME)}\\s+(?:\\d{1,2}|${LETTER}{3,6})|${word(REST)}|${word(HERE_ON)}|\\d\\s+${word('of (?:them|these|those)|davon|daarvan|hiervan')})[\\s:=]*$`,
   'iu',
 );
 /** "45 in the last five", "45 for the rest", "45 from round 11 on". */
 const OF_SOME_BEHIND = new RegExp(
-  `^\\s+(?:\\p{L}{1,4}\\s+){0,3}(?:${word(SOME)}\\s+(?:\\d|\\p{L}{3,6}(?!\\p{L}))|${word(`${REST}|${OTHERS}`)}|${word(HERE_ON)}|${word('round|patrone|rondte|nr|no')}\\.?\\s*\\d)|^\\s+${word(HERE_ON)}`,
+  `^\\s+(?:${LETTER}{1,4}\\s+){0,3}(?:${word(SOME)}\\s+(?:\\d|${LETTER}{3,6}(?!${LETTER}))|${word(`${REST}|${OTHERS}`)}|${word(HERE_ON)}|${word('round|patrone|rondte|nr|no')}\\.?\\s*\\d)|^\\s+${word(HERE_ON)}`,
   'iu',
 );
 

@@ -56,14 +56,16 @@ interface Other {
   recipes: Recipe[];
 }
 
+const GAP = /[^\p{L}\d]+/u.source;
+
 /** Makers of powder make bullets, too: "Norvik Target" is no Norvik powder. Its maker alone may be one. */
 function withoutOwnBullet(words: string, { recipe, bulletName = '' }: Beside): string {
   const names = [bulletName, bulletWithWeight(recipe), recipe.bullet]
     .map((name) => name.match(/[\p{L}\d]+/gu) ?? [])
     .filter((parts) => parts.length > 1)
-    .map((parts) => parts.join('[^\\p{L}\\d]+'));
+    .map((parts) => parts.join(GAP));
   return names.length > 0
-    ? words.replace(new RegExp(`(?<![\\p{L}\\d])(?:${names.join('|')})(?![\\p{L}\\d])`, 'giu'), '·')
+    ? words.replace(new RegExp(`(?<!${LETTER}|\\d)(?:${names.join('|')})(?!${LETTER}|\\d)`, 'giu'), '·')
     : words;
 }
 
@@ -140,7 +142,7 @@ const OF_CASES = new RegExp(
 
 /** Primers are called by a number, too: "Federal 210". */
 const PRIMER = new RegExp(
-  `${word('cci|fed(?:eral)?')}[\\s#.-]*(?:200|205|210|215|250|400|450)(?!\\d)|(?<!\\d)\\d{3}\\p{L}{0,2}\\s+${word('primers?|zünder|slaghoedjies?|slaghoedjes|tennhetter|tändhattar|amorces|fulminantes|inneschi')}`,
+  `${word('cci|fed(?:eral)?')}[\\s#.-]*(?:200|205|210|215|250|400|450)(?!\\d)|(?<!\\d)\\d{3}${LETTER}{0,2}\\s+${word('primers?|zünder|slaghoedjies?|slaghoedjes|tennhetter|tändhattar|amorces|fulminantes|inneschi')}`,
   'giu',
 );
 
