@@ -98,6 +98,13 @@ test.each([
   expect(toldOf(40)).toBeUndefined();
 });
 
+test('its maker’s name is no other powder', () => {
+  const published = [of('Hodgdon Varget', 40), of('H4350', 46)];
+  const known = knownOf({ powder: 'H4350', powderChargeGrains: 45 }, published);
+  expect(notesDoubt('Hodgdon annual 2026', known)).toBeUndefined();
+  expect(notesDoubt('used Varget', known)).toBeDefined();
+});
+
 test('a primer’s number is no heavier bullet', () => {
   const published = [{ ...of('Kestrel', 44), bulletWeightGrains: 168 }];
   const known = knownOf({ bulletWeightGrains: 168, powderChargeGrains: 44 }, published);

@@ -295,7 +295,11 @@ export function otherPowderIn(
   powders: readonly string[],
 ): { shown: string; meant: string[] } | undefined {
   const isMakerKnown = own.some((name) => /\p{L}{4}/u.test(name));
-  const isOther = (name: string) => own.every((each) => powderKinship(name, each) === 'other');
+  // "Hodgdon" is the maker of an H4350, whose name doesn't say so.
+  const isItsMaker = (name: string, each: string) =>
+    !/\d/.test(name) && madeKinship(`${name} ${each}`, each) === 'same';
+  const isOther = (name: string) =>
+    own.every((each) => powderKinship(name, each) === 'other' && !isItsMaker(name, each));
   return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
     .sort((a, b) => b.length - a.length)
     .map((each) => {
