@@ -18,7 +18,6 @@ import { activeLoad, activeRifle } from './active-pair';
 import { aboveSomeMaximum } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { broughtByLoads, type PublishedCharge, toldByPlans } from './charges/published-charges';
-import { ownMaximumNotice } from './charges/words-doubts';
 import { withoutImportMark } from './import-mark';
 import { scopePartOf, scopeSince } from './mounted';
 import { RECORD_FIELDS } from './record-fields';
@@ -191,11 +190,7 @@ export function chargeNotices(carried: Carried, knownHere: readonly PublishedCha
       (load) =>
         recordNotice('load', load, held) ||
         // Nobody has looked at it here.
-        aboveSomeMaximum(load.powderChargeGrains, { ...knownCharge(load, publishedCharges), ofLoad: 0 }) ||
-        ownMaximumNotice(load, {
-          ...knownCharge(load, publishedCharges),
-          ownPowders: publishedCharges.map(({ powder }) => powder),
-        }),
+        aboveSomeMaximum(load.powderChargeGrains, { ...knownCharge(load, publishedCharges), ofLoad: 0 }),
     ),
     ...written.map(([name, kind, item]) => {
       const notice = recordNotice(kind, item, held);

@@ -5,12 +5,13 @@ import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import type { KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
+import { isKept } from './answered-notes';
 import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbove } from './charge-doubts';
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { notedBelow, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import type { PublishedCharge } from './published-charges';
-import { namedNotices } from './words-doubts';
+import { namedNotices, ownMaximumQuestion } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -74,11 +75,16 @@ export function namedAtLoad(load: NamedLoad, document: Held): WordsNotice[] {
   ];
 }
 
-/** The lowest maximum that was noted elsewhere, where a load has more. */
+/** The lowest maximum that was noted elsewhere, or else by its own notes, where a load has more. */
 export function notedBelowLoad(load: NamedLoad, document: Held): WordsNotice[] {
   const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
   const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
-  return [notedBelow(known.ofLoad, known) ?? []].flat();
+  const noted = notedBelow(known.ofLoad, known);
+  if (noted) return [noted];
+  const words = textOf(load.notes);
+  const ownPowders = [...publishedCharges, ...(maxima ?? [])].map(({ powder }) => powder);
+  const message = ownMaximumQuestion(words, { ...known, ownPowders });
+  return message && !isKept(message, answers, () => true) ? [{ words, message }] : [];
 }
 
 /** All that stands at a load until its owner has said that it is as recorded. */

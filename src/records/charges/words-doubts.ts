@@ -1,8 +1,6 @@
-import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
-import type { LoadProfile } from '../record-types';
 import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import {
@@ -252,23 +250,22 @@ const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
     .join('');
 };
 
-/** The same of a load that comes from somebody else, who may have stood by it: nobody here was asked. */
-export function ownMaximumNotice(load: Pick<LoadProfile, 'name' | 'notes'>, known: KnownBesideWords): string {
-  const maximum = lowerMaximumIn(saidOfOwn(textOf(load.notes), known), known.ofLoad);
+/** What its form asks of that, and what stands at the load until somebody has answered it: it may have got another charge since. */
+export function ownMaximumQuestion(notes: string, known: KnownBesideWords): string {
+  const maximum = lowerMaximumIn(saidOfOwn(notes, known), known.ofLoad);
   return maximum
-    ? `“${maximum}” is written at “${load.name}”, which has ${weighed(known.ofLoad)}. Compare the two before you load by it.`
+    ? `“${maximum}” is written here, and this load has ${weighed(known.ofLoad)}. Is it right?`
     : '';
 }
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad } = known;
   const own = saidOfOwn(notes, known);
-  const maximum = lowerMaximumIn(own, ofLoad);
+  const aboveOwn = ownMaximumQuestion(notes, known);
   return (
     notesDoubt(notes, known) ??
-    (maximum
-      ? { message: `“${maximum}” is written here, and this load has ${weighed(ofLoad)}. Is it right?` }
+    (aboveOwn
+      ? { message: aboveOwn }
       : (sameChargeQuestion(own, known) ??
         (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)))
   );
