@@ -26,7 +26,7 @@ const STOP = new RegExp(
 const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
   [/m[aá](?:x|ks|ss|nual)|bo+k|bók|buch|boek|li[bv]r|chst/i, new RegExp(MAXIMUM, 'iu')],
   [
-    /never|not |n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|nunca/i,
+    /never|not |n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|pas |nunca/i,
     new RegExp(FORBIDDEN.source, 'iu'),
   ],
   [/stop/i, new RegExp(STOP.source, 'iu')],
@@ -61,6 +61,9 @@ const toldAs = (shown: string, amount: string): ToldMaximum => ({
   grains: grainsOfAmount(amount),
 });
 
+/** "45.0 max, 60 kpsi" and "45.0 max / 46.5 max": what comes behind such a sign is told of something else. */
+const BREAK = /[,/(|]/;
+
 /** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
 function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
   const to = from + word.length;
@@ -74,7 +77,10 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
   const [amount] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
   if (!before || !amount) return behind;
   const [earlier, later] = [plain.slice(0, from - before.length), before.slice(amount.length)];
-  return isNumberOfOther(amount, earlier, later) ? behind : [...behind, toldAs(`${before}${word}`, amount)];
+  if (isNumberOfOther(amount, earlier, later)) return behind;
+  const isParted = BREAK.test(sentence.split(/\d/)[0] ?? '');
+  const told = toldAs(`${before}${word}`, amount);
+  return isParted ? [told, ...behind] : [...behind, told];
 }
 
 /** Tables print a charge so that fills the case: "52.0C". */

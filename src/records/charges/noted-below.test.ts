@@ -71,6 +71,9 @@ test.each<[noted: object, told: string]>([
   [notes('don’t go over 36.0 gr'), '“don’t go over 36.0 gr”'],
   [notes('never over 36'), '“never over 36”'],
   [notes('stop 36'), '“stop 36”'],
+  [notes('36.0 max, 60 kpsi'), '“36.0 max”'],
+  [notes('ne pas dépasser 36 gr'), '“pas dépasser 36 gr”'],
+  [notes('niet meer dan 36 gr'), '“niet meer dan 36 gr”'],
   [notes('33.0 - 36.0'), '“33.0 - 36.0”'],
   [
     { loads: [LOAD, { ...OLD, notes: 'book max 36.0 gr' }] },

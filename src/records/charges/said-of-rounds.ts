@@ -26,7 +26,7 @@ const LOADING = word(
   'to|go(?:ing)?|load(?:ing)?|use|shoot|fire|again|wieder|laden|laai|gehen|gaan|gå|lade?|ladda',
 );
 export const FORBIDDEN = new RegExp(
-  `${NEVER}(?:\\s+${LOADING})*\\s+(?:${MORE}|${word('bo|exceed')})\\s*(?:${word('than|als|as|enn|än|que|de')}\\s*)?${DIGITS}(?:[\\s-]*${UNIT})?`,
+  `(?:${NEVER}(?:\\s+${LOADING})*\\s+(?:${MORE}|${word('bo|hoger|höher|higher|exceed')})|${word('(?:pas|jamais) (?:dépasser|plus)')})\\s*(?:${word('than|als|as|dan|enn|än|que|de')}\\s*)?${DIGITS}(?:[\\s-]*${UNIT})?`,
   'giu',
 );
 
