@@ -1,6 +1,6 @@
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import { disputedResults, isContradictedResult } from '../../calibration/ledger/shot-results';
-import { disputedShotText } from '../../calibration/shots/shot-texts';
+import { disputedResultText } from '../../calibration/shots/shot-texts';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
@@ -57,7 +57,7 @@ export function keptApart(document: LocalData): string[] {
   }
   for (const { shot } of disputedResults(document.calibration)) {
     sentences.push(
-      `Two phones finished the result of ${disputedShotText(shot, document.settings)} differently. The one that reached the server first counts. DOPE in MY WORKSPACE shows both, for you to say which is right.`,
+      `${disputedResultText(shot, document.settings)} The one that reached the server first counts. DOPE in MY WORKSPACE shows both, for you to say which is right.`,
     );
   }
   return sentences;

@@ -7,7 +7,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { disputedResults } from '../ledger/shot-results';
 import { createResultRequests } from '../shots/result-requests';
-import { disputedShotText } from '../shots/shot-texts';
+import { disputedResultText } from '../shots/shot-texts';
 
 /** The history shows only the load in use: what two phones say differently of another one's shot has to be found, too. */
 export const DisputedResults = memo(function DisputedResults({
@@ -17,9 +17,7 @@ export const DisputedResults = memo(function DisputedResults({
   const { enterResult } = useSubject(createResultRequests);
   return disputedResults(calibration).map(({ shot }) => (
     <View key={shot.id} style={cardStyles.recordCard}>
-      <Text style={textStyles.cardBody}>
-        Two phones finished the result of {disputedShotText(shot, settings)} differently.
-      </Text>
+      <Text style={textStyles.cardBody}>{disputedResultText(shot, settings)}</Text>
       <Button label="SAY WHICH IS RIGHT" onPress={() => enterResult(shot.id)} variant="ghost" />
     </View>
   ));

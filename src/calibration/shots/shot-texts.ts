@@ -350,9 +350,9 @@ const centreText = (
   settings: DocumentSettings,
 ): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
 
-/** "the shot at 400 m (Range rifle / Match load, 25 December 2026, 14:03)" */
-export const disputedShotText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
-  `the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)})`;
+/** Names it as "the shot at 400 m (Range rifle / Match load, 25 December 2026, 14:03)". */
+export const disputedResultText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
+  `Two phones finished the result of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}) differently.`;
 
 /** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
 export function otherResultText(

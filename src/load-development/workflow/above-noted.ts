@@ -32,12 +32,12 @@ function notedAgainst(place: Planned) {
 }
 
 /** Somebody may note a lower maximum once the plan is ready: what stands beside its rounds then, wherever they are shown or printed. */
-export function notedWarnings(place: Planned): (round: RoundCharge) => string | undefined {
+export function notedWarnings(place: Planned): (round: RoundCharge) => { warning: string } | undefined {
   const against = notedAgainst(place);
   const { answers = [] } = place.snapshot;
   return (round) => {
     const below = against(round, answers);
-    return below && `ABOVE WHAT YOU HAVE NOTED: “${below.words}”`;
+    return below && { warning: `ABOVE WHAT YOU HAVE NOTED: “${below.words}”` };
   };
 }
 

@@ -1,10 +1,10 @@
 import type { Question } from '../../core/asking';
-import { isThisOf } from '../../records/barrel';
 import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
+import { isOfFormerBarrel } from '../model/accepted-load/velocity-since';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
-import { type KnownOfBarrels, ofOneBarrel } from '../model/analysis/one-barrel';
+import type { KnownOfBarrels } from '../model/analysis/one-barrel';
 import { pointByNow } from '../model/analysis/run-analysis';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { named, recipeCharge } from '../model/plans/plan-powders';
@@ -79,8 +79,13 @@ export function chosenElsewhere(
   const byNow = last && pointByNow(last.analysis, point?.id, results);
   if (!last || !charge || !analysed || !byNow) return undefined;
   const shot = results.runs.filter(({ id }) => last.analysis.selectedRunIds.includes(id));
-  const isOfFormerBarrel = isThisOf(ofOneBarrel(shot, results).barrels) === false;
-  return { charge, analysed, byNow, distanceM: distanceOf(shot), isOfFormerBarrel };
+  return {
+    charge,
+    analysed,
+    byNow,
+    distanceM: distanceOf(shot),
+    isOfFormerBarrel: isOfFormerBarrel(last.analysis, results),
+  };
 }
 
 interface ChosenCharge {

@@ -111,12 +111,9 @@ function warnedIn(place: RevisionAtHand): Map<string, Warned> {
     steps.flatMap(({ step, rounds }) => {
       const ofStep = printedAbove(wordsOfStep(step), rounds, bulletGrains) ?? ofTitle;
       return rounds.flatMap((round) => {
-        const warning = warningOf(
-          round,
-          printedAbove([ownNote(round.point.notes)], [round], bulletGrains) ?? ofStep,
-        );
-        const noted = warning ? undefined : ofNotes(round);
-        return warning || noted ? [[round.point.id, warning ?? { warning: noted! }] as const] : [];
+        const written = printedAbove([ownNote(round.point.notes)], [round], bulletGrains) ?? ofStep;
+        const warned = warningOf(round, written) ?? ofNotes(round);
+        return warned ? [[round.point.id, warned] as const] : [];
       });
     }),
   );

@@ -251,8 +251,11 @@ const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
 };
 
 /** What its form asks of that, and what stands at the load until somebody has answered it: it may have got another charge since. */
-export function ownMaximumQuestion(notes: string, known: KnownBesideWords): string {
-  const maximum = lowerMaximumIn(saidOfOwn(notes, known), known.ofLoad);
+export const ownMaximumQuestion = (notes: string, known: KnownBesideWords): string =>
+  aboveOwnQuestion(saidOfOwn(notes, known), known);
+
+function aboveOwnQuestion(own: string, known: KnownBesideWords): string {
+  const maximum = lowerMaximumIn(own, known.ofLoad);
   return maximum
     ? `“${maximum}” is written here, and this load has ${weighed(known.ofLoad)}. Is it right?`
     : '';
@@ -261,7 +264,7 @@ export function ownMaximumQuestion(notes: string, known: KnownBesideWords): stri
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
-  const aboveOwn = ownMaximumQuestion(notes, known);
+  const aboveOwn = aboveOwnQuestion(own, known);
   return (
     notesDoubt(notes, known) ??
     (aboveOwn

@@ -5,7 +5,7 @@ import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { doubtOfMiss, learnedMisses, missOfFewShots } from '../../calibration/shots/learned-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import {
-  disputedShotText,
+  disputedResultText,
   fewShotsText,
   learnedText,
   missText,
@@ -62,7 +62,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           key={shot.id}
           onPress={() => enterResult(shot.id)}
           onStrong
-          text={`Two phones finished the result of ${disputedShotText(shot, settings)} differently.`}
+          text={disputedResultText(shot, settings)}
         />
       ))}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, [miss, ...others]]) => (
