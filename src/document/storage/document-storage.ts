@@ -31,15 +31,6 @@ const ENTRIES_PREFIX = 'quenlark.record-entries.v1.';
 /** Here lies what was entered while an account's document couldn't be written. */
 const EARLY_PREFIX = 'quenlark.early-entries.v1.';
 
-/** Whatever else lies in the table belongs to the records and their recovery copies. */
-const NOTE_PREFIXES = [
-  'quenlark.unsaved-forms.',
-  'quenlark.range-captures.',
-  'quenlark.server-record.',
-  'quenlark.former-documents.',
-  'quenlark.right-time.',
-];
-
 const CREATE_TABLE =
   'CREATE TABLE IF NOT EXISTS kv_store (key TEXT PRIMARY KEY NOT NULL, value TEXT NOT NULL, updated_at TEXT NOT NULL);';
 const READ = 'SELECT value FROM kv_store WHERE key = ?';
@@ -438,19 +429,11 @@ export function createDocumentStorage({ databases, now, trace }: DocumentStorage
     if (document !== stored) notes.write(earlyKey(key), earlyEntries(stored, document));
   }
 
-  /** Keeps a note beside the records, such as what a synchronisation has to remember. */
-  function writeNote(key: string, value: string): void {
-    if (!NOTE_PREFIXES.some((prefix) => key.startsWith(prefix))) {
-      throw new Error(`"${key}" is no key of a note.`);
-    }
-    notes.write(key, value);
-  }
-
   return {
     database,
     now,
     readNote,
-    writeNote,
+    writeNote: notes.write,
     protectedLocalRecords,
     otherAccounts,
     ownerOf,

@@ -5,6 +5,16 @@ import type { DatabaseConnection, Databases } from '../../platform/database';
 
 const NOTES_DATABASE_NAME = 'quenlark-notes.db';
 
+/** What the keys of all notes begin with: older releases kept them among the records, where other keys belong to those. */
+const NOTE_PREFIXES = [
+  'quenlark.early-entries.',
+  'quenlark.unsaved-forms.',
+  'quenlark.range-captures.',
+  'quenlark.server-record.',
+  'quenlark.former-documents.',
+  'quenlark.right-time.',
+];
+
 const CREATE_TABLE =
   'CREATE TABLE IF NOT EXISTS notes (key TEXT PRIMARY KEY NOT NULL, value TEXT NOT NULL, updated_at TEXT NOT NULL);';
 const READ = 'SELECT value FROM notes WHERE key = ?';
@@ -27,7 +37,12 @@ export function createNotes(databases: Databases, now: () => string) {
       const value = database().first(READ, [key])?.value;
       return typeof value === 'string' ? value : null;
     },
-    write: (key: string, value: string) => void database().run(WRITE, [key, value, now()]),
+    write(key: string, value: string): void {
+      if (!NOTE_PREFIXES.some((prefix) => key.startsWith(prefix))) {
+        throw new Error(`"${key}" is no key of a note.`);
+      }
+      database().run(WRITE, [key, value, now()]);
+    },
     forget: (key: string) => void database().run(FORGET, [key]),
   };
 }
