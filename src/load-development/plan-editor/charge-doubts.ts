@@ -80,7 +80,7 @@ function otherMaximumDoubt(lower: string | undefined, entered: DevelopmentQuanti
 }
 
 /** The same wherever else the plan's owner tells of it: "Harding has lowered the max to 42.1". */
-export function toldMaximumDoubt(words: string, { safetyEnvelope }: PowderPlan): Doubt | undefined {
+function toldMaximumDoubt(words: string, { safetyEnvelope }: PowderPlan): Doubt | undefined {
   const entered = safetyEnvelope.publishedMaxCharge;
   return entered ? otherMaximumDoubt(lowerMaximumIn(words, grainsOf(entered)), entered) : undefined;
 }
@@ -126,11 +126,13 @@ function otherPowderAbove(
   };
 }
 
+/** What is said of the whole plan may tell of its maximum, or of its rounds. */
+export const planWordsDoubt = (words: string, plan: PowderPlan): Doubt | undefined =>
+  toldMaximumDoubt(words, plan) ?? printedWordsDoubt(words, plan);
+
 /** The same of the plan's title, which heads all that is printed of it. */
 export const titleDoubt = (title: string, plan: PlanWithHistory): Doubt | undefined =>
-  toldMaximumDoubt(title, plan) ??
-  printedWordsDoubt(title, plan) ??
-  otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
+  planWordsDoubt(title, plan) ?? otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
 
 /** The same of a step, after which its runs are called. */
 export function stepNameDoubt(name: string, plan: PlanWithHistory, stepId: string): Doubt | undefined {

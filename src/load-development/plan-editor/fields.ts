@@ -15,10 +15,10 @@ import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import {
   abovePublished,
   besideTested,
+  planWordsDoubt,
   recipeNameDoubt,
   sourceDoubt,
   titleDoubt,
-  toldMaximumDoubt,
 } from './charge-doubts';
 import {
   enterAside,
@@ -169,18 +169,13 @@ const aside = (
     label,
     (state) => state[member],
     (text) => enterAside(member, text),
-    { placeholder, ...printedBeside() },
+    { placeholder, doubt: planWordsDoubt },
   );
 
-const PLAIN_REASON = aside(
+export const REASON = aside(
   'revisionReason',
   'Reason for this revision',
   'What changed after the last range trip?',
 );
-export const REASON: PlanField = {
-  ...PLAIN_REASON,
-  doubt: (text, plan) =>
-    toldMaximumDoubt(text as string, plan as PlanEditorState) ?? PLAIN_REASON.doubt?.(text, plan),
-};
 export const BRANCH = aside('branchLabel', 'New branch name', 'Plan B - different powder');
 export const TEMPLATE = aside('templateName', 'Template name');
