@@ -16,7 +16,6 @@ import {
   WEIGHED,
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
-import { lowerMaximumIn } from './lower-maximum';
 import { notedBelow } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
@@ -43,6 +42,7 @@ export interface KnownBesideWords
     | 'answers'
     | 'maxima'
     | 'ownIds'
+    | 'loadId'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
@@ -332,9 +332,7 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const { ofLoad, ofOther: other, noted = '' } = known;
-  const maximum = grains > ofLoad ? lowerMaximumIn(noted, grains) : undefined;
-  if (maximum) return { message: `“${maximum}” is noted at this load. Is ${weighed(grains)} right?` };
+  const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {
       message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,

@@ -40,8 +40,6 @@ import { whichPowder } from './which-powder';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
-  /** What its owner noted of the load, maybe with a maximum. */
-  noted?: string;
   /** Of the load itself, in grains; 0 while it has none. */
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
@@ -84,6 +82,8 @@ export interface KnownCharge {
   maxima?: readonly NotedMaximum[];
   /** Whose own notes are asked about where they stand. */
   ownIds?: readonly string[];
+  /** For which load rounds were made: what was answered there of its notes holds for so much in them, too. */
+  loadId?: string;
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
   /** What all this was worked out of, for words that name another powder or bullet. */

@@ -14,14 +14,14 @@ import {
 import { mayBeSameCartridge } from '../case-capacities';
 import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
-import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
+import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, maximaIn, type ToldMaximum, tellsOfMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
 import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
-import { whichPowder } from './which-powder';
+import { type SaidOfName, whichPowder } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -40,6 +40,8 @@ export interface NotedMaximum extends Rounds {
   words: string;
   /** Of a value by itself, whose name says that it is the most. */
   amount?: string;
+  /** All names of each renamed powder that is named there: it holds under any of them. */
+  powderNames?: readonly (readonly string[])[];
 }
 
 /** For a recipe's powder, or `maybe` for one that only its owner can tell from that. */
@@ -49,13 +51,18 @@ const NO_ANSWERS: readonly string[] = [];
 
 /** Those that may be for a powder: their record's own, or one that they name. */
 const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
-  const powders = [...new Set(maxima.map((each) => each.powder))].filter(Boolean);
+  const renamed = [...new Set(maxima.flatMap(({ powderNames = [] }) => powderNames))];
+  const powders = [...new Set([...maxima.map((each) => each.powder), ...renamed.flat()])].filter(Boolean);
+  const otherNames = (name: string): SaidOfName[] =>
+    renamed
+      .filter((names) => names.includes(name))
+      .flatMap((names) => names.map((each) => ({ name: each, isSame: true })));
   const bare = remembered(({ words }: NotedMaximum) => bareName(words));
   return remembered((answers: readonly string[]) =>
     rememberedText((powder): readonly Meant[] => {
       const known = powders.map((name) => ({
         powder: name,
-        saidOfNames: saidOfNames({ powder: name }, answers),
+        saidOfNames: [...otherNames(name), ...saidOfNames({ powder: name }, answers)],
       }));
       const kinOf = whichPowder(powder);
       const kin = new Map(known.map((each) => [each.powder, kinOf(each)]));
@@ -106,6 +113,7 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
 
 interface Below extends ToldMaximum {
   place: string;
+  recordId: string;
   maybe?: string;
   /** For the load's own bullet. */
   leavesGrains: number;
@@ -113,8 +121,12 @@ interface Below extends ToldMaximum {
 }
 
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
-function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
-  const { words, amount, place } = noted;
+function leftTo(
+  { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
+  grains: number,
+  noted: Meant,
+): Below[] {
+  const { words, amount, place, recordId } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
     ? [
@@ -130,7 +142,10 @@ function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
     if (said === undefined) return [];
     const named = bulletIn(said, recipe);
     // What was noted at a load with another one of that weight is asked about, as it is where a plan says so.
-    if (named && isOfOtherLine(named, recipe) && !hasLettersOf(named.bullet, recipe.bullet)) return [];
+    const isOther = (bullet: string) =>
+      named && isOfOtherLine(named, { ...recipe, bullet }) && !hasLettersOf(named.bullet, bullet);
+    if (isOther(recipe.bullet) && otherPartNamesOf(recipe, 'bullet', publishedCharges).every(isOther))
+      return [];
     const bullet = named ?? noted;
     const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
     const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
@@ -140,7 +155,7 @@ function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
         ? forLighter(most, recipe)
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = left as { because?: string };
-    return { ...each, place, maybe: noted.maybe, because, leavesGrains: mostBehind(left) };
+    return { ...each, place, recordId, maybe: noted.maybe, because, leavesGrains: mostBehind(left) };
   });
 }
 
@@ -152,22 +167,48 @@ export interface WordsNotice {
   answers?: readonly KeptAnswer[];
 }
 
+/** The same in few words, for paper and labels. */
+export const aboveNotedText = (below: WordsNotice | undefined): string =>
+  below ? `ABOVE WHAT YOU HAVE NOTED: “${below.words}”` : '';
+
+/** What is asked of a load whose own notes tell a lower maximum: the charge stands in between. */
+export const besideOwnNotes = (shown: string): [begin: string, end: string] => [
+  `“${shown}” is written here, and this load has `,
+  '. Is it right?',
+];
+
+/** Whoever stands by a charge stands by less. */
+const isStoodBy = (grains: number, answers: readonly string[], [begin, end]: [string, string]): boolean =>
+  answers.some((answer) => {
+    const from = answer.indexOf(begin);
+    if (from < 0 || !answer.endsWith(end)) return false;
+    const said = grainsOfAmount(answer.slice(from + begin.length, -end.length));
+    return grains <= said || isSameCharge(grains, said);
+  });
+
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
 export function notedBelow(
   grains: number,
   {
     maxima = [],
     ownIds = [],
+    loadId,
     of,
     answers = NO_ANSWERS,
-  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'of' | 'answers'>,
+  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>,
 ): WordsNotice | undefined {
   if (!of || grains <= 0 || maxima.length === 0) return undefined;
   const { recipe } = of;
   const own = textOf(recipe.powder);
-  const [lowest] = maximaOf(maxima)(answers)(own)
-    .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(recipe, grains, noted)))
-    .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
+  // Where a load names no powder, its notes tell of whatever its rounds have.
+  const ofLoad = maxima.filter(({ recordId, powder }) => recordId === loadId && powder === '');
+  const [lowest] = [...maximaOf(maxima)(answers)(own), ...ofLoad]
+    .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(of, grains, noted)))
+    .filter(
+      ({ leavesGrains, recordId, shown }) =>
+        isAboveMaximum(grains, leavesGrains) &&
+        !(recordId === loadId && isStoodBy(grains, answers, besideOwnNotes(shown))),
+    )
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   if (!lowest) return undefined;
   const { shown, place, because, maybe } = lowest;
@@ -178,12 +219,7 @@ export function notedBelow(
   const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
   const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');
   const end = ` right${rounds && ` for ${rounds}`}?`;
-  // Whoever stands by a charge stands by less.
-  const isAnswered = answers.some((answer) => {
-    const from = answer.indexOf(begin);
-    if (from < 0 || !answer.endsWith(end)) return false;
-    const said = grainsOfAmount(answer.slice(from + begin.length, -end.length));
-    return grains <= said || isSameCharge(grains, said);
-  });
-  return isAnswered ? undefined : { words: shown, message: `${begin}${weighed(grains)}${end}` };
+  return isStoodBy(grains, answers, [begin, end])
+    ? undefined
+    : { words: shown, message: `${begin}${weighed(grains)}${end}` };
 }

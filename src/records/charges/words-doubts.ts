@@ -17,7 +17,7 @@ import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, tellsOfMaximum, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { notedBelow, type WordsNotice } from './noted-below';
+import { besideOwnNotes, notedBelow, type WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
@@ -240,11 +240,15 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
 
 /** What a load's notes say of its own rounds, and not of another powder. */
 const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
-  const { powder = '', ownPowders = [] } = known;
-  return saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
+  const { powder = '', powderNames = [], ownPowders = [] } = known;
+  const called = [powder, ...powderNames];
+  return saidOfPowders(partedNotes(notes, known).own, [...called, ...ownPowders])
     .filter(({ said, named }) => {
       const surely = named.filter((name) => isNamedItself(said, name));
-      return surely.length === 0 || surely.some((name) => powderKinship(name, powder) === 'same');
+      return (
+        surely.length === 0 ||
+        surely.some((name) => called.some((own) => powderKinship(name, own) === 'same'))
+      );
     })
     .map(({ said }) => said)
     .join('');
@@ -256,9 +260,7 @@ export const ownMaximumQuestion = (notes: string, known: KnownBesideWords): stri
 
 function aboveOwnQuestion(own: string, known: KnownBesideWords): string {
   const maximum = lowerMaximumIn(own, known.ofLoad);
-  return maximum
-    ? `“${maximum}” is written here, and this load has ${weighed(known.ofLoad)}. Is it right?`
-    : '';
+  return maximum ? besideOwnNotes(maximum).join(weighed(known.ofLoad)) : '';
 }
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
