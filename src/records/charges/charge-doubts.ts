@@ -8,6 +8,7 @@ import { tooLittleDoubt } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
+  besideNickname,
   isAboveMaximum,
   type KnownCharge,
   type Published,
@@ -180,16 +181,18 @@ export function pressureNotice(grains: number, known: Remarks): string {
  * All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. That less powder was fine says
  * nothing of more.
  */
-export function notedOfCharge(grains: number, known: Remarks): string[] {
+export function notedOfCharge(grains: number, known: Remarks & Pick<KnownCharge, 'ofOneWeight'>): string[] {
   const noted = notedUpTo(grains, known).filter(
     (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
   );
   const { note: warned = '' } = leastSign(noted) ?? {};
   const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);
-  return [...grouped(others, (each) => weighed(each.grains))].map(
+  const told = [...grouped(others, (each) => weighed(each.grains))].map(
     ([charge, alike], i) =>
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
+  const { ofOneWeight: other } = known;
+  return other && isAboveMaximum(grains, other.mostGrains) ? [besideNickname(other), ...told] : told;
 }
 
 /** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */

@@ -113,7 +113,6 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
 
 interface Below extends ToldMaximum {
   place: string;
-  recordId: string;
   maybe?: string;
   /** For the load's own bullet. */
   leavesGrains: number;
@@ -126,7 +125,7 @@ function leftTo(
   grains: number,
   noted: Meant,
 ): Below[] {
-  const { words, amount, place, recordId } = noted;
+  const { words, amount, place } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
     ? [
@@ -155,7 +154,7 @@ function leftTo(
         ? forLighter(most, recipe)
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = left as { because?: string };
-    return { ...each, place, recordId, maybe: noted.maybe, because, leavesGrains: mostBehind(left) };
+    return { ...each, place, maybe: noted.maybe, because, leavesGrains: mostBehind(left) };
   });
 }
 
@@ -170,21 +169,6 @@ export interface WordsNotice {
 /** The same in few words, for paper and labels. */
 export const aboveNotedText = (below: WordsNotice | undefined): string =>
   below ? `ABOVE WHAT YOU HAVE NOTED: “${below.words}”` : '';
-
-/** What is asked of a load whose own notes tell a lower maximum: the charge stands in between. */
-export const besideOwnNotes = (shown: string): [begin: string, end: string] => [
-  `“${shown}” is written here, and this load has `,
-  '. Is it right?',
-];
-
-/** Whoever stands by a charge stands by less. */
-const isStoodBy = (grains: number, answers: readonly string[], [begin, end]: [string, string]): boolean =>
-  answers.some((answer) => {
-    const from = answer.indexOf(begin);
-    if (from < 0 || !answer.endsWith(end)) return false;
-    const said = grainsOfAmount(answer.slice(from + begin.length, -end.length));
-    return grains <= said || isSameCharge(grains, said);
-  });
 
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
 export function notedBelow(
@@ -204,11 +188,7 @@ export function notedBelow(
   const ofLoad = maxima.filter(({ recordId, powder }) => recordId === loadId && powder === '');
   const [lowest] = [...maximaOf(maxima)(answers)(own), ...ofLoad]
     .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(of, grains, noted)))
-    .filter(
-      ({ leavesGrains, recordId, shown }) =>
-        isAboveMaximum(grains, leavesGrains) &&
-        !(recordId === loadId && isStoodBy(grains, answers, besideOwnNotes(shown))),
-    )
+    .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   if (!lowest) return undefined;
   const { shown, place, because, maybe } = lowest;
@@ -219,7 +199,12 @@ export function notedBelow(
   const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
   const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');
   const end = ` right${rounds && ` for ${rounds}`}?`;
-  return isStoodBy(grains, answers, [begin, end])
-    ? undefined
-    : { words: shown, message: `${begin}${weighed(grains)}${end}` };
+  // Whoever stands by a charge stands by less.
+  const isAnswered = answers.some((answer) => {
+    const from = answer.indexOf(begin);
+    if (from < 0 || !answer.endsWith(end)) return false;
+    const said = grainsOfAmount(answer.slice(from + begin.length, -end.length));
+    return grains <= said || isSameCharge(grains, said);
+  });
+  return isAnswered ? undefined : { words: shown, message: `${begin}${weighed(grains)}${end}` };
 }

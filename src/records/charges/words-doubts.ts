@@ -17,7 +17,7 @@ import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, tellsOfMaximum, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { besideOwnNotes, notedBelow, type WordsNotice } from './noted-below';
+import { notedBelow, type WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
@@ -260,7 +260,9 @@ export const ownMaximumQuestion = (notes: string, known: KnownBesideWords): stri
 
 function aboveOwnQuestion(own: string, known: KnownBesideWords): string {
   const maximum = lowerMaximumIn(own, known.ofLoad);
-  return maximum ? besideOwnNotes(maximum).join(weighed(known.ofLoad)) : '';
+  return maximum
+    ? `“${maximum}” is written here, and this load has ${weighed(known.ofLoad)}. Is it right?`
+    : '';
 }
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */

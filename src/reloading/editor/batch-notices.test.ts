@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
-import { notedBelowLoad } from '../../records/charges/load-notices';
 import { findBatchRow } from '../batch/stored-batches';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
-import { chargeNotice } from './batch-notices';
+import { askedAtBatch, chargeNotice } from './batch-notices';
 
 test.each(['', 'Kestrel 600'])(
-  'a maximum that is written at the load later holds for rounds of “%s” that exist, until their owner stands by it there',
+  'a maximum that is written at the load later holds for rounds of “%s” that exist, until their owner stands by them',
   (powder) => {
     const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 41 })]);
     const change = (members: object) =>
@@ -24,10 +23,9 @@ test.each(['', 'Kestrel 600'])(
     change({ powderChargeGrains: 41, notes: 'book max 40.0' });
     expect(told()).toContain('“book max 40.0” is noted at the load “Match 140”. Is 41 gr right');
 
-    const document = documents.latest();
-    const asked = notedBelowLoad(document.loads[0]!, document);
-    expect(asked).toHaveLength(1);
-    documents.update(withConfirmed(asked.map(({ message, words }) => answerTo(message, words))));
+    const [row, document] = [findBatchRow(documents.latest(), 'reload-1')!, documents.latest()];
+    const answers = askedAtBatch(row, document).map(({ message, words }) => answerTo(message, words));
+    documents.update(withConfirmed(answers));
     expect(told()).toBe('');
     change({ notes: 'book max 39.0' });
     expect(told()).toContain('“book max 39.0”');
