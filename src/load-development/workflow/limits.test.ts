@@ -8,7 +8,7 @@ import { withSameCharge } from '../model/plans/same-charge';
 import { makerAndModel } from '../model/plans/workspace';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
-import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan, ladder, rifle } from '../model/testing/plan-fixture';
 import { grainsOf } from '../model/values/quantity';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
@@ -353,12 +353,19 @@ test('a lower maximum holds under another name of the bullet until the two are c
       revision: compared,
       snapshot: { ...snapshot, revisions: [compared, snapshot.revisions[1]!] },
     };
+    const most = [own, { ...profile, projectile }].map((each) => {
+      const rounds = { rifleId: rifle.id, cartridge: rifle.calibre, powder: 'N 150', powderChargeGrains: 42 };
+      const bullet = { bullet: makerAndModel(each.projectile), bulletWeightGrains: 140 };
+      return knownCharge({ ...rounds, ...bullet }, publishedChargesIn(place.snapshot)).published?.mostGrains;
+    });
+    expect(most).toEqual([42.5, 41.2]);
     return [limitsNotice(() => assertPlanStillPublished(place)), ...toldOfNicknames(place)];
   };
   expect(told('Sitka MatchKing')).toEqual([
     expect.stringContaining('gives 41.2 gr as the most for this powder behind 140 gr Sitka MatchKing'),
   ]);
   expect(told('Sitka MatchKing', true)).toEqual(['']);
+  expect(told('the blue box', true)).toEqual(['']);
   expect(told('the blue box')).toEqual(['', expect.stringContaining('behind 140 gr the blue box. If both')]);
 });
 

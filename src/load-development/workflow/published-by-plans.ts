@@ -253,7 +253,11 @@ export function lowerElsewhere(
   );
 }
 
-/** What is less than a charge, for a bullet that has nothing but its weight in common with the plan's own. */
+/** Whether it is for a bullet that has nothing but its weight in common with the own one, unless either has a nickname. */
+const isForOneWeight = (said: ForWhat, own: RifleProjectileProfile): boolean =>
+  isForCartridgeOf(said, own) && namesOfBullet(own).every((bullet) => isOnlyOfOneWeight(said, bullet));
+
+/** What is less than a charge, for such a bullet, and wasn't compared with this plan's own maximum. */
 export const lessForOneWeight = (
   place: PlanAtHand,
   powder: Powder,
@@ -262,10 +266,10 @@ export const lessForOneWeight = (
   lowestOf(
     place,
     powder,
-    ({ maximum, said }, own) =>
-      isAboveMaximum(grains, grainsOf(maximum)) &&
-      isForCartridgeOf(said, own) &&
-      namesOfBullet(own).every((bullet) => isOnlyOfOneWeight(said, bullet)),
+    (each, own) =>
+      isAboveMaximum(grains, grainsOf(each.maximum)) &&
+      isForOneWeight(each.said, own) &&
+      !isOverruled(place, each, grains, powder),
   )?.said;
 
 /** What holds in place of a plan's own last word, where its owner has compared that with a higher one for the same rifle. */
@@ -294,7 +298,12 @@ export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): 
 export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): string[] {
   const own = profileOf(place);
   return heldTo(place.snapshot)
-    .filter((each) => own && isElsewhere(place, each) && mayBeForRoundsOf(each.said, own))
+    .filter(
+      (each) =>
+        own &&
+        isElsewhere(place, each) &&
+        (mayBeForRoundsOf(each.said, own) || isForOneWeight(each.said, own)),
+    )
     .filter((each) =>
       asked.some(
         ({ powder, maximum }) =>

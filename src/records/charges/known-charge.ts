@@ -151,8 +151,18 @@ const isSaidToBeOther = (
   cartridge: string,
 ): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
 
-const isCalledSo = (said: PublishedCharge, { bullet = '' }: Partial<Bullet>): boolean =>
-  bareName(said.bullet) === bareName(textOf(bullet));
+/** Whether rounds have the very bullet that only the first of two maxima names. */
+function isForFirstAlone(
+  first: PublishedCharge,
+  second: PublishedCharge,
+  { bullet = '', bulletWeightGrains = 0 }: Partial<Bullet>,
+): boolean {
+  const own = { bullet: textOf(bullet), bulletWeightGrains };
+  const isCalledSo = (said: PublishedCharge) => bareName(said.bullet) === bareName(own.bullet);
+  return [isCalledSo, (said: PublishedCharge) => isOneBullet(said, own)].some(
+    (isOwn) => isOwn(first) && !isOwn(second),
+  );
+}
 
 /**
  * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
@@ -176,7 +186,7 @@ export function countingFor(
           (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
           !isOtherWeight(word, said) &&
-          !(isCalledSo(said, own) && !isCalledSo(word, own)),
+          !isForFirstAlone(said, word, own),
       ),
   );
 }

@@ -144,7 +144,7 @@ function AboveByNow({ place }: PlaceProps<'plan'>) {
   return (
     <>
       {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
-      {nicknames.length > 0 && <QuietLine lines={3} onStrong texts={nicknames} />}
+      {nicknames.length > 0 && <QuietLine lines={3} texts={nicknames} />}
     </>
   );
 }
