@@ -165,6 +165,13 @@ export function noticeOfWords(
     return said.size > 0 ? `• ${step.name}: ${[...said].join(', ')}` : [];
   });
   if (lines.length === 0 || noticeOfCharges(place, steps)) return '';
+  // No charge is above what is published, or it would be refused.
+  const isOfWords = steps.flatMap(warnedAt).some(({ written }) => written);
+  if (!isOfWords) {
+    const told =
+      'You have noted a lower maximum than this plan loads. Compare both before you load or fire its rounds.';
+    return [told, ...lines].join('\n');
+  }
   const { answers = [] } = place.snapshot;
   const isKept = steps.flatMap(warnedAt).every(({ written }) => written && isKeptBy(answers, written));
   const mended = !isKept && plan.activeRevisionId === revision.id ? ' Write them anew in the plan.' : '';
