@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isOneBullet, isOtherBullet } from './bullet-names';
+import { isOneBullet, isOnlyOfOneWeight, isOtherBullet, mayBeOneBullet } from './bullet-names';
 
 const bullet = (name: string, bulletWeightGrains = 0) => ({ bullet: name, bulletWeightGrains });
 
@@ -27,4 +27,36 @@ test.each([
   ['Match 2200', 'Match 168', 168],
 ])('“%s” and “%s” are one', (one, other, weight) => {
   expect(isOneBullet(bullet(one, weight), bullet(other, weight))).toBe(true);
+});
+
+test.each<[verdict: 'maybe one' | 'of one weight' | 'others', pairs: [string, string, number?][]]>([
+  [
+    'maybe one',
+    [
+      ['SMK 175', 'Sitka MatchKing 175'],
+      ['175 SMK', 'Sitka Match King'],
+      ['Sitka MK', 'Sitka MatchKing'],
+      ['MatchKing Sitka', 'Sitka HPBT MatchKing'],
+      ['Sitka Matchkign', 'Sitka Matchking'],
+      ['Sitka MatchKing', 'Sitka MatchKing', 157],
+    ],
+  ],
+  [
+    'of one weight',
+    [
+      ['SMK 175', 'Bracken 175 TTSX'],
+      ['TMK', 'Sitka MatchKing'],
+      ['the blue box', 'Sitka MatchKing'],
+      ['Match X', 'Match'],
+    ],
+  ],
+  ['others', [['SMK', 'Sitka MatchKing', 168]]],
+])('what a careful reloader would say of two names: %s', (verdict, pairs) => {
+  const said = (...both: Parameters<typeof mayBeOneBullet>) =>
+    mayBeOneBullet(...both) ? 'maybe one' : isOnlyOfOneWeight(...both) ? 'of one weight' : 'others';
+  const told = pairs.map(([one, other, weight = 175]) => {
+    const both = [bullet(one, 175), bullet(other, weight)] as const;
+    return [one, other, said(...both), said(both[1], both[0])];
+  });
+  expect(told).toEqual(pairs.map(([one, other]) => [one, other, verdict, verdict]));
 });

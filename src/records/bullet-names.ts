@@ -184,6 +184,40 @@ export const isWeightSwapped = (one: Bullet, other: Bullet): boolean =>
   haveSameDigits(one.bulletWeightGrains, other.bulletWeightGrains) &&
   !isOfOtherLine(one, other);
 
+/** Nobody writes more letters for several words. */
+const MOST_INITIALS = 5;
+
+/** "SMK", "Sitka MK" and "Match King, Sitka" for a Sitka MatchKing: each word stands for one or more of the longer name. */
+function isAbbreviated(...names: [string[], string[]]): boolean {
+  const [short, long] = names.sort((a, b) => a.join('').length - b.join('').length) as [string[], string[]];
+  const isShortFrom = (word: string, at: number) =>
+    word.length <= MOST_INITIALS && word[0] === long[at]![0] && hasLettersOf(word, long.slice(at).join(''));
+  return short.every((word) =>
+    long.some((other, at) => other.startsWith(word) || word.startsWith(other) || isShortFrom(word, at)),
+  );
+}
+
+/**
+ * Whether two may be one bullet under another name, or with a mistyped weight. Only their owner knows: until both were compared, the lower
+ * maximum holds.
+ */
+export const mayBeOneBullet = (one: Bullet, other: Bullet): boolean =>
+  isOneBullet(one, other) ||
+  isWeightSwapped(one, other) ||
+  (one.bulletWeightGrains > 0 &&
+    other.bulletWeightGrains > 0 &&
+    !isOtherWeight(one, other) &&
+    !isOtherModel(one, other) &&
+    !isNamedByOtherWeight(one, other) &&
+    (isMisspelt(one.bullet, other.bullet) || isAbbreviated(wordsOf(one), wordsOf(other))));
+
+/** Mostly two bullets, unless one of them is a nickname. */
+export const isOnlyOfOneWeight = (one: Bullet, other: Bullet): boolean =>
+  one.bulletWeightGrains > 0 &&
+  other.bulletWeightGrains > 0 &&
+  !isOtherWeight(one, other) &&
+  !mayBeOneBullet(one, other);
+
 /**
  * Whether one may weigh what the other does, and was mistyped. Bullets of one make differ by a little: 104 beside 140 may be the same
  * one, and so may 134 beside 143.

@@ -9,6 +9,7 @@ import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
 import { chargeBeside } from '../records/charges/charge-words';
+import { aboveNotedText, notedBelow } from '../records/charges/noted-below';
 import { linkedName, rifleOfLoad } from '../records/former-records';
 import { errorText } from '../shared/error-text';
 import { safeFileName } from '../shared/file-name';
@@ -177,9 +178,11 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
 
     async exportPhotoTable(draft: ReloadPhotoDraft, format: 'xlsx' | 'pdf'): Promise<void> {
       await hearFirst();
-      const { published } = knownForRounds({ loadId: draft.loadId }, documents.latest());
+      const known = knownForRounds({ loadId: draft.loadId }, documents.latest());
       const rows = rowsForReloadPhotoDraft(draft).map((row) => {
-        const above = aboveText(row.powderChargeGrains, published?.mostGrains);
+        const above =
+          aboveText(row.powderChargeGrains, known.published?.mostGrains) ||
+          aboveNotedText(notedBelow(row.powderChargeGrains ?? 0, known));
         return above ? { ...row, rowWarning: [above, row.rowWarning].filter(Boolean).join('. ') } : row;
       });
       const options = {

@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
-import { notedBelow } from '../../records/charges/noted-below';
+import { aboveNotedText, notedBelow } from '../../records/charges/noted-below';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { chargeLine, chargesText, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { grainsOf } from '../model/values/quantity';
@@ -36,8 +36,8 @@ export function notedWarnings(place: Planned): (round: RoundCharge) => { warning
   const against = notedAgainst(place);
   const { answers = [] } = place.snapshot;
   return (round) => {
-    const below = against(round, answers);
-    return below && { warning: `ABOVE WHAT YOU HAVE NOTED: “${below.words}”` };
+    const warning = aboveNotedText(against(round, answers));
+    return warning ? { warning } : undefined;
   };
 }
 

@@ -8,13 +8,13 @@ import { withSameCharge } from '../model/plans/same-charge';
 import { makerAndModel } from '../model/plans/workspace';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
-import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan, ladder, rifle } from '../model/testing/plan-fixture';
 import { grainsOf } from '../model/values/quantity';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice } from './limits';
-import { roundsByNow, saidOfCharges } from './loaded-boxes';
+import { roundsByNow, saidOfCharges, toldOfNicknames } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -329,6 +329,44 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
   expect(told('.308 Win')).toBe('');
   expect(told(own, [], 104)).toContain('gives 41.2 gr as the most for this powder behind 104 gr ');
   expect(told(own, [], 130)).toBe('');
+});
+
+test('a lower maximum holds under another name of the bullet until the two are compared, and is told beside a nickname', () => {
+  const { profile, plan, revision } = createReadyPlan();
+  const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+  const told = (model: string, isCompared = false) => {
+    const projectile = { ...profile.projectile, manufacturer: 'Sitka', model };
+    const own = {
+      ...profile,
+      projectile: { ...profile.projectile, manufacturer: 'User recorded', model: 'SMK 140' },
+    };
+    const snapshot = {
+      plans: [plan, { ...lower.plan, id: 'lower', rifleProjectileProfileId: 'other' }],
+      revisions: [revision, { ...lower.revision, planId: 'lower' }],
+      profiles: [own, { ...profile, id: 'other', projectile }],
+    };
+    const asked = [{ powder: revision.fixedRecipe, maximum: charge('42.5')! }];
+    const overrules = isCompared ? overruledBy({ plan, snapshot }, asked) : [];
+    const compared = { ...revision, overrules };
+    const place = {
+      plan,
+      revision: compared,
+      snapshot: { ...snapshot, revisions: [compared, snapshot.revisions[1]!] },
+    };
+    const most = [own, { ...profile, projectile }].map((each) => {
+      const rounds = { rifleId: rifle.id, cartridge: rifle.calibre, powder: 'N 150', powderChargeGrains: 42 };
+      const bullet = { bullet: makerAndModel(each.projectile), bulletWeightGrains: 140 };
+      return knownCharge({ ...rounds, ...bullet }, publishedChargesIn(place.snapshot)).published?.mostGrains;
+    });
+    expect(most).toEqual([42.5, 41.2]);
+    return [limitsNotice(() => assertPlanStillPublished(place)), ...toldOfNicknames(place)];
+  };
+  expect(told('Sitka MatchKing')).toEqual([
+    expect.stringContaining('gives 41.2 gr as the most for this powder behind 140 gr Sitka MatchKing'),
+  ]);
+  expect(told('Sitka MatchKing', true)).toEqual(['']);
+  expect(told('the blue box', true)).toEqual(['']);
+  expect(told('the blue box')).toEqual(['', expect.stringContaining('behind 140 gr the blue box. If both')]);
 });
 
 test.each([

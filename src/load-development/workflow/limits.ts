@@ -42,15 +42,21 @@ import {
 import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
-import { confirmedInstead, isForCartridgeOf, lowerElsewhere, lowestOf } from './published-by-plans';
+import {
+  confirmedInstead,
+  isForBulletOf,
+  isForCartridgeOf,
+  lowerElsewhere,
+  lowestOf,
+} from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
 /** Another plan's word, as it is told beside the rounds of this one. */
-const saidBeside = (place: PlanAtHand, said: PublishedCharge): LatestLimits['lowerElsewhere'] =>
-  said.bulletWeightGrains === profileOf(place)?.projectile.weightGrains
-    ? said
-    : { ...said, behind: bulletWithWeight(said) };
+function saidBeside(place: PlanAtHand, said: PublishedCharge): LatestLimits['lowerElsewhere'] {
+  const own = profileOf(place);
+  return own && isForBulletOf(said, own) ? said : { ...said, behind: bulletWithWeight(said) };
+}
 
 /** The powder, where the plan's current revision has only others. */
 function leftBehind({ plan, snapshot }: PlanAtHand, powder: Powder): LatestLimits['leftBehind'] {

@@ -105,6 +105,9 @@ test('a maximum that is noted once a plan is ready stands beside the rounds that
   expect(saidOfCharges({ plan, revision, snapshot })).toEqual({
     [second!.id]: 'ABOVE WHAT YOU HAVE NOTED: “max 41.2 gr”',
   });
+  expect(noticeOfWords({ plan, revision, snapshot })).toMatch(
+    /^You have noted a lower maximum than this plan loads\. .+\n• Charge ladder: ABOVE WHAT YOU HAVE NOTED/,
+  );
 });
 
 test.each<[string, Partial<DevelopmentStep>, string?]>([

@@ -1,5 +1,8 @@
-import { isAboveMaximum } from '../../records/charges/known-charge';
+import { besideNickname, isAboveMaximum } from '../../records/charges/known-charge';
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
 import { notedOfRounds } from '../model/evidence/remarks';
+import { named } from '../model/plans/plan-powders';
 import { withPowderByNow } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
 import {
@@ -10,7 +13,7 @@ import {
   roundCharges,
 } from '../model/plans/round-charge';
 import { weightAboveMaximum } from '../model/plans/same-charge';
-import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
@@ -18,7 +21,7 @@ import { type PointNames, pointNames } from '../run-editor/points';
 import { notedWarnings } from './above-noted';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
 import { type Plans, profileOf } from './plan-words';
-import { ownNoteIn, powdersOfPlans } from './published-by-plans';
+import { lessForOneWeight, ownNoteIn, powdersOfPlans } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -95,8 +98,18 @@ const withAnyPoint = (step: DevelopmentStep): DevelopmentStep =>
         ],
       };
 
+/** Each key that is typed at a run draws its rounds again, and what is said of them changes only with the records. */
+function rememberedAt<Answer>(work: (place: RevisionAtHand) => Answer): (place: RevisionAtHand) => Answer {
+  const answers = remembered((snapshot: Plans) =>
+    remembered((plan: DevelopmentPlan) =>
+      remembered((revision: DevelopmentRevision) => work({ plan, revision, snapshot })),
+    ),
+  );
+  return ({ plan, revision, snapshot }) => answers(snapshot)(plan)(revision);
+}
+
 /** What is to be warned of at the rounds of a plan, by test point. */
-function warnedIn(place: RevisionAtHand): Map<string, Warned> {
+const warnedIn = rememberedAt((place): ReadonlyMap<string, Warned> => {
   const { revision } = place;
   const ownNote = ownNoteIn(place);
   const steps = revision.steps.map((step) => ({
@@ -117,7 +130,7 @@ function warnedIn(place: RevisionAtHand): Map<string, Warned> {
       });
     }),
   );
-}
+});
 
 /**
  * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
@@ -152,6 +165,13 @@ export function noticeOfWords(
     return said.size > 0 ? `• ${step.name}: ${[...said].join(', ')}` : [];
   });
   if (lines.length === 0 || noticeOfCharges(place, steps)) return '';
+  // No charge is above what is published, or it would be refused.
+  const isOfWords = steps.flatMap(warnedAt).some(({ written }) => written);
+  if (!isOfWords) {
+    const told =
+      'You have noted a lower maximum than this plan loads. Compare both before you load or fire its rounds.';
+    return [told, ...lines].join('\n');
+  }
   const { answers = [] } = place.snapshot;
   const isKept = steps.flatMap(warnedAt).every(({ written }) => written && isKeptBy(answers, written));
   const mended = !isKept && plan.activeRevisionId === revision.id ? ' Write them anew in the plan.' : '';
@@ -162,6 +182,17 @@ export function noticeOfWords(
     '\n',
   );
 }
+
+/** Where another plan gives less for what may be the same bullet under a nickname, nothing is refused: it is only told. */
+export const toldOfNicknames = rememberedAt((place): string[] => {
+  const rounds = place.revision.steps.flatMap((step) => roundCharges(place.revision, step));
+  const byPowder = grouped(rounds, ({ powder }) => powder);
+  const told = [...byPowder].flatMap(([powder, ofPowder]) => {
+    const most = Math.max(0, ...ofPowder.map(({ charge }) => (charge ? grainsOf(charge) : 0)));
+    return lessForOneWeight(place, named(powder), most) ?? [];
+  });
+  return [...new Set(told.map(besideNickname))];
+});
 
 /** What the test points of a run are called, with all that there is to say of their charges by now. */
 export function namesOfRun(

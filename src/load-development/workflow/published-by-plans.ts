@@ -1,7 +1,8 @@
-import { type Bullet, isOneBullet, isWeightSwapped } from '../../records/bullet-names';
+import { type Bullet, isOneBullet, isOnlyOfOneWeight, mayBeOneBullet } from '../../records/bullet-names';
 import { partedNotes } from '../../records/charges/charge-doubts';
 import {
   countingFor,
+  isAboveMaximum,
   isPublishedFor,
   mayBePublishedFor,
   type Said,
@@ -56,28 +57,27 @@ const bulletOf = ({ projectile }: RifleProjectileProfile): Bullet => ({
 });
 
 /** Its maker may be all that two names of one bullet share. */
-const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boolean => {
-  const bullet = bulletOf(own);
-  return (
-    said.bulletWeightGrains === bullet.bulletWeightGrains &&
-    (isOneBullet(said, bullet) || isOneBullet(said, { ...bullet, bullet: makerAndModel(own.projectile) }))
-  );
-};
+const namesOfBullet = (own: RifleProjectileProfile): Bullet[] => [
+  bulletOf(own),
+  { ...bulletOf(own), bullet: makerAndModel(own.projectile) },
+];
 
-/** The same where the cartridge may have another name there, or the weight was mistyped: the owner compares the two once. */
+/** Whether it is surely for the bullet of a workspace. */
+export const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
+  said.bulletWeightGrains === own.projectile.weightGrains &&
+  namesOfBullet(own).some((bullet) => isOneBullet(said, bullet));
+
+/** The same where cartridge or bullet may have another name there, or the weight was mistyped: the owner compares the two once. */
 const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  (isForBulletOf(said, own) || isWeightSwapped(said, bulletOf(own))) &&
+  namesOfBullet(own).some((bullet) => mayBeOneBullet(said, bullet)) &&
   mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
 
-/** The same bullet may have several workspaces, because another load names it or a profile was imported. */
-export const isSameBullet = (
+/** The same rounds may have several workspaces, because another load names their bullet or a profile was imported. */
+export const mayBeForSameRounds = (
   one: RifleProjectileProfile,
   other: RifleProjectileProfile,
   plans: Plans,
-): boolean => {
-  const rounds = roundsOf(one, plans);
-  return isForCartridgeOf(rounds, other) && isForBulletOf(rounds, other);
-};
+): boolean => mayBeForRoundsOf(roundsOf(one, plans), other);
 
 /** A maximum that plans are held to. */
 interface Held extends Maximum {
@@ -253,6 +253,25 @@ export function lowerElsewhere(
   );
 }
 
+/** Whether it is for a bullet that has nothing but its weight in common with the own one, unless either has a nickname. */
+const isForOneWeight = (said: ForWhat, own: RifleProjectileProfile): boolean =>
+  isForCartridgeOf(said, own) && namesOfBullet(own).every((bullet) => isOnlyOfOneWeight(said, bullet));
+
+/** What is less than a charge, for such a bullet, and wasn't compared with this plan's own maximum. */
+export const lessForOneWeight = (
+  place: PlanAtHand,
+  powder: Powder,
+  grains: number,
+): PublishedCharge | undefined =>
+  lowestOf(
+    place,
+    powder,
+    (each, own) =>
+      isAboveMaximum(grains, grainsOf(each.maximum)) &&
+      isForOneWeight(each.said, own) &&
+      !isOverruled(place, each, grains, powder),
+  )?.said;
+
 /** What holds in place of a plan's own last word, where its owner has compared that with a higher one for the same rifle. */
 export function confirmedInstead(
   place: PlanAtHand,
@@ -279,7 +298,12 @@ export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): 
 export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): string[] {
   const own = profileOf(place);
   return heldTo(place.snapshot)
-    .filter((each) => own && isElsewhere(place, each) && mayBeForRoundsOf(each.said, own))
+    .filter(
+      (each) =>
+        own &&
+        isElsewhere(place, each) &&
+        (mayBeForRoundsOf(each.said, own) || isForOneWeight(each.said, own)),
+    )
     .filter((each) =>
       asked.some(
         ({ powder, maximum }) =>

@@ -20,7 +20,7 @@ import { roundsLeft } from '../model/runs/reload-batches';
 import { chargeText } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
-import { isSameBullet, publishedChargesIn } from './published-by-plans';
+import { mayBeForSameRounds, publishedChargesIn } from './published-by-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 
@@ -38,7 +38,7 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
   const own = profileOf({ plan, snapshot });
   const isForSame = (other: DevelopmentPlan) => {
     const profile = profileOf({ plan: other, snapshot });
-    return own !== undefined && profile !== undefined && isSameBullet(profile, own, snapshot);
+    return own !== undefined && profile !== undefined && mayBeForSameRounds(profile, own, snapshot);
   };
   const plans = new Map(
     snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map((each) => [each.id, each]),

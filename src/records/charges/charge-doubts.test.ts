@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { answerTo } from '../called-right';
 import type { LoadProfile } from '../record-types';
-import { besideLoadDoubt, maximumNotice, withSoundOffer } from './charge-doubts';
+import { besideLoadDoubt, maximumNotice, notedOfCharge, withSoundOffer } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge, wordKey } from './published-charges';
@@ -518,6 +518,7 @@ test.each([
 test.each([
   ['the cartridge', { rifleId: 'rifle-2', cartridge: '6.5 mm' }],
   ['the bullet', { bullet: 'Match', bulletWeightGrains: 104 }],
+  ['the bullet in short', { bullet: 'MTC' }],
 ])(
   'a lower maximum that may be for %s under a slip or another name is told beside the load’s own',
   (_, said) => {
@@ -526,6 +527,24 @@ test.each([
     expect(comparisonOf(load({ bullet: 'Match', powderChargeGrains: 39.9 }), plans)).toBeUndefined();
   },
 );
+
+test('less for another bullet of that weight is only told, because one of the names may be a nickname', () => {
+  const told = (members: Partial<PublishedCharge>, grains = 41.7) => {
+    const plans = [published(42.5), published(40, { planId: 'other', bullet: 'the blue box', ...members })];
+    expect(comparisonOf(load(), plans)).toBeUndefined();
+    return notedOfCharge(grains, knownCharge(load(), plans));
+  };
+  expect(told({})).toEqual([
+    'The plan “Winter ladder” gives 40 gr as the most for N 150 behind 140 gr the blue box. If both names mean one bullet, load no more than that.',
+  ]);
+  expect(told({}, 40)).toEqual([]);
+  for (const other of [
+    { bulletWeightGrains: 130 },
+    { powder: 'N 160' },
+    { cartridge: '.308 Win', rifleId: 'b' },
+  ])
+    expect(told(other)).toEqual([]);
+});
 
 test('one answer for another cartridge’s maximum serves a whole ladder, and no slip', () => {
   const ofSmaller = published(44, { rifleId: 'rifle-2', cartridge: '.308 Win' });

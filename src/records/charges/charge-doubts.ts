@@ -8,6 +8,7 @@ import { tooLittleDoubt } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
+  besideNickname,
   isAboveMaximum,
   type KnownCharge,
   type Published,
@@ -16,7 +17,6 @@ import {
   WEIGHED,
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
-import { lowerMaximumIn } from './lower-maximum';
 import { notedBelow } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
@@ -43,6 +43,7 @@ export interface KnownBesideWords
     | 'answers'
     | 'maxima'
     | 'ownIds'
+    | 'loadId'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
@@ -180,16 +181,18 @@ export function pressureNotice(grains: number, known: Remarks): string {
  * All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. That less powder was fine says
  * nothing of more.
  */
-export function notedOfCharge(grains: number, known: Remarks): string[] {
+export function notedOfCharge(grains: number, known: Remarks & Pick<KnownCharge, 'ofOneWeight'>): string[] {
   const noted = notedUpTo(grains, known).filter(
     (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
   );
   const { note: warned = '' } = leastSign(noted) ?? {};
   const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);
-  return [...grouped(others, (each) => weighed(each.grains))].map(
+  const told = [...grouped(others, (each) => weighed(each.grains))].map(
     ([charge, alike], i) =>
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
+  const { ofOneWeight: other } = known;
+  return other && isAboveMaximum(grains, other.mostGrains) ? [besideNickname(other), ...told] : told;
 }
 
 /** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */
@@ -332,9 +335,7 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const { ofLoad, ofOther: other, noted = '' } = known;
-  const maximum = grains > ofLoad ? lowerMaximumIn(noted, grains) : undefined;
-  if (maximum) return { message: `“${maximum}” is noted at this load. Is ${weighed(grains)} right?` };
+  const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {
       message: `${weighed(grains)} was the charge of ${other.name}. Is it right for this ${other.part}?`,

@@ -5,10 +5,11 @@ import {
   type Bullet,
   bulletWithWeight,
   isOneBullet,
+  isOnlyOfOneWeight,
   isOtherBullet,
   isOtherWeight,
   isWeightInDoubt,
-  isWeightSwapped,
+  mayBeOneBullet,
   weighedBullet,
 } from '../bullet-names';
 import { bulletsOfCartridge } from '../bullet-sizes';
@@ -40,14 +41,14 @@ import { whichPowder } from './which-powder';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
-  /** What its owner noted of the load, maybe with a maximum. */
-  noted?: string;
   /** Of the load itself, in grains; 0 while it has none. */
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
   published?: PublishedCharge;
   /** What its owner has noted of the same rounds in this rifle, whatever their charge. */
   remarks?: readonly NotedCharge[];
+  /** Less for a bullet of this weight with a wholly other name, which may be a nickname. */
+  ofOneWeight?: Published;
   /** Of other powders, as far as that is less: somebody may write of them. */
   otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
@@ -84,6 +85,8 @@ export interface KnownCharge {
   maxima?: readonly NotedMaximum[];
   /** Whose own notes are asked about where they stand. */
   ownIds?: readonly string[];
+  /** For which load rounds were made: what is noted there is about them, whether or not it names a powder. */
+  loadId?: string;
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
   /** What all this was worked out of, for words that name another powder or bullet. */
@@ -148,8 +151,18 @@ const isSaidToBeOther = (
   cartridge: string,
 ): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
 
-const isCalledSo = (said: PublishedCharge, { bullet = '' }: Partial<Bullet>): boolean =>
-  bareName(said.bullet) === bareName(textOf(bullet));
+/** Whether rounds have the very bullet that only the first of two maxima names. */
+function isForFirstAlone(
+  first: PublishedCharge,
+  second: PublishedCharge,
+  { bullet = '', bulletWeightGrains = 0 }: Partial<Bullet>,
+): boolean {
+  const own = { bullet: textOf(bullet), bulletWeightGrains };
+  const isCalledSo = (said: PublishedCharge) => bareName(said.bullet) === bareName(own.bullet);
+  return [isCalledSo, (said: PublishedCharge) => isOneBullet(said, own)].some(
+    (isOwn) => isOwn(first) && !isOwn(second),
+  );
+}
 
 /**
  * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
@@ -173,7 +186,7 @@ export function countingFor(
           (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
           !isOtherWeight(word, said) &&
-          !(isCalledSo(said, own) && !isCalledSo(word, own)),
+          !isForFirstAlone(said, word, own),
       ),
   );
 }
@@ -215,7 +228,7 @@ export const remarksIn = (load: Recipe, known: readonly PublishedCharge[]): read
         !said.loadId &&
         said.rifleId === load.rifleId &&
         isPublishedFor(load.rifleId, load.cartridge)(said) &&
-        (isOneBullet(said, load) || isWeightSwapped(said, load)) &&
+        mayBeOneBullet(said, load) &&
         powderKinship(said.powder, load.powder) === 'same',
     )
     .flatMap(({ remarks = [] }) => remarks);
@@ -313,13 +326,15 @@ export function knownCharge(
   );
   // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
   const lessForPerhapsOwn = lowest(
-    [...beside.filter((said) => isWeightSwapped(said, load)), ...perhapsOwn].filter(
-      (said) =>
-        published &&
-        said.mostGrains < published.mostGrains &&
-        kinOf(said) === 'same' &&
-        (isOneBullet(said, load) || isWeightSwapped(said, load)),
-    ),
+    [...beside, ...perhapsOwn]
+      .filter(
+        (said) =>
+          published &&
+          said.mostGrains < published.mostGrains &&
+          kinOf(said) === 'same' &&
+          mayBeOneBullet(said, load),
+      )
+      .map((said) => besideHeavier(said, load)),
   );
   const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)
     ? lowest([lessForLighter, lessForAlike, lessForPerhapsOwn].flatMap((said) => (said ? asClose(said) : [])))
@@ -342,6 +357,15 @@ export function knownCharge(
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
     remarks: remarksIn(load, known),
+    ofOneWeight: lowest(
+      beside.filter(
+        (said) =>
+          published &&
+          said.mostGrains < published.mostGrains &&
+          kinOf(said) === 'same' &&
+          isOnlyOfOneWeight(said, load),
+      ),
+    ),
     otherPowders: ofCartridge.filter(
       (said) =>
         said.powder !== '' &&
@@ -416,6 +440,10 @@ export const saidWords = (said: Said): string => {
   const { mostGrains, otherCartridge, because } = said;
   return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
+
+/** The same of a bullet that has nothing but its weight in common with the own one. */
+export const besideNickname = (said: Published): string =>
+  `${saidWords(said)} If both names mean one bullet, load no more than that.`;
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
 export const saidBelow = (grains: number, { published, similar }: KnownCharge): Said | undefined =>

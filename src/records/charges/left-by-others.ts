@@ -6,6 +6,7 @@ import {
   isShortFor,
   isWeightInDoubt,
   isWeightSwapped,
+  mayBeOneBullet,
 } from '../bullet-names';
 import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
 import { caseCapacityOf } from '../case-capacities';
@@ -59,7 +60,11 @@ export const isLighterOfLine = (said: Rounds, rounds: Rounds): boolean =>
 
 /** Says why a lighter bullet's maximum counts, as it stands, or that of a heavier one. */
 export function besideHeavier<Each extends SaidOfOthers>(said: Each, rounds: Bullet): Each {
-  if (!isOtherWeight(rounds, said)) return said;
+  if (!isOtherWeight(rounds, said)) {
+    return isOneBullet(said, rounds) || !mayBeOneBullet(said, rounds)
+      ? said
+      : { ...said, because: 'Both names may mean one bullet.' };
+  }
   if (rounds.bulletWeightGrains > said.bulletWeightGrains)
     return { ...said, because: 'A heavier bullet takes less powder.' };
   return isWeightSwapped(rounds, said)

@@ -1,6 +1,6 @@
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedBeside } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import type { KeptAnswer } from '../../ui/form/fields';
@@ -65,27 +65,44 @@ export function isWrittenKnowingly(load: NamedLoad, ...known: Known): boolean {
 type Held = Pick<LocalData, 'publishedCharges' | 'rifles'> &
   Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima'>>;
 
-/** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
-export function namedAtLoad(load: NamedLoad, document: Held): WordsNotice[] {
-  const { publishedCharges, confirmedChanges: answers } = document;
-  const known = { ...knownOfStored(load, publishedCharges), answers };
-  return [
-    ...namedNotices([textOf(load.name)], known),
-    ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
-  ];
+/** Cards are drawn with every change, and most changes say nothing of a charge. */
+function rememberedOfLoad(
+  parts: readonly (keyof Held)[],
+  work: (load: NamedLoad, document: Held) => WordsNotice[],
+): typeof work {
+  const told = rememberedBeside<Held, NamedLoad, WordsNotice[]>(parts, (document, load) =>
+    work(load, document),
+  );
+  return (load, document) => told(document, load);
 }
 
+/** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
+export const namedAtLoad = rememberedOfLoad(
+  ['publishedCharges', 'rifles', 'confirmedChanges'],
+  (load, document) => {
+    const { publishedCharges, confirmedChanges: answers } = document;
+    const known = { ...knownOfStored(load, publishedCharges), answers };
+    return [
+      ...namedNotices([textOf(load.name)], known),
+      ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
+    ];
+  },
+);
+
 /** The lowest maximum that was noted elsewhere, or else by its own notes, where a load has more. */
-export function notedBelowLoad(load: NamedLoad, document: Held): WordsNotice[] {
-  const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
-  const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
-  const noted = notedBelow(known.ofLoad, known);
-  if (noted) return [noted];
-  const words = textOf(load.notes);
-  const ownPowders = [...publishedCharges, ...(maxima ?? [])].map(({ powder }) => powder);
-  const message = ownMaximumQuestion(words, { ...known, ownPowders });
-  return message && !isKept(message, answers, () => true) ? [{ words, message }] : [];
-}
+export const notedBelowLoad = rememberedOfLoad(
+  ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
+  (load, document) => {
+    const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
+    const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
+    const noted = notedBelow(known.ofLoad, known);
+    if (noted) return [noted];
+    const words = textOf(load.notes);
+    const ownPowders = [...publishedCharges, ...(maxima ?? [])].map(({ powder }) => powder);
+    const message = ownMaximumQuestion(words, { ...known, ownPowders });
+    return message && !isKept(message, answers, () => true) ? [{ words, message }] : [];
+  },
+);
 
 /** All that stands at a load until its owner has said that it is as recorded. */
 export const askedAtLoad = (load: NamedLoad, document: Held): WordsNotice[] => [

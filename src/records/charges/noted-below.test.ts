@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
 import { answerTo } from '../called-right';
+import { withNameFollowed } from '../renamed-part';
 import { besideLoadDoubt } from './charge-doubts';
 import { knownCharge } from './known-charge';
 import { askedAtLoad } from './load-notices';
@@ -21,6 +22,7 @@ const LOAD = {
 };
 const OLD = { ...LOAD, id: 'load-2', name: 'Old recipe', powderChargeGrains: 35 };
 const POWDER = { id: 'part-1', categoryCode: 'powder', name: 'Kestrel S341', ...TIMES };
+const PLANNED = { ...LOAD, planId: 'plan-1', plan: 'Ladder', mostGrains: 45 };
 const TOOL = { id: 'tool-1', name: 'Thrower', category: 'Powder measure', ...TIMES };
 const value = (label: string, told: string, unit = '') => ({
   ...POWDER,
@@ -124,6 +126,30 @@ test.each([
   const load = { bullet: 'Fielding Tipped Match', bulletWeightGrains: grains, powderChargeGrains: charge };
   const message = toldOf(account(notes('max 36 gr behind 140 Tipped Match'), load));
   expect(message).toEqual(because && expect.stringContaining(because));
+});
+
+test.each([
+  ['its part', notes('max 36 gr')],
+  ['a tool', { components: [POWDER], ...setting('Published maximum S341', '36', 'gr') }],
+  [
+    'the load itself',
+    { components: [POWDER], publishedCharges: [PLANNED], loads: [{ ...LOAD, notes: 'S341: max 36 gr' }] },
+  ],
+])('a maximum at %s holds under each name of a renamed powder', (_, noted) => {
+  const before = account(noted);
+  const [part] = before.components.filter(({ id }) => id === POWDER.id);
+  const components = before.components.map((each) => (each === part ? { ...part, name: 'Harrier 7' } : each));
+  const after = normalizeData(withNameFollowed({ ...before, components }, part));
+  const [load] = after.loads;
+  expect(load?.powder).toBe('Harrier 7');
+  // Plans, and loads that were made with a namesake, go on to call it what it was.
+  const former = { ...load!, powder: 'Kestrel S341' };
+  for (const each of [load!, former]) {
+    expect(askedAtLoad(each, after).map(({ message }) => message)).toEqual([
+      expect.stringContaining('36 gr'),
+    ]);
+  }
+  expect(askedAtLoad({ ...former, powder: 'Oryx 22', partNames: [], notes: '' }, after)).toEqual([]);
 });
 
 test('whoever stands by a charge is asked again only of more, or beside a lower maximum', () => {

@@ -14,14 +14,14 @@ import {
 import { mayBeSameCartridge } from '../case-capacities';
 import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
-import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
+import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, maximaIn, type ToldMaximum, tellsOfMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
 import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
-import { whichPowder } from './which-powder';
+import { type SaidOfName, whichPowder } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -40,6 +40,8 @@ export interface NotedMaximum extends Rounds {
   words: string;
   /** Of a value by itself, whose name says that it is the most. */
   amount?: string;
+  /** All names of each renamed powder that is named there: it holds under any of them. */
+  powderNames?: readonly (readonly string[])[];
 }
 
 /** For a recipe's powder, or `maybe` for one that only its owner can tell from that. */
@@ -49,13 +51,18 @@ const NO_ANSWERS: readonly string[] = [];
 
 /** Those that may be for a powder: their record's own, or one that they name. */
 const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
-  const powders = [...new Set(maxima.map((each) => each.powder))].filter(Boolean);
+  const renamed = [...new Set(maxima.flatMap(({ powderNames = [] }) => powderNames))];
+  const powders = [...new Set([...maxima.map((each) => each.powder), ...renamed.flat()])].filter(Boolean);
+  const otherNames = (name: string): SaidOfName[] =>
+    renamed
+      .filter((names) => names.includes(name))
+      .flatMap((names) => names.map((each) => ({ name: each, isSame: true })));
   const bare = remembered(({ words }: NotedMaximum) => bareName(words));
   return remembered((answers: readonly string[]) =>
     rememberedText((powder): readonly Meant[] => {
       const known = powders.map((name) => ({
         powder: name,
-        saidOfNames: saidOfNames({ powder: name }, answers),
+        saidOfNames: [...otherNames(name), ...saidOfNames({ powder: name }, answers)],
       }));
       const kinOf = whichPowder(powder);
       const kin = new Map(known.map((each) => [each.powder, kinOf(each)]));
@@ -113,7 +120,11 @@ interface Below extends ToldMaximum {
 }
 
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
-function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
+function leftTo(
+  { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
+  grains: number,
+  noted: Meant,
+): Below[] {
   const { words, amount, place } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
@@ -130,7 +141,10 @@ function leftTo(recipe: Recipe, grains: number, noted: Meant): Below[] {
     if (said === undefined) return [];
     const named = bulletIn(said, recipe);
     // What was noted at a load with another one of that weight is asked about, as it is where a plan says so.
-    if (named && isOfOtherLine(named, recipe) && !hasLettersOf(named.bullet, recipe.bullet)) return [];
+    const isOther = (bullet: string) =>
+      named && isOfOtherLine(named, { ...recipe, bullet }) && !hasLettersOf(named.bullet, bullet);
+    if (isOther(recipe.bullet) && otherPartNamesOf(recipe, 'bullet', publishedCharges).every(isOther))
+      return [];
     const bullet = named ?? noted;
     const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
     const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
@@ -152,21 +166,28 @@ export interface WordsNotice {
   answers?: readonly KeptAnswer[];
 }
 
+/** The same in few words, for paper and labels. */
+export const aboveNotedText = (below: WordsNotice | undefined): string =>
+  below ? `ABOVE WHAT YOU HAVE NOTED: “${below.words}”` : '';
+
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
 export function notedBelow(
   grains: number,
   {
     maxima = [],
     ownIds = [],
+    loadId,
     of,
     answers = NO_ANSWERS,
-  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'of' | 'answers'>,
+  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>,
 ): WordsNotice | undefined {
   if (!of || grains <= 0 || maxima.length === 0) return undefined;
   const { recipe } = of;
   const own = textOf(recipe.powder);
-  const [lowest] = maximaOf(maxima)(answers)(own)
-    .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(recipe, grains, noted)))
+  // Where a load names no powder, its notes tell of whatever its rounds have.
+  const ofLoad = maxima.filter(({ recordId, powder }) => recordId === loadId && powder === '');
+  const [lowest] = [...maximaOf(maxima)(answers)(own), ...ofLoad]
+    .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(of, grains, noted)))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   if (!lowest) return undefined;

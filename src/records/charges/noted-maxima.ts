@@ -4,12 +4,16 @@ import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
+import { isAmong } from '../part-names';
 import { word } from './bench-words';
 import { DONE, tellsOfMaximum } from './lower-maximum';
 import type { NotedMaximum, Rounds } from './noted-below';
+import { partsOfName } from './powder-names';
 import { OTHER_NAME } from './powder-numbers';
+import { powderNames } from './published-names';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
@@ -125,6 +129,20 @@ const toldAt = remembered((record: Stored): readonly Told[] => {
   ];
 });
 
+/** People go on to write what a powder was called before, and so do older notes. */
+function renamedIn(
+  words: string,
+  powder: string,
+  components: Held['components'],
+): Pick<NotedMaximum, 'powderNames'> {
+  const bare = bareName(words);
+  const names = powderNames(components).filter(
+    (each) =>
+      isAmong(each, powder) || each.some((name) => partsOfName(name).some((part) => bare.includes(part))),
+  );
+  return names.length > 0 ? { powderNames: names } : {};
+}
+
 const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (document) =>
   COLLECTIONS.flatMap((list) => {
     const records: readonly Stored[] = isReadLater(document[list])
@@ -134,7 +152,13 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
       const told = toldAt(record);
       if (told.length === 0) return [];
       const about = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
-      return told.map((each) => ({ ...about, ...each, list, recordId: textOf(record.id) }));
+      return told.map((each) => ({
+        ...about,
+        ...each,
+        ...renamedIn(each.words, about.powder, document.components),
+        list,
+        recordId: textOf(record.id),
+      }));
     });
   }),
 );

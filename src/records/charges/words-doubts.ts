@@ -240,11 +240,15 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
 
 /** What a load's notes say of its own rounds, and not of another powder. */
 const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
-  const { powder = '', ownPowders = [] } = known;
-  return saidOfPowders(partedNotes(notes, known).own, [powder, ...ownPowders])
+  const { powder = '', powderNames = [], ownPowders = [] } = known;
+  const called = [powder, ...powderNames];
+  return saidOfPowders(partedNotes(notes, known).own, [...called, ...ownPowders])
     .filter(({ said, named }) => {
       const surely = named.filter((name) => isNamedItself(said, name));
-      return surely.length === 0 || surely.some((name) => powderKinship(name, powder) === 'same');
+      return (
+        surely.length === 0 ||
+        surely.some((name) => called.some((own) => powderKinship(name, own) === 'same'))
+      );
     })
     .map(({ said }) => said)
     .join('');

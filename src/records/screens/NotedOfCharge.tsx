@@ -2,13 +2,14 @@ import { textOf } from '../../shared/stored-values';
 import { QuietLine } from '../../ui/QuietLine';
 import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
-import { type KnownCharge, type Recipe, remarksIn } from '../charges/known-charge';
+import type { Recipe } from '../charges/known-charge';
+import { knownOfStored } from '../charges/load-notices';
 import { notedText } from '../charges/noted-rounds';
 import type { PublishedCharge } from '../charges/published-charges';
 
 interface NotedOfChargeProps {
   grains: number;
-  known: Pick<KnownCharge, 'remarks'>;
+  known: Parameters<typeof notedOfCharge>[1];
   /** What was written of these very rounds. */
   notes?: string;
 }
@@ -28,7 +29,7 @@ interface NotedOfLoadProps {
 export const NotedOfLoad = ({ load, published }: NotedOfLoadProps) => (
   <NotedOfCharge
     grains={load.powderChargeGrains}
-    known={{ remarks: remarksIn(load, published) }}
+    known={knownOfStored(load, published)}
     notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
   />
 );

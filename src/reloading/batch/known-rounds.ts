@@ -31,15 +31,13 @@ export function knownForRounds(
   document: Held,
 ): KnownCharge {
   const known = chargeOfRounds(rounds, document);
-  const noted = document.loads.find(({ id }) => id === rounds.loadId)?.notes;
   const of = known.of && { ...known.of, withoutKnown: withoutOwnNumbers(document) };
   return {
     ...known,
-    ...(noted && { noted }),
     ...(of && { of }),
     answers: document.confirmedChanges,
     maxima: document.notedMaxima,
-    ownIds: [rounds.loadId],
+    loadId: rounds.loadId,
   };
 }
 

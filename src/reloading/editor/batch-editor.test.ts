@@ -199,7 +199,9 @@ test('a batch is held to the maximum that its owner has noted at the load', () =
   }));
   const charge = headerInput(ENTRY_HEADER, 'powderChargeGrains');
   editor.type(charge, '42');
-  expect(editor.judge(charge)?.message).toBe('“max 41.8” is noted at this load. Is 42 gr right?');
+  expect(editor.judge(charge)?.message).toBe(
+    '“max 41.8” is noted at the load “Match 140”. Is 42 gr right for 6.5 Creedmoor?',
+  );
 });
 
 test.each([

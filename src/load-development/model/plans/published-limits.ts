@@ -52,7 +52,7 @@ export interface LatestLimits {
   safetyEnvelope: ChargeLimits;
   /** Another plan for what is, or may be, the same has given less since. */
   lowerElsewhere?: PublishedCharge & {
-    /** Its bullet, where that has another weight than the plan's own. */
+    /** Its bullet, where that isn't surely the plan's own. */
     behind?: string;
   };
   /** The powder that these limits are for, where the plan has gone on to another one. */

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { fieldProblem, judgeField, judgeKnownField } from '../../../ui/form/fields';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -23,7 +24,7 @@ import {
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { noticeOfCharges } from '../../workflow/limits';
-import { noticeOfWords } from '../../workflow/loaded-boxes';
+import { noticeOfWords, toldOfNicknames } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import type { PlaceProps } from '../place-props';
@@ -139,7 +140,13 @@ export function PlanForm({ editor, place }: PlanFormProps) {
 /** What was planned before a maximum was entered or lowered, here or elsewhere, may lie on the bench on paper. */
 function AboveByNow({ place }: PlaceProps<'plan'>) {
   const notice = useMemo(() => noticeOfCharges(place) || noticeOfWords(place), [place]);
-  return notice === '' ? null : <LdNotice warning>{notice}</LdNotice>;
+  const nicknames = toldOfNicknames(place);
+  return (
+    <>
+      {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
+      {nicknames.length > 0 && <QuietLine lines={3} texts={nicknames} />}
+    </>
+  );
 }
 
 /** Back, and to where the saved revision leaves the phone: what is still being changed isn't in it. */

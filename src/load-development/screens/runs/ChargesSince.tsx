@@ -1,9 +1,10 @@
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice } from '../../../ui/strong/panels';
 import { withPowderByNow } from '../../model/plans/powder';
 import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/revision-words';
 import { areAllConfirmed } from '../../model/runs/reload-batches';
 import { currentInstead, type Places } from '../../workbench/place';
-import { noticeOfWords } from '../../workflow/loaded-boxes';
+import { noticeOfWords, toldOfNicknames } from '../../workflow/loaded-boxes';
 import type { PlaceProps } from '../place-props';
 
 /** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
@@ -29,12 +30,17 @@ function sinceThen(place: Places['run']): string {
 export function ChargesSince({ place }: PlaceProps<'run'>) {
   const batches = place.snapshot.developmentBatches.filter(({ runId }) => runId === place.run.id);
   const { step } = place;
-  const notices = areAllConfirmed(batches)
-    ? []
-    : [step ? noticeOfWords(place, [step]) : '', sinceThen(place)];
-  return notices.filter(Boolean).map((notice) => (
-    <LdNotice key={notice} warning>
-      {notice}
-    </LdNotice>
-  ));
+  if (areAllConfirmed(batches)) return null;
+  const notices = [step ? noticeOfWords(place, [step]) : '', sinceThen(place)];
+  const nicknames = toldOfNicknames(place);
+  return (
+    <>
+      {notices.filter(Boolean).map((notice) => (
+        <LdNotice key={notice} warning>
+          {notice}
+        </LdNotice>
+      ))}
+      {nicknames.length > 0 && <QuietLine lines={3} onStrong texts={nicknames} />}
+    </>
+  );
 }
