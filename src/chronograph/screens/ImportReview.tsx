@@ -11,6 +11,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
+import { BoxField } from './BoxField';
 import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { RoundAir } from './RoundAir';
@@ -24,7 +25,7 @@ interface ImportReviewProps {
 
 /** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
-  const { chooseLoad } = useSubject(createChronograph);
+  const { chooseLoad, sayFiredFrom } = useSubject(createChronograph);
   const review = importReview(document, draft);
   const section = useRef<View>(null);
   const page = useFormPage();
@@ -49,6 +50,9 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         }
         value={draft.targetLoadId ?? ''}
       />
+      {review.boxes && (
+        <BoxField firedFrom={draft.firedFrom} onChange={sayFiredFrom} question={review.boxes} />
+      )}
       <Text style={textStyles.smallMuted}>
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.
@@ -91,10 +95,16 @@ function GarminRounds({ rounds, parser }: NonNullable<Review['garmin']>) {
   );
 }
 
-function Decision({ canSave, offersMean, offersG7 }: Pick<Review, 'canSave' | 'offersMean' | 'offersG7'>) {
+function Decision({
+  unsaid,
+  canSave,
+  offersMean,
+  offersG7,
+}: Pick<Review, 'unsaid' | 'canSave' | 'offersMean' | 'offersG7'>) {
   const { saveChronographImport, confirmApply, discard } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
+      <StatusLines lines={unsaid} />
       <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       {offersMean && (
         <Button

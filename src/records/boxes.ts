@@ -1,0 +1,94 @@
+import { personalItemLabel } from '../document/items/kinds';
+import { isPersonalItemVisible } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { grouped } from '../shared/grouped';
+import { remembered } from '../shared/remembered';
+import { membersOf, textOf } from '../shared/stored-values';
+import { localDateOnly } from '../shared/times';
+import { readTypedDate } from '../ui/form/typed-date';
+import { lotIn } from './charges/powder-names';
+import {
+  type Driven,
+  drivenOf,
+  formerRoundText,
+  isOtherRound,
+  recipeWhenFired,
+  type SavedRounds,
+} from './former-recipes';
+import { asCalledNow } from './part-names';
+import type { LoadProfile } from './record-types';
+import { otherParts, otherPartsOrLots } from './rounds-as-loaded';
+import { daysShot } from './session-words';
+
+// Rounds wait in their boxes while their load is changed, and keep what they were loaded with. From which box measured ones came, only
+// their owner knows.
+
+/** A batch, as far as it decides how fast its rounds are. */
+export interface Box extends Driven {
+  id: string;
+  name: string;
+}
+
+/** What somebody has said of measured rounds: their box, that they had what their load had then, or that nobody knows. */
+export type FiredFrom = Box | 'load' | 'unknown';
+
+/** Whoever sees such rounds offered sees where they came from; empty where nobody has named a box. */
+export const nameOfBox = ({ firedFrom }: { firedFrom?: unknown }): string =>
+  textOf(membersOf(firedFrom).name);
+
+type Batch = LocalData['reloadBatches'][number];
+type Boxes = Pick<LocalData, 'reloadBatches'> & Partial<Pick<LocalData, 'settings'>>;
+
+const batchesByLoad = remembered((batches: LocalData['reloadBatches']) =>
+  grouped(batches.filter(isPersonalItemVisible), (batch) => textOf(membersOf(batch).loadId)),
+);
+
+export function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
+  const { loadSaid, ...says } = membersOf(asCalledNow(batch, load));
+  const said = Object.fromEntries(Object.entries(says).filter(([, value]) => value));
+  const rounds = { ...load, ...membersOf(loadSaid), ...said } as LoadProfile;
+  const others = otherParts(rounds, load);
+  const own = otherPartsOrLots(rounds, load)
+    // A lot that the load doesn't tell may be the same.
+    .filter((part) => others.includes(part) || lotIn(load[part]) !== '')
+    .map((part) => [part, rounds[part]]);
+  const { bulletWeightGrains, powderChargeGrains } = rounds;
+  return {
+    ...drivenOf({ ...load, ...Object.fromEntries(own), bulletWeightGrains, powderChargeGrains }),
+    id: batch.id,
+    name: personalItemLabel('reloadBatch', { ...batch }, document),
+  };
+}
+
+/** What there is to choose from where measured rounds may not have had what their load had by then. */
+export interface BoxQuestion {
+  boxes: readonly Box[];
+  choices: { value: string; label: string }[];
+}
+
+/** Null where no box that was full by then has other rounds. */
+export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
+  const { firedFrom } = fired;
+  const then = recipeWhenFired(load, { ...fired, firedFrom: undefined }) ?? load;
+  const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
+  const loadedOn = (batch: Batch) => readTypedDate(textOf(membersOf(batch).loadedAt))?.slice(0, 10) ?? '';
+  const inUse = (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
+    .filter((batch) => loadedOn(batch) <= firedOn)
+    .sort((one, other) => loadedOn(other).localeCompare(loadedOn(one)))
+    .map((batch) => boxOf(batch, load, document));
+  const isPutAway = typeof firedFrom === 'object' && !inUse.some(({ id }) => id === firedFrom.id);
+  const boxes = isPutAway ? [...inUse, firedFrom] : inUse;
+  const other = boxes.find((box) => isOtherRound(then, box));
+  if (!other) return null;
+  return {
+    boxes,
+    choices: [
+      ...boxes.map((box) => ({ value: box.id, label: `${box.name}: ${formerRoundText(box, then)}` })),
+      {
+        value: 'load',
+        label: `As ${load.name} ${then === load ? 'has now' : 'had then'}: ${formerRoundText(then, other)}`,
+      },
+      { value: 'unknown', label: 'I don’t know' },
+    ],
+  };
+}
