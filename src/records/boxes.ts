@@ -2,7 +2,7 @@ import { personalItemLabel } from '../document/items/kinds';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
-import { remembered } from '../shared/remembered';
+import { remembered, rememberedBeside } from '../shared/remembered';
 import { membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
 import { readTypedDate } from '../ui/form/typed-date';
@@ -39,11 +39,23 @@ export const nameOfBox = ({ firedFrom }: { firedFrom?: unknown }): string =>
 type Batch = LocalData['reloadBatches'][number];
 type Boxes = Pick<LocalData, 'reloadBatches'> & Partial<Pick<LocalData, 'settings'>>;
 
+const loadedOn = (batch: Batch): string =>
+  readTypedDate(textOf(membersOf(batch).loadedAt))?.slice(0, 10) ?? '';
+
 const batchesByLoad = remembered((batches: LocalData['reloadBatches']) =>
   grouped(batches.filter(isPersonalItemVisible), (batch) => textOf(membersOf(batch).loadId)),
 );
 
-export function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
+/** The last one first, each with the day on which it was loaded, as far as that is known. */
+const boxesOf = rememberedBeside<Boxes, LoadProfile, { day: string; box: Box }[]>(
+  ['reloadBatches', 'settings'],
+  (document, load) =>
+    (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
+      .map((batch) => ({ day: loadedOn(batch), box: boxOf(batch, load, document) }))
+      .sort((one, other) => other.day.localeCompare(one.day)),
+);
+
+function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
   const { loadSaid, ...says } = membersOf(asCalledNow(batch, load));
   const said = Object.fromEntries(Object.entries(says).filter(([, value]) => value));
   const rounds = { ...load, ...membersOf(loadSaid), ...said } as LoadProfile;
@@ -71,11 +83,7 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   const { firedFrom } = fired;
   const then = recipeWhenFired(load, { ...fired, firedFrom: undefined }) ?? load;
   const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const loadedOn = (batch: Batch) => readTypedDate(textOf(membersOf(batch).loadedAt))?.slice(0, 10) ?? '';
-  const inUse = (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
-    .filter((batch) => loadedOn(batch) <= firedOn)
-    .sort((one, other) => loadedOn(other).localeCompare(loadedOn(one)))
-    .map((batch) => boxOf(batch, load, document));
+  const inUse = boxesOf(document, load).flatMap(({ day, box }) => (day <= firedOn ? box : []));
   const isPutAway = typeof firedFrom === 'object' && !inUse.some(({ id }) => id === firedFrom.id);
   const boxes = isPutAway ? [...inUse, firedFrom] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));

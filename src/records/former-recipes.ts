@@ -78,7 +78,7 @@ export function recipeAt(load: Remade, time: string): Driven {
 }
 
 /** A load with what it was made of before. */
-export const withFormerRecipe = (load: LoadProfile, former: FormerRecipe): LoadProfile => {
+export const withFormerRecipe = (load: LoadProfile, former: Driven): LoadProfile => {
   const then = drivenOf(asCalledNow(former, load));
   return { ...load, ...then, primer: then.primer ?? '' };
 };

@@ -23,8 +23,8 @@ type Pair = Pick<UsedSolutionSnapshot, 'rifle' | 'load'>;
 /** What may have been another one on that day. */
 export type DayFact = 'click' | 'barrel' | 'recipe' | 'weather';
 
-/** What the shooter has chosen of it. */
-export type SaidOfDay = Partial<Record<DayFact, string>>;
+/** What the shooter has chosen of it; of today, only the box. */
+export type SaidOfDay = Partial<Record<DayFact | 'box', string>>;
 
 interface FactOfDay {
   key: DayFact;

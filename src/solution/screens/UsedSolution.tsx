@@ -31,6 +31,7 @@ import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { correctionsOf } from '../beside-clicks';
+import { roundsBeingShot } from '../box-being-shot';
 import {
   DIAL_FIELDS,
   type DialTexts,
@@ -118,6 +119,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
       {shotOn === undefined ? (
         <>
           {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
+          <RoundsBeingShot solution={solution} />
           <SheetBeingShot solution={solution} />
         </>
       ) : (
@@ -198,15 +200,51 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   );
 }
 
+const useRoundsBeingShot = ({ loadId }: BallisticSolution) => {
+  const { saidOfDay } = useCard();
+  return roundsBeingShot(
+    useDocument((now) => now),
+    loadId,
+    saidOfDay?.box,
+  );
+};
+
+/** What rounds from an old box hit tells nothing of those that the load has now. */
+function RoundsBeingShot({ solution }: Pick<UsedSolutionProps, 'solution'>) {
+  const { sayOfDay } = useSubject(createSolution);
+  const rounds = useRoundsBeingShot(solution);
+  if (!rounds) return null;
+  const { choices, value, box, clicksAreFor } = rounds;
+  return (
+    <>
+      <DropdownField
+        choices={choices}
+        label="Rounds being shot"
+        onChange={(chosen) => sayOfDay({ box: chosen })}
+        onStrong
+        value={value}
+      />
+      {box && (
+        <Text style={cardStyles.warning}>
+          The clicks above are for {clicksAreFor}. What rounds from this box hit is kept, and changes none of
+          them.
+        </Text>
+      )}
+    </>
+  );
+}
+
 const NO_SHEET = 'none';
 
 /** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
-function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'solution'>) {
+function SheetBeingShot({ solution }: Pick<UsedSolutionProps, 'solution'>) {
+  const { distanceM } = solution;
   const { sheetNow, nameSheet } = useSubject(createSolution);
   useStore(useSubject(createTargets).inUse);
   useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);
-  const planned = useDocument(plannedRow);
+  const row = useDocument(plannedRow);
+  const planned = useRoundsBeingShot(solution)?.box ? null : row;
   const isSealed = useDocument(sealedRowText) !== '';
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
