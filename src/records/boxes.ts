@@ -72,6 +72,10 @@ function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
   };
 }
 
+/** The boxes of a load that were full by that day. */
+export const boxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
+  boxesOf(document, load).flatMap(({ day, box }) => (day <= by ? box : []));
+
 /** What there is to choose from where measured rounds may not have had what their load had by then. */
 export interface BoxQuestion {
   boxes: readonly Box[];
@@ -83,7 +87,7 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   const { firedFrom } = fired;
   const then = recipeWhenFired(load, { ...fired, firedFrom: undefined }) ?? load;
   const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const inUse = boxesOf(document, load).flatMap(({ day, box }) => (day <= firedOn ? box : []));
+  const inUse = boxesBy(load, firedOn, document);
   const isPutAway = typeof firedFrom === 'object' && !inUse.some(({ id }) => id === firedFrom.id);
   const boxes = isPutAway ? [...inUse, firedFrom] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));

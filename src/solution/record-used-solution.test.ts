@@ -205,7 +205,7 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   const rounds = () =>
     range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.load.powderChargeGrains);
   const learned = () => learnedMisses(range.latest(), range.latest().lastSolution!).length;
-  range.fire(300, undefined, undefined, { box: 'old' });
+  range.fire(300, undefined, undefined, { recipe: 'old' });
   range.enterResult('-20');
   // The next one comes from the same box, until its shooter says otherwise.
   range.fire(300);
@@ -217,7 +217,7 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   range.enterResult('-20');
   expect(learned()).toBe(0);
 
-  range.fire(300, undefined, undefined, { box: 'load' });
+  range.fire(300, undefined, undefined, { recipe: '0' });
   expect([rounds().at(-1), range.roles().at(-1)]).toEqual([41, 'calibration_fit']);
   range.enterResult('-20');
   expect(learned()).toBe(1);

@@ -20,7 +20,7 @@ import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
 import type { Box } from '../records/boxes';
 import { withFormerRecipe } from '../records/former-recipes';
-import { localDateOnly } from '../shared/times';
+import { localDateOnly, nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
@@ -28,7 +28,7 @@ import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { dateDoubt, readTypedDate } from '../ui/form/typed-date';
 import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clicks';
-import { roundsBeingShot } from './box-being-shot';
+import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, type SaidOfDay, unmeasuredThatDay } from './earlier-day';
@@ -104,7 +104,8 @@ export function recordUsedSolution(
     );
     return;
   }
-  const box = dialled ? roundsBeingShot(document, dialled.loadId, said.box)?.box : undefined;
+  const { calibratedLoad: load } = firingContext(document);
+  const box = load && boxOfShot(document, { load }, nowIso(), said.recipe);
   settleDial(ports, document, typed, (dial) => {
     const goOn = (settled: Settled) => settleDistance(ports, settled, () => record(dial, settled, ports));
     // A plan is for what the load has now.
