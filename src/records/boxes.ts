@@ -2,11 +2,15 @@ import { personalItemLabel } from '../document/items/kinds';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
+import { preferStored } from '../shared/prefer-stored';
+import { isReadLater } from '../shared/read-later';
 import { remembered, rememberedBeside } from '../shared/remembered';
+import { isSameContent } from '../shared/same-content';
 import { membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
 import { readTypedDate } from '../ui/form/typed-date';
 import { lotIn } from './charges/powder-names';
+import type { ChronographSession } from './chronograph-session';
 import {
   type Driven,
   drivenOf,
@@ -75,6 +79,29 @@ function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
 /** The boxes of a load that were full by that day. */
 export const boxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
   boxesOf(document, load).flatMap(({ day, box }) => (day <= by ? box : []));
+
+type Session = ChronographSession;
+
+function withBoxByNow(session: Session, document: LocalData): Session {
+  const { firedFrom, loadId } = session;
+  if (typeof firedFrom !== 'object') return session;
+  const load = document.loads.find(({ id }) => id === loadId);
+  const now = load && boxesOf(document, load).find(({ box }) => box.id === firedFrom.id);
+  return now && !isSameContent(now.box, firedFrom) ? { ...session, firedFrom: now.box } : session;
+}
+
+const followed = rememberedBeside<LocalData, Session[], Session[]>(
+  ['loads', 'reloadBatches'],
+  (document, sessions) =>
+    preferStored(
+      sessions,
+      sessions.map((session) => withBoxByNow(session, document)),
+    ),
+);
+
+/** What is corrected in a box is corrected of all that was fired from it. */
+export const withBoxesByNow = (sessions: Session[], document: LocalData): Session[] =>
+  isReadLater(sessions) || isReadLater(document.reloadBatches) ? sessions : followed(document, sessions);
 
 /** What there is to choose from where measured rounds may not have had what their load had by then. */
 export interface BoxQuestion {

@@ -221,6 +221,10 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   expect([rounds().at(-1), range.roles().at(-1)]).toEqual([41, 'calibration_fit']);
   range.enterResult('-20');
   expect(learned()).toBe(1);
+
+  // So may one of yesterday, though the load had what it has now.
+  range.fire(300, undefined, '2026-05-01', { recipe: 'old' });
+  expect(rounds().at(-1)).toBe(39);
 });
 
 test('a shot of an earlier day is none of today’s Range Day, and needs that day', () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
+import { normalizeData } from '../../document/normalize';
 import { velocityGap } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
 import { importReview } from '../import/import-review';
@@ -49,6 +50,19 @@ test('rounds from an old box stay with it, and their velocity goes into no load 
   expect(tab.lastTitle()).toBe('These are other rounds');
   // Clearly another velocity than the load's, and yet no word against it.
   expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2700, 'never measured']);
+});
+
+test('rounds are what their box says by now: a slip in that is corrected of them, too', async () => {
+  const tab = await imported(OLD_BOX);
+  tab.sayFiredFrom(tab.boxes()[0]!);
+  tab.saveChronographImport();
+  const firedFrom = (change: object) => {
+    const document = tab.documents.latest();
+    const reloadBatches = document.reloadBatches.map((batch) => ({ ...batch, ...change }));
+    return normalizeData({ ...document, reloadBatches }).chronographSessions[0]?.firedFrom;
+  };
+  expect(firedFrom({})).toMatchObject({ id: 'old', powderChargeGrains: 41.5 });
+  expect(firedFrom({ powderChargeGrains: 42.3 })).toMatchObject({ id: 'old', powderChargeGrains: 42.3 });
 });
 
 test('a velocity that was taken for the load’s leaves it once its rounds turn out to be others', async () => {
