@@ -50,12 +50,23 @@ const batchesByLoad = remembered((batches: LocalData['reloadBatches']) =>
   grouped(batches.filter(isPersonalItemVisible), (batch) => textOf(membersOf(batch).loadId)),
 );
 
-/** The last one first, each with the day on which it was loaded, as far as that is known. */
-const boxesOf = rememberedBeside<Boxes, LoadProfile, { day: string; box: Box }[]>(
+interface Filled {
+  box: Box;
+  /** As far as it is known. */
+  day: string;
+  /** Its rounds aren't what the load has now. */
+  isOther: boolean;
+}
+
+/** The last one first. They are asked for with every key that is typed beside a solution. */
+const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
   ['reloadBatches', 'settings'],
   (document, load) =>
     (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
-      .map((batch) => ({ day: loadedOn(batch), box: boxOf(batch, load, document) }))
+      .map((batch) => {
+        const box = boxOf(batch, load, document);
+        return { box, day: loadedOn(batch), isOther: isOtherRound(load, box) };
+      })
       .sort((one, other) => other.day.localeCompare(one.day)),
 );
 
@@ -76,9 +87,9 @@ function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
   };
 }
 
-/** The boxes of a load that were full by that day. */
-export const boxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
-  boxesOf(document, load).flatMap(({ day, box }) => (day <= by ? box : []));
+/** The boxes that were full by that day, and have other rounds than their load has now. */
+export const otherBoxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
+  boxesOf(document, load).flatMap(({ box, day, isOther }) => (isOther && day <= by ? box : []));
 
 type Session = ChronographSession;
 
@@ -114,7 +125,7 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   const { firedFrom } = fired;
   const then = recipeWhenFired(load, { ...fired, firedFrom: undefined }) ?? load;
   const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const inUse = boxesBy(load, firedOn, document);
+  const inUse = boxesOf(document, load).flatMap(({ box, day }) => (day <= firedOn ? box : []));
   const isPutAway = typeof firedFrom === 'object' && !inUse.some(({ id }) => id === firedFrom.id);
   const boxes = isPutAway ? [...inUse, firedFrom] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));

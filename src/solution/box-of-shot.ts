@@ -1,7 +1,7 @@
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import type { LocalData } from '../document/local-data';
-import { type Box, boxesBy } from '../records/boxes';
+import { type Box, otherBoxesBy } from '../records/boxes';
 import { formerRoundText, isOtherRound } from '../records/former-recipes';
 import { isReadLater } from '../shared/read-later';
 import { localDateOnly } from '../shared/times';
@@ -15,9 +15,9 @@ type Fired = Pick<UsedSolutionSnapshot, 'load'>;
 function otherBoxes(document: LocalData, { load }: Fired, at: string): Box[] {
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return [];
-  const own = [...(load.formerRecipes ?? []).filter(({ until }) => until > at), load];
-  return boxesBy(load, localDateOnly(new Date(at)), document).filter((box) =>
-    own.every((recipe) => isOtherRound(recipe, box)),
+  const formers = (load.formerRecipes ?? []).filter(({ until }) => until > at);
+  return otherBoxesBy(load, localDateOnly(new Date(at)), document).filter((box) =>
+    formers.every((former) => isOtherRound(former, box)),
   );
 }
 

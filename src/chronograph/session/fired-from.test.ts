@@ -40,7 +40,7 @@ test('rounds from an old box stay with it, and their velocity goes into no load 
   expect(tab.review()).toMatchObject({ canSave: true, offersMean: false });
   tab.saveChronographImport();
   const told =
-    'These rounds came from “Old box” and had 41.5 gr Harrier. Match load has 42.3 gr Harrier now, and keeps its velocity.';
+    'These rounds came from “Old box” and had 41.5 gr Harrier. Match load has 42.3 gr Harrier now, so their velocity isn’t used for it.';
   expect(tab.shown.at(-1)).toEqual({ title: 'Session saved', message: told });
   expect(tab.card()).toMatchObject({
     setup: expect.stringContaining('Match load / Old box'),
@@ -86,7 +86,7 @@ test('of rounds that nobody can tell any more, the velocity is kept for the reco
   tab.saveChronographImport();
   tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'mean_v0');
   expect(tab.shown.at(-1)?.message).toBe(
-    'Nobody knows from which box these rounds came, so Match load keeps its velocity.',
+    'Nobody knows from which box these rounds came, so their velocity isn’t used for Match load.',
   );
   expect(tab.gap()).toBe('never measured');
 });

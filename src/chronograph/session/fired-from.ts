@@ -11,14 +11,14 @@ export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | nul
   if (firedFrom === 'unknown') {
     return {
       title: 'Which rounds were these?',
-      message: `Nobody knows from which box these rounds came, so ${load.name} keeps its velocity.`,
+      message: `Nobody knows from which box these rounds came, so their velocity isn’t used for ${load.name}.`,
     };
   }
   const then = otherRecipeOf(load, saved);
   return then
     ? {
         title: 'These are other rounds',
-        message: `These rounds came from “${firedFrom.name}” and had ${formerRoundText(then, load)}. ${load.name} has ${formerRoundText(load, then)} now, and keeps its velocity.`,
+        message: `These rounds came from “${firedFrom.name}” and had ${formerRoundText(then, load)}. ${load.name} has ${formerRoundText(load, then)} now, so their velocity isn’t used for it.`,
       }
     : null;
 }
