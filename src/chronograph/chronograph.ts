@@ -7,7 +7,7 @@ import { perform } from '../core/long-action';
 import { type Attempt, type Step, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
-import type { FiredFrom } from '../records/boxes';
+import type { FromBox } from '../records/boxes';
 import { nowIso } from '../shared/times';
 import { applyQuestion, saveAgainQuestion } from './import/apply-question';
 import { type ChronographImportDraft, createChronographImport, misreadPlaces } from './import/import-file';
@@ -126,8 +126,8 @@ export function createChronograph(core: Core) {
     },
 
     /** Of the rounds of a saved session. */
-    correctFiredFrom(sessionId: string, firedFrom: FiredFrom): void {
-      const { question, attempt } = boxAction(documents.latest(), sessionId, firedFrom);
+    correctBox(sessionId: string, fromBox: FromBox): void {
+      const { question, attempt } = boxAction(documents.latest(), sessionId, fromBox);
       if (question) ask({ question, attempt });
       else take(attempt);
     },

@@ -34,11 +34,10 @@ export interface Box extends Driven {
 }
 
 /** What somebody has said of measured rounds: their box, that they had what their load had then, or that nobody knows. */
-export type FiredFrom = Box | 'load' | 'unknown';
+export type FromBox = Box | 'load' | 'unknown';
 
 /** Whoever sees such rounds offered sees where they came from; empty where nobody has named a box. */
-export const nameOfBox = ({ firedFrom }: { firedFrom?: unknown }): string =>
-  textOf(membersOf(firedFrom).name);
+export const nameOfBox = ({ fromBox }: { fromBox?: unknown }): string => textOf(membersOf(fromBox).name);
 
 type Batch = LocalData['reloadBatches'][number];
 type Boxes = Pick<LocalData, 'reloadBatches'> & Partial<Pick<LocalData, 'settings'>>;
@@ -87,18 +86,18 @@ function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
   };
 }
 
-/** The boxes that were full by that day, and have other rounds than their load has now. */
+/** The boxes that were loaded by that day, and have other rounds than their load has now. */
 export const otherBoxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
   boxesOf(document, load).flatMap(({ box, day, isOther }) => (isOther && day <= by ? box : []));
 
 type Session = ChronographSession;
 
 function withBoxByNow(session: Session, document: LocalData): Session {
-  const { firedFrom, loadId } = session;
-  if (typeof firedFrom !== 'object') return session;
+  const { fromBox, loadId } = session;
+  if (typeof fromBox !== 'object') return session;
   const load = document.loads.find(({ id }) => id === loadId);
-  const now = load && boxesOf(document, load).find(({ box }) => box.id === firedFrom.id);
-  return now && !isSameContent(now.box, firedFrom) ? { ...session, firedFrom: now.box } : session;
+  const now = load && boxesOf(document, load).find(({ box }) => box.id === fromBox.id);
+  return now && !isSameContent(now.box, fromBox) ? { ...session, fromBox: now.box } : session;
 }
 
 const followed = rememberedBeside<LocalData, Session[], Session[]>(
@@ -120,14 +119,14 @@ export interface BoxQuestion {
   choices: { value: string; label: string }[];
 }
 
-/** Null where no box that was full by then has other rounds. */
+/** Null where no box that was loaded by then has other rounds. */
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
-  const { firedFrom } = fired;
-  const then = recipeWhenFired(load, { ...fired, firedFrom: undefined }) ?? load;
+  const { fromBox } = fired;
+  const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
   const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
   const inUse = boxesOf(document, load).flatMap(({ box, day }) => (day <= firedOn ? box : []));
-  const isPutAway = typeof firedFrom === 'object' && !inUse.some(({ id }) => id === firedFrom.id);
-  const boxes = isPutAway ? [...inUse, firedFrom] : inUse;
+  const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
+  const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));
   if (!other) return null;
   return {

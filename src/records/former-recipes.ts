@@ -85,7 +85,7 @@ export const withFormerRecipe = (load: LoadProfile, former: Driven): LoadProfile
 
 /** Where rounds were saved, and what of them went into their load since. */
 export type SavedRounds = Partial<
-  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt' | 'firedFrom'>
+  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt' | 'fromBox'>
 > &
   Stored;
 
@@ -98,9 +98,9 @@ function firedEarlier(saved: SavedRounds): string {
 
 /** What a session's rounds were made of; null where nobody knows. */
 export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null {
-  const { createdAt = '', calibrationEvents, appliedVelocity, firedFrom = 'load' } = saved;
-  if (firedFrom === 'unknown') return null;
-  if (firedFrom !== 'load') return asCalledNow(firedFrom, load);
+  const { createdAt = '', calibrationEvents, appliedVelocity, fromBox = 'load' } = saved;
+  if (fromBox === 'unknown') return null;
+  if (fromBox !== 'load') return asCalledNow(fromBox, load);
   if (!createdAt) return load;
   const since = knownSince(load);
   // Whoever has put a value of theirs into the load took them for what that was by then.

@@ -328,7 +328,7 @@ function changeSince(
   if (then === undefined) return undefined;
   if (then === null) {
     const shot = sessionTime(session);
-    const isOfBox = session.firedFrom === 'unknown';
+    const isOfBox = session.fromBox === 'unknown';
     return {
       gap: `measured with rounds ${shot}, ${isOfBox ? 'from an unknown box' : 'before the load was last edited'}`,
       badge: `${measured === 'MEASURED' ? 'MEASURED / APPLIED' : measured} · ${label} · ${shot}, ${isOfBox ? 'from an unknown box' : 'load edited since'}`,

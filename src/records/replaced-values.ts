@@ -91,7 +91,7 @@ const WORDS: Readonly<Record<string, readonly [name: string, say?: Say]>> = {
   fileName: ['Name', quoted],
   source: ['Source'],
   capturedAt: ['Captured'],
-  firedFrom: ['Box', (firedFrom) => nameOfBox({ firedFrom }) || 'none'],
+  fromBox: ['Box', (fromBox) => nameOfBox({ fromBox }) || 'none'],
   acceptedVelocitiesFps: ['Accepted velocities', readings],
   rejectedVelocitiesFps: ['Rejected velocities', readings],
   rawVelocitiesFps: ['Raw velocities', readings],

@@ -18,7 +18,7 @@ import {
 } from '../report/report-model';
 import { figuresInFull, reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
-import { otherRounds, unsaidRounds } from '../session/fired-from';
+import { otherRounds, unsaidRounds } from '../session/from-box';
 import { savedBeforeText } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {

@@ -1,14 +1,14 @@
-import type { BoxQuestion, FiredFrom } from '../../records/boxes';
+import type { BoxQuestion, FromBox } from '../../records/boxes';
 import { DropdownField } from '../../ui/DropdownField';
 
 interface BoxFieldProps {
   question: BoxQuestion;
-  firedFrom: FiredFrom | undefined;
-  onChange: (firedFrom: FiredFrom) => void;
+  fromBox: FromBox | undefined;
+  onChange: (fromBox: FromBox) => void;
 }
 
 /** From which box measured rounds came. */
-export function BoxField({ question: { boxes, choices }, firedFrom, onChange }: BoxFieldProps) {
+export function BoxField({ question: { boxes, choices }, fromBox, onChange }: BoxFieldProps) {
   return (
     <DropdownField
       choices={choices}
@@ -17,7 +17,7 @@ export function BoxField({ question: { boxes, choices }, firedFrom, onChange }: 
         onChange(boxes.find(({ id }) => id === chosen) ?? (chosen === 'load' ? 'load' : 'unknown'))
       }
       placeholder="Pick the box that you shot"
-      value={typeof firedFrom === 'object' ? firedFrom.id : (firedFrom ?? '')}
+      value={typeof fromBox === 'object' ? fromBox.id : (fromBox ?? '')}
     />
   );
 }

@@ -25,7 +25,7 @@ interface ImportReviewProps {
 
 /** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
-  const { chooseLoad, sayFiredFrom } = useSubject(createChronograph);
+  const { chooseLoad, sayBox } = useSubject(createChronograph);
   const review = importReview(document, draft);
   const section = useRef<View>(null);
   const page = useFormPage();
@@ -50,9 +50,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         }
         value={draft.targetLoadId ?? ''}
       />
-      {review.boxes && (
-        <BoxField firedFrom={draft.firedFrom} onChange={sayFiredFrom} question={review.boxes} />
-      )}
+      {review.boxes && <BoxField fromBox={draft.fromBox} onChange={sayBox} question={review.boxes} />}
       <Text style={textStyles.smallMuted}>
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.

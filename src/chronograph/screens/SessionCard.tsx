@@ -28,7 +28,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
   const {
     ask,
     confirmRevert,
-    correctFiredFrom,
+    correctBox,
     confirmApplySavedChronographCalibration: apply,
   } = useSubject(createChronograph);
   const link = (candidate: ChronographEvidenceLinkCandidate) => ask(linkAction(sessionId, candidate));
@@ -40,8 +40,8 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
       <Text style={textStyles.cardBody}>{card.setup}</Text>
       {card.boxes && (
         <BoxField
-          firedFrom={card.firedFrom}
-          onChange={(firedFrom) => correctFiredFrom(sessionId, firedFrom)}
+          fromBox={card.fromBox}
+          onChange={(fromBox) => correctBox(sessionId, fromBox)}
           question={card.boxes}
         />
       )}

@@ -16,7 +16,7 @@ import { datesMeant } from '../../ui/form/typed-date';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
-import { otherRounds } from './fired-from';
+import { otherRounds } from './from-box';
 
 /** What a measured value is tied to. */
 export interface Measured {

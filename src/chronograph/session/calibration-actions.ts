@@ -17,7 +17,7 @@ import {
 } from './calibration-events';
 import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
 import type { FiredCharges } from './fired-charges';
-import { otherRounds, unsaidRounds } from './fired-from';
+import { otherRounds, unsaidRounds } from './from-box';
 import {
   attempted,
   findSession,

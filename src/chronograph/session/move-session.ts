@@ -1,7 +1,7 @@
 import type { Actor } from '../../calibration/ledger/step';
 import { isPersonalItemVisible, putAway } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import type { FiredFrom } from '../../records/boxes';
+import type { FromBox } from '../../records/boxes';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { storedText } from '../../shared/units';
@@ -17,7 +17,7 @@ import {
 } from './calibration-events';
 import { newToLoad, scopeAt } from './evidence-scope';
 import type { EvidenceSession } from './evidence-session';
-import { otherRounds } from './fired-from';
+import { otherRounds } from './from-box';
 import { attempted, findSession, requireSession, type SessionAction } from './session-step';
 
 interface Move extends SessionAction {
@@ -70,7 +70,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
             loadId,
           },
           // Those were boxes of the load that they leave.
-          firedFrom: undefined,
+          fromBox: undefined,
           ...newToLoad(evidenceScope, at),
         },
         former: putAway(taken?.session ?? former, { action: 'trash', nextState: 'trashed' }, at),
@@ -85,11 +85,11 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
 export function boxAction(
   document: LocalData,
   sessionId: string,
-  firedFrom: FiredFrom,
+  fromBox: FromBox,
 ): Pick<SessionAction, 'attempt'> & Partial<SessionAction> {
   const session = findSession(document, sessionId);
   const load = document.loads.find(({ id }) => id === session?.loadId);
-  const other = session && load && otherRounds(load, { ...session, firedFrom });
+  const other = session && load && otherRounds(load, { ...session, fromBox });
   const left = other ? valuesLeft(session, load, document) : [];
   return {
     question:
@@ -100,7 +100,7 @@ export function boxAction(
       'Rounds not changed',
       'The rounds could not be changed.',
       (latest, { at, actorId }) => {
-        const said = { ...requireSession(latest, sessionId), firedFrom, updatedAt: at };
+        const said = { ...requireSession(latest, sessionId), fromBox, updatedAt: at };
         const now = latest.loads.find(({ id }) => id === said.loadId);
         return now && otherRounds(now, said)
           ? withoutItsValues({ session: said, load: now }, latest, { at, actorId })

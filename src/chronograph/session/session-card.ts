@@ -2,7 +2,7 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
-import { type BoxQuestion, boxQuestion, type FiredFrom } from '../../records/boxes';
+import { type BoxQuestion, boxQuestion, type FromBox } from '../../records/boxes';
 import { linkedName } from '../../records/former-records';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
@@ -23,7 +23,7 @@ import type {
   ChronographEvidenceLinkEvent,
   EvidenceSession,
 } from './evidence-session';
-import { otherRounds } from './fired-from';
+import { otherRounds } from './from-box';
 import { laterShotsNote, linkCandidatesOf } from './link-actions';
 import { rifleIdOf, setupOf, setupText } from './session-setup';
 
@@ -35,7 +35,7 @@ export interface SessionCard {
   setup: string;
   /** Where the load has boxes with other rounds. */
   boxes: BoxQuestion | null;
-  firedFrom: FiredFrom | undefined;
+  fromBox: FromBox | undefined;
   meta: string;
   figures: StatusLine[];
   /** What it is evidence for, and what of it is in its load. */
@@ -91,7 +91,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     loadId: session.loadId,
     setup: setupText(session, document),
     boxes: load ? boxQuestion(load, session, document) : null,
-    firedFrom: session.firedFrom,
+    fromBox: session.fromBox,
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: [
       muted(`SD ${sd} | ES ${es} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`),

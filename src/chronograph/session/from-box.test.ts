@@ -36,7 +36,7 @@ test('rounds from an old box stay with it, and their velocity goes into no load 
   tab.saveChronographImport();
   expect([tab.lastTitle(), tab.sessions()]).toEqual(['Which rounds were these?', []]);
 
-  tab.sayFiredFrom(tab.boxes()[0]!);
+  tab.sayBox(tab.boxes()[0]!);
   expect(tab.review()).toMatchObject({ canSave: true, offersMean: false });
   tab.saveChronographImport();
   const told =
@@ -54,35 +54,35 @@ test('rounds from an old box stay with it, and their velocity goes into no load 
 
 test('rounds are what their box says by now: a slip in that is corrected of them, too', async () => {
   const tab = await imported(OLD_BOX);
-  tab.sayFiredFrom(tab.boxes()[0]!);
+  tab.sayBox(tab.boxes()[0]!);
   tab.saveChronographImport();
-  const firedFrom = (change: object) => {
+  const fromBox = (change: object) => {
     const document = tab.documents.latest();
     const reloadBatches = document.reloadBatches.map((batch) => ({ ...batch, ...change }));
-    return normalizeData({ ...document, reloadBatches }).chronographSessions[0]?.firedFrom;
+    return normalizeData({ ...document, reloadBatches }).chronographSessions[0]?.fromBox;
   };
-  expect(firedFrom({})).toMatchObject({ id: 'old', powderChargeGrains: 41.5 });
-  expect(firedFrom({ powderChargeGrains: 42.3 })).toMatchObject({ id: 'old', powderChargeGrains: 42.3 });
+  expect(fromBox({})).toMatchObject({ id: 'old', powderChargeGrains: 41.5 });
+  expect(fromBox({ powderChargeGrains: 42.3 })).toMatchObject({ id: 'old', powderChargeGrains: 42.3 });
 });
 
 test('a velocity that was taken for the load’s leaves it once its rounds turn out to be others', async () => {
   const tab = await imported(OLD_BOX);
   const [old] = tab.boxes();
-  tab.sayFiredFrom('load');
+  tab.sayBox('load');
   tab.confirmApply('apply_mean_velocity');
   tab.press('APPLY');
   expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2720.7, undefined]);
 
-  tab.correctFiredFrom(tab.sessions()[0]!.id, old!);
+  tab.correctBox(tab.sessions()[0]!.id, old!);
   expect(tab.shown.at(-1)?.message).toContain('gets back its 2700 fps');
   tab.press('THAT IS RIGHT');
   expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2700, 'never measured']);
-  expect(tab.sessions()[0]).toMatchObject({ firedFrom: { id: 'old', powderChargeGrains: 41.5 } });
+  expect(tab.sessions()[0]).toMatchObject({ fromBox: { id: 'old', powderChargeGrains: 41.5 } });
 });
 
 test('of rounds that nobody can tell any more, the velocity is kept for the record only', async () => {
   const tab = await imported(OLD_BOX);
-  tab.sayFiredFrom('unknown');
+  tab.sayBox('unknown');
   tab.saveChronographImport();
   tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'mean_v0');
   expect(tab.shown.at(-1)?.message).toBe(

@@ -6,9 +6,9 @@ import type { LoadProfile } from '../../records/record-types';
 
 /** Why a velocity isn't that of its load, by what has been said of the rounds; null where it may be. */
 export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | null {
-  const { firedFrom = 'load' } = saved;
-  if (firedFrom === 'load') return null;
-  if (firedFrom === 'unknown') {
+  const { fromBox = 'load' } = saved;
+  if (fromBox === 'load') return null;
+  if (fromBox === 'unknown') {
     return {
       title: 'Which rounds were these?',
       message: `Nobody knows from which box these rounds came, so their velocity isn’t used for ${load.name}.`,
@@ -18,14 +18,14 @@ export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | nul
   return then
     ? {
         title: 'These are other rounds',
-        message: `These rounds came from “${firedFrom.name}” and had ${formerRoundText(then, load)}. ${load.name} has ${formerRoundText(load, then)} now, so their velocity isn’t used for it.`,
+        message: `These rounds came from “${fromBox.name}” and had ${formerRoundText(then, load)}. ${load.name} has ${formerRoundText(load, then)} now, so their velocity isn’t used for it.`,
       }
     : null;
 }
 
 /** Asked before anything is made of a velocity. */
 export const unsaidRounds = (load: LoadProfile, saved: SavedRounds, document: LocalData): Notice | null =>
-  !saved.firedFrom && boxQuestion(load, saved, document)
+  !saved.fromBox && boxQuestion(load, saved, document)
     ? {
         title: 'Which rounds were these?',
         message: `You have boxes of ${load.name} with other rounds. Say first which ones these were.`,
