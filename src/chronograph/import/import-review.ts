@@ -42,8 +42,8 @@ export interface ImportReview {
   savedBefore: StatusLine[];
   /** Where the load has boxes with other rounds; null where there is no doubt. */
   boxes: BoxQuestion | null;
-  /** Why nothing can be made of the import yet. */
-  unsaid: StatusLine[];
+  /** What follows from the chosen box. */
+  ofBox: StatusLine[];
   /** A load is chosen, and the rounds are known: only then may the import be saved or applied. */
   canSave: boolean;
   /** Only what a device has written is applied; whoever has typed a velocity here can type it in the load. */
@@ -82,7 +82,6 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
   const rifle = setups.rifles.find(({ id }) => id === load?.rifleId);
   const savedBefore = savedBeforeText(draft, document);
   const { saved = {} } = measuredIn(draft);
-  const unsaid = load && unsaidRounds(load, saved, document);
   const other = load && otherRounds(load, saved);
   const context = {
     rifleName: rifle?.name,
@@ -99,14 +98,13 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     destination: load
       ? [
           ...destinationLines(load, rifle, roundsDoubts(measuredIn(draft), load, document)),
-          ...(other ? [body(other.message)] : []),
           ...barrelLines(draft, rifle, document),
         ]
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     boxes: load ? boxQuestion(load, saved, document) : null,
-    unsaid: unsaid ? [warning(unsaid.message)] : [],
-    canSave: load !== undefined && !unsaid,
+    ofBox: other ? [body(other.message)] : [],
+    canSave: load !== undefined && !unsaidRounds(load, saved, document),
     offersMean: draft.source !== 'manual' && !other,
     offersG7: isQualifiedApparentG7Fit(fit) && draft.airOrigin?.isOfRounds !== false,
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],

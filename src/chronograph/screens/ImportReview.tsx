@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import type { FromBox } from '../../records/boxes';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { useFormPage } from '../../ui/form/FormPage';
@@ -25,7 +26,7 @@ interface ImportReviewProps {
 
 /** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
-  const { chooseLoad, sayBox } = useSubject(createChronograph);
+  const { chooseLoad } = useSubject(createChronograph);
   const review = importReview(document, draft);
   const section = useRef<View>(null);
   const page = useFormPage();
@@ -50,7 +51,6 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         }
         value={draft.targetLoadId ?? ''}
       />
-      {review.boxes && <BoxField fromBox={draft.fromBox} onChange={sayBox} question={review.boxes} />}
       <Text style={textStyles.smallMuted}>
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.
@@ -70,7 +70,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
           <RoundAir air={review.airToEnter ?? review.fittedAir} isDue={review.airToEnter !== null} />
         </View>
       )}
-      <Decision {...review} />
+      <Decision fromBox={draft.fromBox} {...review} />
       {review.garmin && <GarminRounds {...review.garmin} />}
       {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
     </Section>
@@ -93,16 +93,16 @@ function GarminRounds({ rounds, parser }: NonNullable<Review['garmin']>) {
   );
 }
 
-function Decision({
-  unsaid,
-  canSave,
-  offersMean,
-  offersG7,
-}: Pick<Review, 'unsaid' | 'canSave' | 'offersMean' | 'offersG7'>) {
-  const { saveChronographImport, confirmApply, discard } = useSubject(createChronograph);
+interface DecisionProps extends Pick<Review, 'boxes' | 'ofBox' | 'canSave' | 'offersMean' | 'offersG7'> {
+  fromBox: FromBox | undefined;
+}
+
+function Decision({ boxes, fromBox, ofBox, canSave, offersMean, offersG7 }: DecisionProps) {
+  const { saveChronographImport, confirmApply, sayBox, discard } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
-      <StatusLines lines={unsaid} />
+      {boxes && <BoxField fromBox={fromBox} onChange={sayBox} question={boxes} />}
+      <StatusLines lines={ofBox} />
       <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       {offersMean && (
         <Button
