@@ -2,6 +2,7 @@ import { recordFacts } from '../calibration/shots/dope-record-texts';
 import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { DocumentSettings, LocalData } from '../document/local-data';
+import { nameOfBox } from '../records/boxes';
 import { partKind } from '../records/catalog/categories';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { chargeAndVelocity } from '../records/load-words';
@@ -174,6 +175,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       sessionTime(session),
       ...sessionFigures(session, data.settings),
       linkedName(data, 'load', session.loadId),
+      nameOfBox(session),
       session.source,
     ],
     notes: ({ garminShotViewImport }) =>

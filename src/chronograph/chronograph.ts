@@ -7,6 +7,7 @@ import { perform } from '../core/long-action';
 import { type Attempt, type Step, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
+import type { FromBox } from '../records/boxes';
 import { nowIso } from '../shared/times';
 import { applyQuestion, saveAgainQuestion } from './import/apply-question';
 import { type ChronographImportDraft, createChronographImport, misreadPlaces } from './import/import-file';
@@ -16,7 +17,7 @@ import type { LabradarReportModel } from './report/report-model';
 import { applyAction, revertAction } from './session/calibration-actions';
 import type { CalibrationMetric, ChronographCalibrationEvent } from './session/evidence-session';
 import { createFiredCharges } from './session/fired-charges';
-import { moveAction } from './session/move-session';
+import { boxAction, moveAction } from './session/move-session';
 import { type SessionAction, type SessionAttempt, withSessionStep } from './session/session-step';
 
 export type ReportExport = 'print' | 'pdf' | 'xlsx';
@@ -122,6 +123,13 @@ export function createChronograph(core: Core) {
 
     confirmRevert(sessionId: string, applied: ChronographCalibrationEvent): void {
       ask(revertAction(documents.latest(), sessionId, applied));
+    },
+
+    /** Of the rounds of a saved session. */
+    correctBox(sessionId: string, fromBox: FromBox): void {
+      const { question, attempt } = boxAction(documents.latest(), sessionId, fromBox);
+      if (question) ask({ question, attempt });
+      else take(attempt);
     },
 
     /** To the load that they were shot with, and their velocity as well where it was in the wrong one. */

@@ -2,6 +2,7 @@ import type { AccountPart, DocumentPart } from '../document/document-part';
 import { withFieldTimes } from '../document/items/fields';
 import { listPart } from '../document/items/item-part';
 import { joinLists } from '../document/join/join-lists';
+import { withBoxesByNow } from '../records/boxes';
 import type { ChronographSession } from '../records/chronograph-session';
 import { RECORD_FIELDS } from '../records/record-fields';
 import { isRecord, listOf, textOf } from '../shared/stored-values';
@@ -12,7 +13,10 @@ import { joinSessionCopies } from './session/join-copies';
 const MOST_DEVICE_CAPTURES = 500;
 
 export const chronographSessions: AccountPart<ChronographSession[]> = {
-  ...listPart((stored) => normalizeChronographSessions(stored), joinSessionCopies),
+  ...listPart(
+    (stored, document) => withBoxesByNow(normalizeChronographSessions(stored), document),
+    joinSessionCopies,
+  ),
   edited: withFieldTimes(RECORD_FIELDS.chronographSession),
   isReadLater: true,
 };

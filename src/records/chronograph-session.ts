@@ -1,5 +1,6 @@
 import type { PersonalRecord } from '../document/items/kinds';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
+import type { FromBox } from './boxes';
 
 /** The frozen rifle, load and profile version that a chronograph session was shot with. */
 export interface ChronographEvidenceScope {
@@ -20,6 +21,8 @@ export interface ChronographSession extends PersonalRecord {
   source?: ChronographSource | 'manual';
   fileName?: string;
   capturedAt?: string;
+  /** What its owner has said of the rounds, where the load has boxes with others. */
+  fromBox?: FromBox;
   rawVelocitiesFps?: number[];
   acceptedVelocitiesFps?: number[];
   rejectedVelocitiesFps?: number[];

@@ -27,7 +27,13 @@ export type Remade = Driven &
     History & Pick<LoadProfile, 'recipeCorrectedAt' | 'partNames' | 'createdAt' | 'updatedAt' | 'lifecycle'>
   >;
 
-const drivenOf = ({ bullet, bulletWeightGrains, powder, powderChargeGrains, primer }: Driven): Driven => ({
+export const drivenOf = ({
+  bullet,
+  bulletWeightGrains,
+  powder,
+  powderChargeGrains,
+  primer,
+}: Driven): Driven => ({
   bullet,
   bulletWeightGrains,
   powder,
@@ -72,14 +78,14 @@ export function recipeAt(load: Remade, time: string): Driven {
 }
 
 /** A load with what it was made of before. */
-export const withFormerRecipe = (load: LoadProfile, former: FormerRecipe): LoadProfile => {
+export const withFormerRecipe = (load: LoadProfile, former: Driven): LoadProfile => {
   const then = drivenOf(asCalledNow(former, load));
   return { ...load, ...then, primer: then.primer ?? '' };
 };
 
 /** Where rounds were saved, and what of them went into their load since. */
 export type SavedRounds = Partial<
-  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt'>
+  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt' | 'fromBox'>
 > &
   Stored;
 
@@ -90,10 +96,12 @@ function firedEarlier(saved: SavedRounds): string {
   return end < textOf(saved.createdAt) ? end : '';
 }
 
-/** What a session's load was made of when its rounds were fired; undefined where it still is, and null where nobody knows. */
-export function otherRecipeOf(load: Remade, saved: SavedRounds): Driven | null | undefined {
-  const { createdAt = '', calibrationEvents, appliedVelocity } = saved;
-  if (!createdAt) return undefined;
+/** What a session's rounds were made of; null where nobody knows. */
+export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null {
+  const { createdAt = '', calibrationEvents, appliedVelocity, fromBox = 'load' } = saved;
+  if (fromBox === 'unknown') return null;
+  if (fromBox !== 'load') return asCalledNow(fromBox, load);
+  if (!createdAt) return load;
   const since = knownSince(load);
   // Whoever has put a value of theirs into the load took them for what that was by then.
   const applied = [
@@ -103,8 +111,13 @@ export function otherRecipeOf(load: Remade, saved: SavedRounds): Driven | null |
   const times = [createdAt, ...applied.map(textOf)];
   const time = times.find((each) => each >= since);
   if (time === undefined) return null;
-  const then = recipeAt(load, (time === createdAt && firedEarlier(saved)) || time);
-  return then !== load && isOtherRound(load, then) ? then : undefined;
+  return recipeAt(load, (time === createdAt && firedEarlier(saved)) || time);
+}
+
+/** The same where it is another one than the load has; undefined where it still is. */
+export function otherRecipeOf(load: Remade, saved: SavedRounds): Driven | null | undefined {
+  const then = recipeWhenFired(load, saved);
+  return then && (then === load || !isOtherRound(load, then)) ? undefined : then;
 }
 
 /** One percent more or less powder changes a velocity by some 20 fps, more than two series of one load differ. */

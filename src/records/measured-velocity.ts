@@ -328,10 +328,13 @@ function changeSince(
   if (then === undefined) return undefined;
   if (then === null) {
     const shot = sessionTime(session);
+    const isOfBox = session.fromBox === 'unknown';
     return {
-      gap: `measured with rounds ${shot}, before the load was last edited`,
-      badge: `${measured === 'MEASURED' ? 'MEASURED / APPLIED' : measured} · ${label} · ${shot}, load edited since`,
-      detail: 'What the load had then is not known. If another charge or part is in it now, measure again.',
+      gap: `measured with rounds ${shot}, ${isOfBox ? 'from an unknown box' : 'before the load was last edited'}`,
+      badge: `${measured === 'MEASURED' ? 'MEASURED / APPLIED' : measured} · ${label} · ${shot}, ${isOfBox ? 'from an unknown box' : 'load edited since'}`,
+      detail: isOfBox
+        ? 'Other boxes of this load have other rounds. Measure again with what it has now.'
+        : 'What the load had then is not known. If another charge or part is in it now, measure again.',
     };
   }
   const round = formerRoundText(then, load as Remade);

@@ -28,6 +28,7 @@ import {
   windText,
 } from '../shared/units';
 import { listed } from '../shared/words';
+import { nameOfBox } from './boxes';
 import { specificationName } from './catalog/facts';
 import { asCalledNow } from './part-names';
 import { fieldsOfKind } from './record-fields';
@@ -90,6 +91,7 @@ const WORDS: Readonly<Record<string, readonly [name: string, say?: Say]>> = {
   fileName: ['Name', quoted],
   source: ['Source'],
   capturedAt: ['Captured'],
+  fromBox: ['Box', (fromBox) => nameOfBox({ fromBox }) || 'none'],
   acceptedVelocitiesFps: ['Accepted velocities', readings],
   rejectedVelocitiesFps: ['Rejected velocities', readings],
   rawVelocitiesFps: ['Raw velocities', readings],

@@ -14,6 +14,7 @@ import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
 import { localDateOnly } from '../shared/times';
 import { withChosenUnits } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
+import { boxChoices, boxOfShot } from './box-of-shot';
 import { clickChoices, clickThatDay, hadScopeOfNow } from './former-clicks';
 
 // A shot of an earlier day was fired with the barrel, the rounds and the air of that day.
@@ -71,13 +72,15 @@ const goneBy = <Former extends { until: string }>(formers: readonly Former[], co
 export function pairThen(document: LocalData, pair: Pair, at: string, said: SaidOfDay): Pair {
   const [barrels, recipes] = [FORMERS.barrel(pair), FORMERS.recipe(pair)];
   const barrel = chosenOf(document, pair, 'barrel', at, said);
-  const recipe = chosenOf(document, pair, 'recipe', at, said);
+  const box = boxOfShot(document, pair, at, said.recipe);
+  // From which box a shot came says nothing of what the load had by then.
+  const recipe = chosenOf(document, pair, 'recipe', at, box ? {} : said);
   const { [barrel]: formerBarrel } = barrels;
-  const { [recipe]: formerRecipe } = recipes;
+  const rounds = box ?? recipes[recipe];
   const isOfNow = !formerBarrel && hadScopeOfNow(document, localDateOnly(new Date(at)), said.click);
   const own = formerBarrel ? withFormerBarrel(pair.rifle, formerBarrel, at) : pair.rifle;
   const rifle = isOfNow ? own : mountedAt(own, at);
-  const load = formerRecipe ? withFormerRecipe(pair.load, formerRecipe) : pair.load;
+  const load = rounds ? withFormerRecipe(pair.load, rounds) : pair.load;
   return {
     rifle: barrels.length > 0 ? { ...rifle, formerBarrels: goneBy(barrels, barrel, at) } : rifle,
     load: recipes.length > 0 ? { ...load, formerRecipes: goneBy(recipes, recipe, at) } : load,
@@ -103,6 +106,36 @@ export const unmeasuredThatDay = (document: LocalData, said: SaidOfDay) =>
     ? { examples: [], outdated: [] }
     : unmeasured({ environment: document.environment, provenance: createDefaultEnvironmentProvenance() });
 
+/** What may have been changed by then: those that were surely gone are no choice. */
+function changedFact(
+  document: LocalData,
+  pair: Pair,
+  at: string,
+  said: SaidOfDay,
+  { key, label, texts }: { key: Changed; label: string; texts: readonly string[] },
+): FactOfDay[] {
+  const written = FORMERS[key](pair).filter(({ until }) => until <= at).length;
+  const own = texts.map((text, i) => ({
+    value: `${i}`,
+    label: `${i < texts.length - 1 ? 'Former' : 'As now'}: ${text}`,
+  }));
+  const isOfRounds = key === 'recipe';
+  const choices = [...own.slice(written), ...(isOfRounds ? boxChoices(document, pair, at) : [])];
+  const box = isOfRounds ? boxOfShot(document, pair, at, said.recipe) : undefined;
+  const value = box?.id ?? `${chosenOf(document, pair, key, at, said)}`;
+  return choices.length > 1 ? [{ key, label, value, choices }] : [];
+}
+
+/** The rounds of a shot, where they may be others than its load has. */
+export const roundsFact = (
+  document: LocalData,
+  pair: Pair,
+  at: string,
+  said: SaidOfDay,
+  label = 'Rounds that day',
+): FactOfDay[] =>
+  changedFact(document, pair, at, said, { key: 'recipe', label, texts: recipeTexts(pair.load) });
+
 /** What the shot will be kept with, as far as it may be another one than today's. */
 export function factsOfDay(
   document: LocalData,
@@ -116,15 +149,6 @@ export function factsOfDay(
   if (!rifle || !load) return [];
   const pair = { rifle, load };
   const at = timeOfEarlierShot(document.calibration, day);
-  const changed = (key: Changed, label: string, texts: readonly string[]): FactOfDay[] => {
-    const written = FORMERS[key](pair).filter(({ until }) => until <= at).length;
-    const choices = texts.map((text, i) => ({
-      value: `${i}`,
-      label: `${i < texts.length - 1 ? 'Former' : 'As now'}: ${text}`,
-    }));
-    const value = `${chosenOf(document, pair, key, at, said)}`;
-    return choices.length - written > 1 ? [{ key, label, value, choices: choices.slice(written) }] : [];
-  };
   const air = [
     conditionsText({ ...inputs.environment, shotAngleDeg: 0 }),
     windOfShot({ ...inputs.environment }),
@@ -141,8 +165,11 @@ export function factsOfDay(
           },
         ]
       : []),
-    ...changed('barrel', 'Barrel that day', barrelNames(rifle, components)),
-    ...changed('recipe', 'Rounds that day', recipeTexts(load)),
+    ...changedFact(document, pair, at, said, {
+      ...{ key: 'barrel', label: 'Barrel that day' },
+      texts: barrelNames(rifle, components),
+    }),
+    ...roundsFact(document, pair, at, said),
     {
       key: 'weather',
       label: 'Weather that day',

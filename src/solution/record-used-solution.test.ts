@@ -49,6 +49,7 @@ function atTheRange({
   zeroedWith = 0,
   rifleHad = {},
   loadHad = {},
+  reloadBatches = [],
 }: {
   daysAgo?: number;
   isAirMeasured?: boolean;
@@ -57,6 +58,7 @@ function atTheRange({
   zeroedWith?: number;
   rifleHad?: Partial<RifleProfile>;
   loadHad?: Partial<LoadProfile>;
+  reloadBatches?: LocalData['reloadBatches'];
 } = {}) {
   const shooter = createShooter({ now: nowIso });
   vi.setSystemTime(Date.now() - daysAgo * DAY_MS);
@@ -71,6 +73,7 @@ function atTheRange({
       loads: [{ ...load, ...loadHad }],
       activeRifleId: rifle.id,
       activeLoadId: load.id,
+      reloadBatches,
     },
     calibration: shooter.ledger,
     ...(zeroedWith && {
@@ -194,6 +197,34 @@ test('nobody is asked who has measured the air of today’s Range Day', () => {
   range.fire(300);
   expect(range.titles()).toEqual([SAVED]);
   expect(range.message()).toContain('It is the CALIBRATION FIT shot of the Range Day 300 m / 400 m / 500 m');
+});
+
+test('what rounds from an old box hit moves no clicks of the load, and fills no row that was planned for it', () => {
+  const box = { id: 'old', loadId: 'load-1', loadedAt: '2026-02-14', lot: 'Old', powderChargeGrains: 39 };
+  const range = atTheRange({ reloadBatches: [box as never] });
+  const rounds = () =>
+    range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.load.powderChargeGrains);
+  const learned = () => learnedMisses(range.latest(), range.latest().lastSolution!).length;
+  range.fire(300, undefined, undefined, { recipe: 'old' });
+  range.enterResult('-20');
+  // The next one comes from the same box, until its shooter says otherwise.
+  range.fire(300);
+  expect([range.titles(), rounds(), range.roles()]).toEqual([
+    [SAVED],
+    [39, 39],
+    ['record_only', 'record_only'],
+  ]);
+  range.enterResult('-20');
+  expect(learned()).toBe(0);
+
+  range.fire(300, undefined, undefined, { recipe: '0' });
+  expect([rounds().at(-1), range.roles().at(-1)]).toEqual([41, 'calibration_fit']);
+  range.enterResult('-20');
+  expect(learned()).toBe(1);
+
+  // So may one of yesterday, though the load had what it has now.
+  range.fire(300, undefined, '2026-05-01', { recipe: 'old' });
+  expect(rounds().at(-1)).toBe(39);
 });
 
 test('a shot of an earlier day is none of today’s Range Day, and needs that day', () => {

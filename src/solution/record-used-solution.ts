@@ -18,7 +18,9 @@ import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import { localDateOnly } from '../shared/times';
+import type { Box } from '../records/boxes';
+import { withFormerRecipe } from '../records/former-recipes';
+import { localDateOnly, nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
@@ -26,6 +28,7 @@ import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { dateDoubt, readTypedDate } from '../ui/form/typed-date';
 import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clicks';
+import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, type SaidOfDay, unmeasuredThatDay } from './earlier-day';
@@ -55,6 +58,8 @@ interface Settled {
   air?: Partial<Environment>;
   /** The scope was zeroed with this load before the shot. */
   isZeroed?: boolean;
+  /** Its rounds aren't what the load has now. */
+  box?: Box;
   /** Where it was fired on an earlier day than today. */
   earlier?: { day: string; said: SaidOfDay };
 }
@@ -99,9 +104,14 @@ export function recordUsedSolution(
     );
     return;
   }
-  settleDial(ports, document, typed, (dial) =>
-    settlePlan(ports, (settled) => settleDistance(ports, settled, () => record(dial, settled, ports))),
-  );
+  const { calibratedLoad: load } = firingContext(document);
+  const box = load && boxOfShot(document, { load }, nowIso(), said.recipe);
+  settleDial(ports, document, typed, (dial) => {
+    const goOn = (settled: Settled) => settleDistance(ports, settled, () => record(dial, settled, ports));
+    // A plan is for what the load has now.
+    if (box) goOn({ box, isBesidePlan: true });
+    else settlePlan(ports, goOn);
+  });
 }
 
 /** The phone's limit. */
@@ -276,7 +286,7 @@ function firedSolution(
   document: LocalData,
   { targetInUse, enterResult }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult'>,
   { elevation: elevationDial, wind: windDial }: DialTexts,
-  { isBesidePlan, air, isZeroed, earlier }: Settled,
+  { isBesidePlan, air, isZeroed, box, earlier }: Settled,
 ): Attempt<Step> {
   const { lastSolution: solution, environment, calibration } = document;
   if (solution && shotOfSolution(calibration, solution)) {
@@ -300,7 +310,7 @@ function firedSolution(
   const then = earlier && rifle && load && pairThen(document, { rifle, load }, usedAt, earlier.said);
   const fired = fireSolution(calibration, {
     solution,
-    ...(then ?? { rifle, load }),
+    ...(then ?? { rifle, load: load && box ? withFormerRecipe(load, box) : load }),
     staleReasons: freshness?.reasons ?? [],
     unmeasured: earlier
       ? unmeasuredThatDay(document, earlier.said)

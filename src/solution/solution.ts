@@ -269,8 +269,12 @@ export function createSolution(core: Core) {
     },
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
-    /** None: today. */
-    enterShotOn: (shotOn?: string) => changeCard(() => ({ shotOn })),
+    /** None: today. What was said of that says nothing of an earlier day. */
+    enterShotOn: (shotOn?: string) =>
+      changeCard((now) => ({
+        shotOn,
+        saidOfDay: (now.shotOn === undefined) === (shotOn === undefined) ? now.saidOfDay : undefined,
+      })),
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
 
     sheetNow,

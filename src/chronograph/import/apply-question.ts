@@ -51,13 +51,14 @@ export function saveAgainQuestion(document: LocalData, draft: ChronographImportD
 /** What a pending import is tied to, with the air of its fit. */
 export const measuredIn = ({
   facts,
+  fromBox,
   importedAt: createdAt,
   labradarImport,
   apparentG7Atmosphere: air,
   airOrigin: origin,
 }: ChronographImportDraft): Measured => ({
   facts,
-  saved: { createdAt, facts },
+  saved: { createdAt, facts, fromBox },
   firedFrom: labradarImport?.shots[0]?.time,
   air: air && origin && { ...air, origin },
 });

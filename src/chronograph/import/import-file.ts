@@ -5,6 +5,7 @@ import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
 import type { Files } from '../../platform/files';
+import type { FromBox } from '../../records/boxes';
 import type { ChronographSource } from '../../records/chronograph-session';
 import { errorText } from '../../shared/error-text';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
@@ -31,6 +32,8 @@ export interface ChronographImportDraft extends Omit<ReadExport, 'source'> {
   importedAt: string;
   /** The load that it will belong to, as the user chooses. */
   targetLoadId: string | null;
+  /** What the user has said of the rounds, where that load has boxes with others. */
+  fromBox?: FromBox;
   /** The places, among the raw velocities, of the rounds that don't count. */
   leftOut: readonly number[];
   apparentG7Fit: ApparentG7FitResult | null;
@@ -197,8 +200,10 @@ export function createChronographImport(ports: ImportPorts) {
 
     chooseLoad(targetLoadId: string): void {
       const { draft } = store.getState();
-      if (draft) store.setState({ draft: { ...draft, targetLoadId } });
+      if (draft) store.setState({ draft: { ...draft, targetLoadId, fromBox: undefined } });
     },
+
+    sayBox: (fromBox: FromBox) => store.setState(({ draft }) => ({ draft: draft && { ...draft, fromBox } })),
 
     /** Leaves a round out of the figures, or counts it again, by its place among the raw velocities. */
     countRound(place: number, counts: boolean): void {

@@ -2,6 +2,7 @@ import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-ty
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { barrelOfRounds } from '../../records/barrel-words';
+import { type BoxQuestion, boxQuestion } from '../../records/boxes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
@@ -17,6 +18,7 @@ import {
 } from '../report/report-model';
 import { figuresInFull, reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
+import { otherRounds, unsaidRounds } from '../session/from-box';
 import { savedBeforeText } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
@@ -38,7 +40,11 @@ export interface ImportReview {
   destination: StatusLine[];
   /** Where the same rounds are in the record already. */
   savedBefore: StatusLine[];
-  /** A load is chosen: only then may the import be saved or applied. */
+  /** Where the load has boxes with other rounds; null where there is no doubt. */
+  boxes: BoxQuestion | null;
+  /** What follows from the chosen box. */
+  ofBox: StatusLine[];
+  /** A load is chosen, and the rounds are known: only then may the import be saved or applied. */
   canSave: boolean;
   /** Only what a device has written is applied; whoever has typed a velocity here can type it in the load. */
   offersMean: boolean;
@@ -75,6 +81,8 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
   const load = setups.loads.find(({ id }) => id === draft.targetLoadId);
   const rifle = setups.rifles.find(({ id }) => id === load?.rifleId);
   const savedBefore = savedBeforeText(draft, document);
+  const { saved = {} } = measuredIn(draft);
+  const other = load && otherRounds(load, saved);
   const context = {
     rifleName: rifle?.name,
     loadName: load?.name,
@@ -94,8 +102,10 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
         ]
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
-    canSave: load !== undefined,
-    offersMean: draft.source !== 'manual',
+    boxes: load ? boxQuestion(load, saved, document) : null,
+    ofBox: other ? [body(other.message)] : [],
+    canSave: load !== undefined && !unsaidRounds(load, saved, document),
+    offersMean: draft.source !== 'manual' && !other,
     offersG7: isQualifiedApparentG7Fit(fit) && draft.airOrigin?.isOfRounds !== false,
     source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
     figures: figuresOf(draft, document.settings),

@@ -15,7 +15,9 @@ import { withoutTraceRows } from '../labradar/trace-rows';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
 import { newToLoad, scopeAt } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
+import { otherRounds, unsaidRounds } from '../session/from-box';
 import type { SessionAttempt } from '../session/session-step';
+import { measuredIn } from './apply-question';
 import {
   chronographImportDestinations,
   requireChronographImportDestination,
@@ -50,13 +52,18 @@ export function saveImport(
   const load = setups.loads.find(({ id }) => id === loadId)!;
   const rifle = setups.rifles.find(({ id }) => id === load.rifleId)!;
   const metric = APPLIED[mode];
+  const { saved = {} } = measuredIn(draft);
+  const other = otherRounds(load, saved);
+  const refusal = unsaidRounds(load, saved, document) ?? (metric === 'mean_v0' ? other : null);
+  if (refusal) return { refusal };
   if (metric === 'apparent_g7' && !isQualifiedApparentG7Fit(draft.apparentG7Fit)) {
     return { refusal: NO_QUALIFIED_G7 };
   }
   try {
     const { evidenceScope, profileVersion } = scopeAt(document.calibration, rifle, load, at);
     const session = sessionOf(draft, load, evidenceScope, at);
-    const notice = savedNotice(draft, mode, load);
+    const notice =
+      other && !metric ? { title: 'Session saved', message: other.message } : savedNotice(draft, mode, load);
     if (!metric) return { session, profileVersion, notice };
     const applied = applyChronographCalibration({
       session,
@@ -132,6 +139,7 @@ function sessionOf(
     capturedAt: dayInFile(facts.firedOn),
     ...analysis,
     facts,
+    ...(draft.fromBox && { fromBox: draft.fromBox }),
     estimatedBcG7,
     bcDifferencePct: bcDifferencePct(estimatedBcG7, publishedBcG7),
     ...(draft.labradarImport && { labradarImport: withoutTraceRows(draft.labradarImport) }),

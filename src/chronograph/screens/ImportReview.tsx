@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import type { FromBox } from '../../records/boxes';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { useFormPage } from '../../ui/form/FormPage';
@@ -11,6 +12,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
+import { BoxField } from './BoxField';
 import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { RoundAir } from './RoundAir';
@@ -68,7 +70,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
           <RoundAir air={review.airToEnter ?? review.fittedAir} isDue={review.airToEnter !== null} />
         </View>
       )}
-      <Decision {...review} />
+      <Decision fromBox={draft.fromBox} {...review} />
       {review.garmin && <GarminRounds {...review.garmin} />}
       {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
     </Section>
@@ -91,10 +93,16 @@ function GarminRounds({ rounds, parser }: NonNullable<Review['garmin']>) {
   );
 }
 
-function Decision({ canSave, offersMean, offersG7 }: Pick<Review, 'canSave' | 'offersMean' | 'offersG7'>) {
-  const { saveChronographImport, confirmApply, discard } = useSubject(createChronograph);
+interface DecisionProps extends Pick<Review, 'boxes' | 'ofBox' | 'canSave' | 'offersMean' | 'offersG7'> {
+  fromBox: FromBox | undefined;
+}
+
+function Decision({ boxes, fromBox, ofBox, canSave, offersMean, offersG7 }: DecisionProps) {
+  const { saveChronographImport, confirmApply, sayBox, discard } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
+      {boxes && <BoxField fromBox={fromBox} onChange={sayBox} question={boxes} />}
+      <StatusLines lines={ofBox} />
       <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       {offersMean && (
         <Button

@@ -11,6 +11,7 @@ import type { ChronographCalibrationEvent, ChronographEvidenceLinkEvent } from '
 import { linkAction, unlinkAction } from '../session/link-actions';
 import type { SessionCard as Card } from '../session/session-card';
 import { body } from '../status-line';
+import { BoxField } from './BoxField';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { OtherLoad } from './OtherLoad';
 import { RunsOfRounds } from './RunsOfRounds';
@@ -27,6 +28,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
   const {
     ask,
     confirmRevert,
+    correctBox,
     confirmApplySavedChronographCalibration: apply,
   } = useSubject(createChronograph);
   const link = (candidate: ChronographEvidenceLinkCandidate) => ask(linkAction(sessionId, candidate));
@@ -36,6 +38,13 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
     <View style={styles.session}>
       <Text style={textStyles.cardTitle}>{card.title}</Text>
       <Text style={textStyles.cardBody}>{card.setup}</Text>
+      {card.boxes && (
+        <BoxField
+          fromBox={card.fromBox}
+          onChange={(fromBox) => correctBox(sessionId, fromBox)}
+          question={card.boxes}
+        />
+      )}
       <Text style={textStyles.cardMeta}>{card.meta}</Text>
       <StatusLines lines={card.figures} />
       {card.garmin && (

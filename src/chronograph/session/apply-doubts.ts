@@ -16,6 +16,7 @@ import { datesMeant } from '../../ui/form/typed-date';
 import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
+import { otherRounds } from './from-box';
 
 /** What a measured value is tied to. */
 export interface Measured {
@@ -107,7 +108,7 @@ export const roundsDoubts = (
 
 function recipeDoubt(saved: SavedRounds = {}, load: LoadProfile): RoundsDoubt | null {
   const then = otherRecipeOf(load, saved);
-  if (!then) return null;
+  if (!then || otherRounds(load, saved)) return null;
   const [had, has] = [formerRoundText(then, load), formerRoundText(load, then)];
   return {
     title: 'This load was changed since',
@@ -117,7 +118,7 @@ function recipeDoubt(saved: SavedRounds = {}, load: LoadProfile): RoundsDoubt | 
 
 /** Asked only before a value goes into the load: of most old sessions that is all there is to say. */
 function forgottenRecipeDoubt({ saved = {} }: Measured, load: LoadProfile): RoundsDoubt | null {
-  return otherRecipeOf(load, saved) === null
+  return otherRecipeOf(load, saved) === null && !otherRounds(load, saved)
     ? {
         title: 'Was this load changed since?',
         message: `${load.name} was edited after these rounds were saved, and what it had then is not known.`,
@@ -236,6 +237,7 @@ export function withTies(
     barrelDoubt(measured, load, rifle),
     meanDoubt(measured, load),
     chargesDoubt(measured, load),
+    otherRounds(load, measured.saved ?? {}),
     ...roundsDoubts(measured, load, document),
     forgottenRecipeDoubt(measured, load),
     savedBefore ? { title: 'Save these rounds again?', message: savedBefore } : null,

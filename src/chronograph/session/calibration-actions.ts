@@ -17,6 +17,7 @@ import {
 } from './calibration-events';
 import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
 import type { FiredCharges } from './fired-charges';
+import { otherRounds, unsaidRounds } from './from-box';
 import {
   attempted,
   findSession,
@@ -87,6 +88,9 @@ export function applyAction(
   }
   const { eligible, reason } = applyEligibility(session, metric);
   if (!eligible) return { refusal: { title: 'Apply locked', message: reason } };
+  const refusal =
+    metric === 'mean_v0' ? (unsaidRounds(load, session, document) ?? otherRounds(load, session)) : null;
+  if (refusal) return { refusal };
   const valueText =
     metric === 'mean_v0'
       ? storedText(session.meanFps ?? 0, 'fps')

@@ -1,6 +1,7 @@
 import type { Actor } from '../../calibration/ledger/step';
 import { isPersonalItemVisible, putAway } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import type { FromBox } from '../../records/boxes';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { storedText } from '../../shared/units';
@@ -16,6 +17,7 @@ import {
 } from './calibration-events';
 import { newToLoad, scopeAt } from './evidence-scope';
 import type { EvidenceSession } from './evidence-session';
+import { otherRounds } from './from-box';
 import { attempted, findSession, requireSession, type SessionAction } from './session-step';
 
 interface Move extends SessionAction {
@@ -67,6 +69,8 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
             id: makeId('g7-fit'),
             loadId,
           },
+          // Those were boxes of the load that they leave.
+          fromBox: undefined,
           ...newToLoad(evidenceScope, at),
         },
         former: putAway(taken?.session ?? former, { action: 'trash', nextState: 'trashed' }, at),
@@ -74,6 +78,35 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
         profileVersion,
       };
     }),
+  };
+}
+
+/** Says from which box the rounds of a saved session came. A load that has others now gets its own values back. */
+export function boxAction(
+  document: LocalData,
+  sessionId: string,
+  fromBox: FromBox,
+): Pick<SessionAction, 'attempt'> & Partial<SessionAction> {
+  const session = findSession(document, sessionId);
+  const load = document.loads.find(({ id }) => id === session?.loadId);
+  const other = session && load && otherRounds(load, { ...session, fromBox });
+  const left = other ? valuesLeft(session, load, document) : [];
+  return {
+    question:
+      other && left.length > 0
+        ? { title: other.title, message: [other.message, ...left].join(' '), confirm: 'THAT IS RIGHT' }
+        : undefined,
+    attempt: attempted(
+      'Rounds not changed',
+      'The rounds could not be changed.',
+      (latest, { at, actorId }) => {
+        const said = { ...requireSession(latest, sessionId), fromBox, updatedAt: at };
+        const now = latest.loads.find(({ id }) => id === said.loadId);
+        return now && otherRounds(now, said)
+          ? withoutItsValues({ session: said, load: now }, latest, { at, actorId })
+          : { session: said };
+      },
+    ),
   };
 }
 
@@ -101,7 +134,7 @@ function withoutItsValues({ session, load }: Changed, document: LocalData, by: A
       ...by,
       eventId: makeId('chrono-calibration-revert'),
       toVersionId: makeId('chrono-profile'),
-      reason: 'User moved these rounds to the load that fired them.',
+      reason: 'User said which rounds were fired.',
       acknowledgement: 'REVERT CHRONOGRAPH CALIBRATION',
     };
     changed = inLoad.includes(applied)

@@ -2,6 +2,7 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
+import { type BoxQuestion, boxQuestion, type FromBox } from '../../records/boxes';
 import { linkedName } from '../../records/former-records';
 import type { LoadProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
@@ -12,7 +13,7 @@ import { type LabradarReportModel, labradarReportModelFromSession } from '../rep
 import { figureTexts } from '../report-lines';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { garminEvidenceLines } from '../shotview/shotview-lines';
-import { muted, quiet, type StatusLine, success, warning } from '../status-line';
+import { body, muted, quiet, type StatusLine, success, warning } from '../status-line';
 import { roundsDoubts } from './apply-doubts';
 import { activeChronographCalibrationEvents, calibrationsIn, METRICS } from './calibration-events';
 import { activeChronographEvidenceLinks, type ChronographEvidenceLinkCandidate } from './evidence-links';
@@ -22,6 +23,7 @@ import type {
   ChronographEvidenceLinkEvent,
   EvidenceSession,
 } from './evidence-session';
+import { otherRounds } from './from-box';
 import { laterShotsNote, linkCandidatesOf } from './link-actions';
 import { rifleIdOf, setupOf, setupText } from './session-setup';
 
@@ -31,6 +33,9 @@ export interface SessionCard {
   loadId: string;
   /** What it was shot with, and when. */
   setup: string;
+  /** Where the load has boxes with other rounds. */
+  boxes: BoxQuestion | null;
+  fromBox: FromBox | undefined;
   meta: string;
   figures: StatusLine[];
   /** What it is evidence for, and what of it is in its load. */
@@ -50,13 +55,15 @@ const cards = new WeakMap<EvidenceSession, { drawnFrom: unknown[]; card: Session
 
 /** The very same card until something that it shows has changed. */
 export function sessionCard(session: EvidenceSession, document: LocalData): SessionCard {
-  const { calibration, targetPhotoWorkspace, loads, rifles, publishedCharges, settings } = document;
+  const { calibration, targetPhotoWorkspace, loads, rifles, reloadBatches, publishedCharges, settings } =
+    document;
   const generatedBy = calibrationActorId(document);
   const drawnFrom = [
     calibration,
     targetPhotoWorkspace,
     loads,
     rifles,
+    reloadBatches,
     publishedCharges,
     generatedBy,
     settings.velocityUnit,
@@ -72,7 +79,8 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const { source, garminShotViewImport: garmin } = session;
   const { load } = setupOf(session, document);
   const rifleName = linkedName(document, 'rifle', rifleIdOf(session, document));
-  const otherRounds = load ? roundsDoubts({ facts: session.facts, saved: session }, load, document) : [];
+  const ofBox = load && otherRounds(load, session);
+  const doubts = load ? roundsDoubts({ facts: session.facts, saved: session }, load, document) : [];
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const { mean, sd, es } = figureTexts(session, document.settings);
@@ -82,6 +90,8 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     title: `${said('source').toUpperCase()} | ${mean}`,
     loadId: session.loadId,
     setup: setupText(session, document),
+    boxes: load ? boxQuestion(load, session, document) : null,
+    fromBox: session.fromBox,
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
     figures: [
       muted(`SD ${sd} | ES ${es} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`),
@@ -90,10 +100,11 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     status: [
       scopeLine(session, rifleName),
       ...appliedLines(session, load, document),
-      ...otherRounds.map(({ message }) => warning(message)),
+      ...(ofBox ? [body(ofBox.message)] : []),
+      ...doubts.map(({ message }) => warning(message)),
     ],
     garmin: garmin
-      ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible }
+      ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible && !ofBox }
       : null,
     activeEvents: load ? calibrationsIn(load, session) : [],
     activeLinks: activeChronographEvidenceLinks(session),

@@ -1,5 +1,6 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { nameOfBox } from '../../records/boxes';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { formerLoad, linkedName } from '../../records/former-records';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -29,12 +30,12 @@ export function setupOf(
   return { load, rifle: rifles.find(({ id }) => id === rifleId) };
 }
 
-/** "Range rifle / Match load · fired 2026-05-14" */
+/** "Range rifle / Match load / August box · fired 2026-05-14" */
 export function setupText(session: ChronographSession, document: LocalData): string {
   const { load } = setupOf(session, document);
   const rifleName = linkedName(document, 'rifle', rifleIdOf(session, document));
   const loadName = load?.name ?? linkedName(document, 'load', session.loadId);
-  return [[rifleName, loadName].filter(Boolean).join(' / '), sessionTime(session)]
+  return [[rifleName, loadName, nameOfBox(session)].filter(Boolean).join(' / '), sessionTime(session)]
     .filter(Boolean)
     .join(' · ');
 }

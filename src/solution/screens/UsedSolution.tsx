@@ -13,8 +13,9 @@ import { shotOfSolution } from '../../calibration/shots/mistake';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
+import { formerRoundText } from '../../records/former-recipes';
 import { firedAtText } from '../../records/shot-time';
-import { localDateOnly } from '../../shared/times';
+import { localDateOnly, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';
 import { createTargets } from '../../targets/targets';
@@ -31,6 +32,7 @@ import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { correctionsOf } from '../beside-clicks';
+import { boxOfShot } from '../box-of-shot';
 import {
   DIAL_FIELDS,
   type DialTexts,
@@ -40,7 +42,8 @@ import {
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import { factsOfDay } from '../earlier-day';
+import { factsOfDay, roundsFact } from '../earlier-day';
+import { firingContext } from '../firing-context';
 import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
@@ -118,6 +121,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
       {shotOn === undefined ? (
         <>
           {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
+          <RoundsBeingShot />
           <SheetBeingShot solution={solution} />
         </>
       ) : (
@@ -198,6 +202,38 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   );
 }
 
+/** The box that the next shot comes from, where its rounds aren't what the load has now. */
+const useBoxBeingShot = () => {
+  const { saidOfDay } = useCard();
+  return useDocument((document) => {
+    const { calibratedLoad: load } = firingContext(document);
+    return load && boxOfShot(document, { load }, nowIso(), saidOfDay?.recipe);
+  });
+};
+
+function RoundsBeingShot() {
+  const { sayOfDay } = useSubject(createSolution);
+  const { saidOfDay = {} } = useCard();
+  const document = useDocument((now) => now);
+  const box = useBoxBeingShot();
+  const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
+  if (!rifle || !load) return null;
+  const [rounds] = roundsFact(document, { rifle, load }, nowIso(), saidOfDay, 'Rounds being shot');
+  if (!rounds) return null;
+  const { key, ...field } = rounds;
+  return (
+    <>
+      <DropdownField {...field} key={key} onChange={(recipe) => sayOfDay({ recipe })} onStrong />
+      {box && (
+        <Text style={cardStyles.warning}>
+          The clicks above are for {formerRoundText(load, box)}. What rounds from this box hit is kept, and
+          changes none of them.
+        </Text>
+      )}
+    </>
+  );
+}
+
 const NO_SHEET = 'none';
 
 /** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
@@ -206,7 +242,8 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
   useStore(useSubject(createTargets).inUse);
   useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);
-  const planned = useDocument(plannedRow);
+  const row = useDocument(plannedRow);
+  const planned = useBoxBeingShot() ? null : row;
   const isSealed = useDocument(sealedRowText) !== '';
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);

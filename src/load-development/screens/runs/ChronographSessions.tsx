@@ -7,6 +7,7 @@ import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { DocumentSettings } from '../../../document/local-data';
+import { nameOfBox } from '../../../records/boxes';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import { sessionTime } from '../../../records/session-words';
 import { membersOf } from '../../../shared/stored-values';
@@ -203,7 +204,9 @@ function SessionPart({
   const setup = useDocument((document) =>
     isOfOtherRifle
       ? setupText(session, document)
-      : [sessionTime(session), setupOf(session, document).load?.name].filter(Boolean).join(' · '),
+      : [sessionTime(session), setupOf(session, document).load?.name, nameOfBox(session)]
+          .filter(Boolean)
+          .join(' · '),
   );
   return (
     <Fold

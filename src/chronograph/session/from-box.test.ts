@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import type { LocalData } from '../../document/local-data';
+import { normalizeData } from '../../document/normalize';
+import { velocityGap } from '../../records/measured-velocity';
+import type { LoadProfile } from '../../records/record-types';
+import { importReview } from '../import/import-review';
+import { importTab } from '../testing/import-tab';
+import { sessionCard } from './session-card';
+
+const LOAD: LoadProfile = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 42.3 };
+const OLD_BOX = {
+  ...{ id: 'old', loadId: LOAD.id, loadedAt: '2026-02-14', lot: 'Old box', updatedAt: LOAD.updatedAt },
+  ...{ powder: 'Harrier', powderChargeGrains: 41.5 },
+};
+
+/** Eight rounds of the 1st of May, read for a load of which there are boxes. */
+async function imported(...reloadBatches: object[]) {
+  const tab = importTab({ loads: [LOAD], reloadBatches: reloadBatches as LocalData['reloadBatches'] });
+  await tab.choose('shotview-session.csv');
+  await tab.importChronograph('garmin');
+  const review = () => importReview(tab.documents.latest(), tab.draft()!);
+  const gap = () => velocityGap(tab.load(), tab.documents.latest(), undefined);
+  const card = () => sessionCard(tab.sessions()[0]!, tab.documents.latest());
+  return { ...tab, review, gap, card, boxes: () => review().boxes?.boxes ?? [] };
+}
+
+test('rounds from an old box stay with it, and their velocity goes into no load that has others now', async () => {
+  const tab = await imported(OLD_BOX);
+  expect(tab.review()).toMatchObject({ canSave: false });
+  expect(tab.review().boxes?.choices.map(({ label }) => label)).toEqual([
+    'Old box: 41.5 gr Harrier',
+    'As Match load has now: 42.3 gr Harrier',
+    'I don’t know',
+  ]);
+  tab.saveChronographImport();
+  expect([tab.lastTitle(), tab.sessions()]).toEqual(['Which rounds were these?', []]);
+
+  tab.sayBox(tab.boxes()[0]!);
+  expect(tab.review()).toMatchObject({ canSave: true, offersMean: false });
+  tab.saveChronographImport();
+  const told =
+    'These rounds came from “Old box” and had 41.5 gr Harrier. Match load has 42.3 gr Harrier now, so their velocity isn’t used for it.';
+  expect(tab.shown.at(-1)).toEqual({ title: 'Session saved', message: told });
+  expect(tab.card()).toMatchObject({
+    setup: expect.stringContaining('Match load / Old box'),
+    status: expect.arrayContaining([{ tone: 'body', text: told }]),
+  });
+  tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'mean_v0');
+  expect(tab.lastTitle()).toBe('These are other rounds');
+  // Clearly another velocity than the load's, and yet no word against it.
+  expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2700, 'never measured']);
+});
+
+test('rounds are what their box says by now: a slip in that is corrected of them, too', async () => {
+  const tab = await imported(OLD_BOX);
+  tab.sayBox(tab.boxes()[0]!);
+  tab.saveChronographImport();
+  const fromBox = (change: object) => {
+    const document = tab.documents.latest();
+    const reloadBatches = document.reloadBatches.map((batch) => ({ ...batch, ...change }));
+    return normalizeData({ ...document, reloadBatches }).chronographSessions[0]?.fromBox;
+  };
+  expect(fromBox({})).toMatchObject({ id: 'old', powderChargeGrains: 41.5 });
+  expect(fromBox({ powderChargeGrains: 42.3 })).toMatchObject({ id: 'old', powderChargeGrains: 42.3 });
+});
+
+test('a velocity that was taken for the load’s leaves it once its rounds turn out to be others', async () => {
+  const tab = await imported(OLD_BOX);
+  const [old] = tab.boxes();
+  tab.sayBox('load');
+  tab.confirmApply('apply_mean_velocity');
+  tab.press('APPLY');
+  expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2720.7, undefined]);
+
+  tab.correctBox(tab.sessions()[0]!.id, old!);
+  expect(tab.shown.at(-1)?.message).toContain('gets back its 2700 fps');
+  tab.press('THAT IS RIGHT');
+  expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2700, 'never measured']);
+  expect(tab.sessions()[0]).toMatchObject({ fromBox: { id: 'old', powderChargeGrains: 41.5 } });
+});
+
+test('of rounds that nobody can tell any more, the velocity is kept for the record only', async () => {
+  const tab = await imported(OLD_BOX);
+  tab.sayBox('unknown');
+  tab.saveChronographImport();
+  tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'mean_v0');
+  expect(tab.shown.at(-1)?.message).toBe(
+    'Nobody knows from which box these rounds came, so their velocity isn’t used for Match load.',
+  );
+  expect(tab.gap()).toBe('never measured');
+});
+
+test.each<[string, object]>([
+  ['has the same', { powderChargeGrains: 42.2 }],
+  ['tells the lot as well', { powderChargeGrains: 42.3, powder: 'Harrier lot 7' }],
+  ['was loaded later', { loadedAt: '2026-05-02' }],
+  ['was put away', { lifecycle: { state: 'archived' } }],
+  ['is of another load', { loadId: 'other' }],
+])('nobody is asked about a box that %s', async (_, change) => {
+  const { review } = await imported({ ...OLD_BOX, ...change });
+  expect(review()).toMatchObject({ boxes: null, canSave: true, offersMean: true });
+});

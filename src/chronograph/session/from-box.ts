@@ -1,0 +1,33 @@
+import type { Notice } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
+import { boxQuestion } from '../../records/boxes';
+import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
+import type { LoadProfile } from '../../records/record-types';
+
+/** Why a velocity isn't that of its load, by what has been said of the rounds; null where it may be. */
+export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | null {
+  const { fromBox = 'load' } = saved;
+  if (fromBox === 'load') return null;
+  if (fromBox === 'unknown') {
+    return {
+      title: 'Which rounds were these?',
+      message: `Nobody knows from which box these rounds came, so their velocity isn’t used for ${load.name}.`,
+    };
+  }
+  const then = otherRecipeOf(load, saved);
+  return then
+    ? {
+        title: 'These are other rounds',
+        message: `These rounds came from “${fromBox.name}” and had ${formerRoundText(then, load)}. ${load.name} has ${formerRoundText(load, then)} now, so their velocity isn’t used for it.`,
+      }
+    : null;
+}
+
+/** Asked before anything is made of a velocity. */
+export const unsaidRounds = (load: LoadProfile, saved: SavedRounds, document: LocalData): Notice | null =>
+  !saved.fromBox && boxQuestion(load, saved, document)
+    ? {
+        title: 'Which rounds were these?',
+        message: `You have boxes of ${load.name} with other rounds. Say first which ones these were.`,
+      }
+    : null;

@@ -1,0 +1,48 @@
+import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
+import { isMistake } from '../calibration/ledger/standing-shots';
+import type { LocalData } from '../document/local-data';
+import { type Box, otherBoxesBy } from '../records/boxes';
+import { formerRoundText, isOtherRound } from '../records/former-recipes';
+import { isReadLater } from '../shared/read-later';
+import { localDateOnly } from '../shared/times';
+import type { Choice } from '../ui/ChoiceRow';
+
+// Rounds from an old box are shot with a load that has others by now. What they hit tells nothing of those.
+
+type Fired = Pick<UsedSolutionSnapshot, 'load'>;
+
+/** The boxes that a shot may have come from, where they have other rounds than the load may have had then. */
+function otherBoxes(document: LocalData, { load }: Fired, at: string): Box[] {
+  // The first screen doesn't wait for years of batches.
+  if (isReadLater(document.reloadBatches)) return [];
+  const formers = (load.formerRecipes ?? []).filter(({ until }) => until > at);
+  return otherBoxesBy(load, localDateOnly(new Date(at)), document).filter((box) =>
+    formers.every((former) => isOtherRound(former, box)),
+  );
+}
+
+/** As the shooter says, or else as with the last shot of that day; undefined where the rounds were the load's. */
+export function boxOfShot(
+  document: LocalData,
+  fired: Fired,
+  at: string,
+  said: string | undefined,
+): Box | undefined {
+  const boxes = otherBoxes(document, fired, at);
+  if (boxes.length === 0 || said !== undefined) return boxes.find(({ id }) => id === said);
+  const { calibration } = document;
+  const day = localDateOnly(new Date(at));
+  const last = calibration.shotEvents.findLast(
+    ({ id, snapshot, usedAt }) =>
+      snapshot.load.id === fired.load.id &&
+      localDateOnly(new Date(usedAt)) === day &&
+      !isMistake(calibration, id),
+  );
+  return last && boxes.find((box) => !isOtherRound(last.snapshot.load, box));
+}
+
+export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>
+  otherBoxes(document, fired, at).map((box) => ({
+    value: box.id,
+    label: `${box.name}: ${formerRoundText(box, fired.load)}`,
+  }));
