@@ -98,7 +98,8 @@ function sameCharge(
 ): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
-    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : []) || unknownIn(text) !== undefined;
+    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded) ||
+    unknownIn(text) !== undefined;
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
@@ -206,6 +207,7 @@ export const sameChargeQuestion = (notes: string, known: KnownBesideWords): Doub
   mayTellOfCharge(
     withoutOwnLabel(withoutBook(notes, known.loaded ?? known.ofLoad), known),
     known.powder ? [known.powder] : [],
+    known.loaded ?? known.ofLoad,
   )
     ? besideMaximum(notes, known)
     : undefined;
