@@ -3,7 +3,7 @@ import { QuietLine } from '../../ui/QuietLine';
 import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
 import { type KnownCharge, type Recipe, remarksIn } from '../charges/known-charge';
-import { notedText } from '../charges/noted-rounds';
+import { notedText, shortened } from '../charges/noted-rounds';
 import type { PublishedCharge } from '../charges/published-charges';
 
 interface NotedOfChargeProps {
@@ -15,7 +15,9 @@ interface NotedOfChargeProps {
 
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
 export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
-  const texts = [...(notes ? [notedText([notes])] : []), ...notedOfCharge(grains, known)];
+  const isCut = shortened(notes) !== notes.replaceAll('\n', ' ');
+  const own = notes ? [notedText([notes]), ...(isCut ? [notes] : [])] : [];
+  const texts = [...own, ...notedOfCharge(grains, known)];
   return texts.length > 0 ? <QuietLine lines={3} texts={texts} /> : null;
 }
 
