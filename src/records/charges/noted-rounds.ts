@@ -119,19 +119,19 @@ const begun = (words: string, most: number): string => {
     : words;
 };
 
-/** Where a note tells of too much pressure, or else of what may be another charge. */
-function toldAt(words: string): number {
+/** Where a note tells of too much pressure, or else of what may be another charge, behind its first letters; -1 where it doesn't. */
+function toldBehind(words: string, first: number): number {
   const pressure = pressureToldAt(words);
-  if (pressure >= 0) return pressure;
-  const [open] = openNumbersIn(words);
-  return open ? words.lastIndexOf(' ', words.indexOf(open.shown) - 2) + 1 : -1;
+  if (pressure > first) return pressure;
+  const at = Math.max(-1, ...openNumbersIn(words).map(({ shown }) => words.indexOf(shown, first)));
+  return at < 0 ? at : words.lastIndexOf(' ', at - 2) + 1;
 }
 
 /** A long note with its beginning, and with what it tells of the charge further on. */
 export function shortened(note: string): string {
   const words = note.replaceAll('\n', ' ');
   const half = MOST_LETTERS / 2;
-  const at = words.length > MOST_LETTERS ? toldAt(words) : -1;
+  const at = words.length > MOST_LETTERS ? toldBehind(words, half) : -1;
   return at > half
     ? `${begun(words.slice(0, at), half)} ${begun(words.slice(at), half)}`
     : begun(words, MOST_LETTERS);

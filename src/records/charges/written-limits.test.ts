@@ -142,6 +142,6 @@ test('a number that nothing explains, and that the case might hold, is read besi
     ['winter 45', 'elk 45', 'Piet: 44', '10x45', 'the rest 40'].filter((note) => !isShown(note)),
   ).toEqual([]);
   expect(['45 m', 'lot 45', 'elk 12', 'squad 4, lane 43', '45 rounds'].filter(isShown)).toEqual([]);
-  const long = `${'Wind from the left. '.repeat(9)}For elk 45, as last year`;
-  expect(shortened(long)).toMatch(/^Wind .*… elk 45, as last year$/);
+  const long = `Book 39.8 / 43.1. ${'Wind from the left. '.repeat(9)}For elk 45, as last year`;
+  expect(shortened(long)).toMatch(/^Book .*… elk 45, as last year$/);
 });
