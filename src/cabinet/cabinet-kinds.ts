@@ -76,8 +76,8 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       // A closed card has two lines, and loads of one name differ in their charge.
       return [
         charge,
-        notedOfPowder(load, powdersOf(data)),
         linkedName(data, 'rifle', load.rifleId),
+        notedOfPowder(load, powdersOf(data)),
         load.cartridge,
         load.bullet,
         velocity,

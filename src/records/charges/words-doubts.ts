@@ -12,7 +12,7 @@ import {
   writtenAbove,
   writtenHere,
 } from './charge-doubts';
-import { chargeAbove, chargeBeside } from './charge-words';
+import { chargeAbove, chargeBeside, chargesNear } from './charge-words';
 import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, tellsOfMaximum, withoutBook } from './lower-maximum';
@@ -132,7 +132,8 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
 function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { maxima = [], ofLoad, loaded = ofLoad } = known;
   if (maxima.length === 0 || tellsOfMaximum(words)) return undefined;
-  const [written] = weightsIn(withoutTolerances(words))
+  const said = withoutTolerances(words);
+  const [written] = [...weightsIn(said), ...(loaded > 0 ? chargesNear(said, loaded, besideWords(known)) : [])]
     .filter(({ grains, isOther }) => !isOther && grains > loaded + WEIGHED)
     .sort((one, other) => other.grains - one.grains);
   const noted = written && notedBelow(written.grains, known);

@@ -136,6 +136,18 @@ test.each<[of: string, notes: string[]]>([
   for (const asked of notes.flatMap(askedOf)) expect(asked).toMatch(told!);
 });
 
+test('a charge without its unit is held to what was only noted as the most, too', () => {
+  const noted = {
+    ...ROUNDS,
+    list: 'components',
+    recordId: 'part-1',
+    place: 'the part “N 140”',
+    words: 'max 43 gr',
+  };
+  const told = roundsNoteDoubt('10x42, 10x45', { ...knownCharge(LOAD, []), maxima: [noted] });
+  expect(told?.message).toMatch(/45” is written here, and “max 43 gr” is noted at the part “N 140”/);
+});
+
 test('a number that nothing explains, and that the case might hold, is read beside the charge', () => {
   const isShown = (note: string) => isOfCharge(note, [ROUNDS.powder], 42);
   expect(

@@ -3,7 +3,7 @@ import { QuietLine } from '../../ui/QuietLine';
 import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
 import { type KnownCharge, type Recipe, remarksIn } from '../charges/known-charge';
-import { notedText, shortened } from '../charges/noted-rounds';
+import { notedText } from '../charges/noted-rounds';
 import type { PublishedCharge } from '../charges/published-charges';
 
 interface NotedOfChargeProps {
@@ -15,10 +15,10 @@ interface NotedOfChargeProps {
 
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
 export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
-  const isCut = shortened(notes) !== notes.replaceAll('\n', ' ');
-  const own = notes ? [notedText([notes]), ...(isCut ? [notes] : [])] : [];
-  const texts = [...own, ...notedOfCharge(grains, known)];
-  return texts.length > 0 ? <QuietLine lines={3} texts={texts} /> : null;
+  const others = notedOfCharge(grains, known);
+  const texts = [...(notes ? [`NOTED: “${notes}”`] : []), ...others];
+  const gist = [...(notes ? [notedText([notes])] : []), ...others];
+  return texts.length > 0 ? <QuietLine gist={gist} lines={3} texts={texts} /> : null;
 }
 
 interface NotedOfLoadProps {
