@@ -43,14 +43,13 @@ const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
   [/stop|top|schluss|ende|arr|plus|most/i, new RegExp(STOP.source, 'iu')],
 ];
 
-const tellsOfLimit = (words: string): boolean =>
-  /\d/.test(words) &&
-  tellsOfPressure(words) &&
-  new RegExp(BY_PRESSURE.source, 'iu').test(withoutDenied(words));
+const TOO_MUCH = new RegExp(BY_PRESSURE.source, 'iu');
+const tellsOfTooMuch = (words: string): boolean =>
+  /\d\d/.test(words) && tellsOfPressure(words) && TOO_MUCH.test(withoutDenied(words));
 
 /** Whether words may tell a maximum. */
 export const tellsOfMaximum = (words: string): boolean =>
-  TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words)) || tellsOfLimit(words);
+  TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words)) || tellsOfTooMuch(words);
 
 /** A number that somebody has told as the most. */
 export interface ToldMaximum {

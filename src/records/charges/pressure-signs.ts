@@ -64,11 +64,16 @@ const DENIED = new RegExp(
 
 const SIGNS = new RegExp(SIGN, 'iu');
 
+/** What each has to hold is seen much sooner: years of notes are looked through. */
+const MAY_TELL =
+  /press|dru[ck]|try[ck]|bolt|lift|open|extr|eject|auswerf|primer|zünd|slagh|tänd|tennh|amorce|crater|(?<!s)hot|heiß|signs?|versch|kammer|grend|slut|culas|verrou|much/i;
+
 /** Of the same length, and without a gap that could be read over. */
 export const withoutDenied = (words: string): string =>
   words.replace(DENIED, (denied) => '_'.repeat(denied.length));
 
 /** Where words begin to tell of too much pressure; -1 where they don't. */
-export const pressureToldAt = (words: string): number => withoutDenied(words).search(SIGNS);
+export const pressureToldAt = (words: string): number =>
+  MAY_TELL.test(words) && SIGNS.test(words) ? withoutDenied(words).search(SIGNS) : -1;
 
 export const tellsOfPressure = (words: string): boolean => pressureToldAt(words) >= 0;
