@@ -162,11 +162,16 @@ export const isCharge = (number: BareNumber, ofPowder: readonly string[] = []): 
 const WORD = /\p{L}+|\d+/gu;
 export const partsOf = (text: string): string[] => inFigures(text).toLowerCase().match(WORD) ?? [];
 
-/** Whether a number may be another charge than these grains, written in grains or in grams: up to `times` as much fits. */
-export function isNearCharge({ shown }: BareNumber, grains: number, times = 2): boolean {
+/**
+ * Whether a number may be another charge than these grains, written in grains or in grams: from a third to twice as much, or `within` less.
+ * Three digits are a powder's or a bullet's.
+ */
+export function isNearCharge({ shown }: BareNumber, grains: number, within = 3): boolean {
   const meant = [decimal(shown), ...(isDecimal(shown) ? [decimal(shown) * GRAINS_PER_GRAM] : [])];
   return (
-    grains <= 0 || meant.some((each) => each !== grains && each * times > grains && each < grains * times)
+    grains <= 0 ||
+    (within === 3 && /^\d{3}$/.test(shown)) ||
+    meant.some((each) => each !== grains && each * within > grains && each < grains * Math.min(within, 2))
   );
 }
 

@@ -119,6 +119,8 @@ test.each(
 test.each<[of: string, notes: string[]]>([
   ['above', ['10x42, 10x45', '10 x 45', '5 rounds 45, 5 rounds 42', '10 Stk 45', '10 patrone 45']],
   ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', 'Sommer 41', '45 in winter']],
+  // Another powder or bullet, and far too little.
+  ['other', ['Alle mit 560 geladen', 'Used 140 Match', 'charge 18.4']],
   [
     'none',
     ['10x42 binoculars', 'scope 4-16x44', 'for the 8x57 as well', '5x5 at 100 m', '4x50 loaded on Sunday'],
@@ -129,7 +131,15 @@ test.each<[of: string, notes: string[]]>([
   ],
   [
     'none',
-    ['42.0 / 2650', '42 gr = 2650', 'trimmed to 51.0', 'first shot high', '48 good, 2 crushed', 'elk 45'],
+    [
+      '42.0 / 2650',
+      '42 gr = 2650',
+      'trimmed to 51.0',
+      'first shot high',
+      '48 good, 2 crushed',
+      '44 rounds, 43 fired',
+      'elk 45',
+    ],
   ],
 ])('what may be another charge, %s: %j', (of, notes) => {
   const told = { above: /^“\S*45” is written here, and 44 gr/, other: /is it 42 gr of/, none: /^$/ }[of];
