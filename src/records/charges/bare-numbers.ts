@@ -46,14 +46,16 @@ const isInCode = (after: string): boolean =>
 
 const OPTICS =
   /(?<!\p{L})(?:bino|scope|glas|optic|fernglas|zielf|spektiv|verkyker|verrekijker|jumelle|lunette)/iu;
-const TIMES = new RegExp(
-  `(?<!${LETTER}|[\\d.,-])(?:[1-5]|\\d{2,3})\\s*(?:[x×*]|(?:${ROUNDS}|st|each)(?:\\s+(?:at|mit|met|à))?)\\s*$`,
-  'iu',
-);
+const SO_MANY = `(?<!${LETTER}|[\\d.,-])(?:[1-5]|\\d{2,3})\\s*`;
+const TIMES = new RegExp(`${SO_MANY}[x×*]\\s*$`, 'iu');
+const SO_MANY_ROUNDS = new RegExp(`${SO_MANY}(?:${ROUNDS}|st|each)(?:\\s+(?:at|mit|met|à))?\\s*$`, 'iu');
 
-/** "10x42" and "5 rounds 45" tell how many have so much. "8x57" is a cartridge, "scope 10x42" none, and "4x50" are four boxes. */
+/**
+ * "10x42" and "5 rounds 45" tell how many have so much. "8x57" is a cartridge, "scope 10x42" none, "4x50" are four boxes, and of "44 rounds,
+ * 43 fired" none has it.
+ */
 const isOfSoMany = ({ shown, before, after }: BareNumber): boolean =>
-  TIMES.test(before) &&
+  (TIMES.test(before) || (SO_MANY_ROUNDS.test(before) && !/^\s*\p{L}/u.test(after))) &&
   !/^(?:20|25|50|100)$/.test(shown) &&
   !OPTICS.test(before.slice(-NEXT_LETTERS) + after.slice(0, NEXT_LETTERS));
 

@@ -37,6 +37,6 @@ export const withoutOwnLabel = (words: string, { of }: Pick<KnownCharge, 'of'>):
   of?.recipe.powder
     ? words
         .split(CLAUSE)
-        .map((clause) => (!CLAUSE.test(clause) && isOwn(clause, of.recipe) ? '' : clause))
+        .map((clause) => (isOwn(clause, of.recipe) ? '' : clause))
         .join('')
     : words;
