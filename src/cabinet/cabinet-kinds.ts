@@ -48,6 +48,8 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
   tell({ distanceUnit: 'yd', velocityUnit: 'mps' }),
 ];
 
+const powdersOf = ({ publishedCharges }: LocalData): string[] => publishedCharges.map(({ powder }) => powder);
+
 /** A lot that is recalled is looked for by the names of parts. */
 function partsOfBatch(batch: Stored, { loads }: LocalData): unknown[] {
   const load = itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined;
@@ -76,13 +78,20 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       return [
         charge,
         linkedName(data, 'rifle', load.rifleId),
+        notedOfPowder(load, powdersOf(data)),
         load.cartridge,
         load.bullet,
         velocity,
         importedWhen(load),
       ];
     },
-    words: (load) => [
+    hasSlowFacts: true,
+    words: (load, data) => [
+      chargeAndVelocity(load, data.settings)[0],
+      linkedName(data, 'rifle', load.rifleId),
+      load.cartridge,
+      load.bullet,
+      importedWhen(load),
       load.powder,
       load.primer,
       load.brass,
@@ -132,10 +141,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     facts: (batch, data) => [
       numberOnPaper(batch),
       loadedText(batch as ReloadBatchRow),
-      notedOfPowder(
-        batch as ReloadBatchRow,
-        data.publishedCharges.map(({ powder }) => powder),
-      ),
+      notedOfPowder(batch, powdersOf(data)),
       batch.loadedAt,
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),

@@ -6,6 +6,8 @@ import { useFold } from './use-fold';
 
 interface QuietLineProps {
   texts: readonly string[];
+  /** The same in fewer words, until they are touched. */
+  gist?: readonly string[];
   /** Stands for them until they are read. */
   title?: string;
   /** They are to be read now. */
@@ -17,10 +19,17 @@ interface QuietLineProps {
 }
 
 /** Fingerprints, how the app works, and what else nobody has to read now: one line in passing, whole when touched. */
-export function QuietLine({ texts, title, isDue = false, lines = 1, onStrong = false }: QuietLineProps) {
+export function QuietLine({
+  texts,
+  gist = texts,
+  title,
+  isDue = false,
+  lines = 1,
+  onStrong = false,
+}: QuietLineProps) {
   const [isWhole, toggle] = useFold(isDue);
   const whole = title ? [`${title} ▲`, ...texts] : texts;
-  const inPassing = title ? `${title} ▼` : texts.join(' · ');
+  const inPassing = title ? `${title} ▼` : gist.join(' · ');
   return (
     <Pressable accessibilityRole="button" aria-expanded={isWhole} onPress={toggle} style={styles.area}>
       <Text

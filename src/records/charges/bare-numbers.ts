@@ -1,8 +1,8 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
-import { INSTEAD, LOADED, MAXIMUM, word } from './bench-words';
+import { INSTEAD, LOADED, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
 import { isChargeName, numberNamed } from './charge-names';
-import { isDecimal, isNumberOfOther, POWDER_BEHIND } from './number-neighbours';
+import { isDecimal, isNumberOfOther, POWDER_BEHIND, ROUNDS } from './number-neighbours';
 import { tellsOfPressure } from './pressure-signs';
 import { inFigures } from './spelled-numbers';
 import { DIGITS, decimal, spellingsOf, UNIT, WHOLE_NUMBER, withoutOtherWeights } from './weights-in-words';
@@ -20,22 +20,23 @@ const NUMBER = new RegExp(`(?<![\\d.,])${WHOLE_NUMBER}`, 'giu');
 
 /** "2031-12-25" and "2031-47", by which many call a lot, and "25/12/31". "41/42/43" are three charges, and "43 may be too much" is no day. */
 const DATE =
-  /\b(?:[0-3]?\d\.?\s+May\b|(?:19|20)\d\d[-/]\d{1,3}(?![-/.,]?\d)|\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
+  /\b(?:[0-3]?\d\.?\s+May\b(?:,?\s+20\d\d\b)?|(?:19|20)\d\d[-/]\d{1,3}(?![-/.,]?\d)|\d{4}([-/])\d\d?\1\d\d?|\d\d?([-/])\d\d?\2\d{4}|[0-3]?\d([-/.])[01]?\d\3\d\d|[01]?\d([-/.])[0-3]?\d\4\d\d)\b/g;
 
 const PHONE = /(?<![\d.,])(?:\+|0)\d+(?:[\s/-]\d{2,}){2,}/g;
 
 /** "Lot 43, 5 rounds" tells two numbers. */
 const LISTED = /,\s+(?=\d)/g;
 
+export const withoutDates = (words: string): string => words.replace(DATE, ' ');
+
 export const bareNumbersIn = (words: string): BareNumber[] =>
-  spellingsOf(
-    withoutOtherWeights(words.replace(DATE, ' ').replace(PHONE, ' ').replace(LISTED, '; ')),
-  ).flatMap((text) =>
-    [...text.matchAll(NUMBER)].map(({ 0: shown, index }) => ({
-      shown,
-      before: text.slice(0, index),
-      after: text.slice(index + shown.length),
-    })),
+  spellingsOf(withoutOtherWeights(withoutDates(words).replace(PHONE, ' ').replace(LISTED, '; '))).flatMap(
+    (text) =>
+      [...text.matchAll(NUMBER)].map(({ 0: shown, index }) => ({
+        shown,
+        before: text.slice(0, index),
+        after: text.slice(index + shown.length),
+      })),
   );
 
 /** "Die 46er", "the 46s" and "46ish" tell of a charge, and so does "46N140". */
@@ -43,13 +44,46 @@ const ABOUT_SO_MUCH = /^(?:ers?|ish|s)(?!\p{L})/u;
 const isInCode = (after: string): boolean =>
   /^[-_/]?\p{L}/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
 
+const OPTICS =
+  /(?<!\p{L})(?:bino|scope|glas|optic|fernglas|zielf|spektiv|verkyker|verrekijker|jumelle|lunette)/iu;
+const SO_MANY = `(?<!${LETTER}|[\\d.,-])(?:[1-5]|\\d{2,3})\\s*`;
+const TIMES = new RegExp(`${SO_MANY}[x×*]\\s*$`, 'iu');
+const SO_MANY_ROUNDS = new RegExp(`${SO_MANY}(?:${ROUNDS}|st|each)(?:\\s+(?:at|mit|met|à))?\\s*$`, 'iu');
+
+/**
+ * "10x42" and "5 rounds 45" tell how many have so much. "8x57" is a cartridge, "scope 10x42" none, "4x50" are four boxes, and of "44 rounds,
+ * 43 fired" none has it.
+ */
+const isOfSoMany = ({ shown, before, after }: BareNumber): boolean =>
+  (TIMES.test(before) || (SO_MANY_ROUNDS.test(before) && !/^\s*\p{L}/u.test(after))) &&
+  !/^(?:20|25|50|100)$/.test(shown) &&
+  !OPTICS.test(before.slice(-NEXT_LETTERS) + after.slice(0, NEXT_LETTERS));
+
 /** "RL16-45-A", "RS50", "M43" and "D073.6" are codes, but "43.5N150" is none, and what else is counted, numbered or measured says so. */
-const isOfOther = ({ shown, before, after }: BareNumber): boolean =>
-  // Nobody loads a rifle with four grains: "3. Ladung" is the third one.
-  /^(?:0\d.*|[0-4])$/.test(shown) ||
-  (!isDecimal(shown) &&
-    (/\p{L}[-_/]$|(?<!\p{L})(?:\p{L}|(?!GR)\p{Lu}{2})$/u.test(before) || isInCode(after))) ||
-  isNumberOfOther(shown, before, after);
+const isOfOther = (number: BareNumber): boolean => {
+  const { shown, before, after } = number;
+  return (
+    // Nobody loads a rifle with four grains: "3. Ladung" is the third one.
+    /^(?:0\d.*|[0-4])$/.test(shown) ||
+    (!isDecimal(shown) &&
+      !isOfSoMany(number) &&
+      (/\p{L}[-_/]$|(?<!\p{L})(?:\p{L}|(?!GR)\p{Lu}{2})$/u.test(before) || isInCode(after))) ||
+    isNumberOfOther(shown, before, after)
+  );
+};
+
+const SEASON = word(
+  'winter|summer|sommer|somer|zomer|hiver|été|cold|kalt|koud|froid|hot|warm|frost|kälte|heat|hitze',
+  'hunt(?:ing)?|jagd|jag|jacht|chasse',
+);
+const SEASON_BEFORE = new RegExp(`${SEASON}(?:\\s+(?:days?|weather|load))?[\\s:=]*$`, 'iu');
+const SEASON_BEHIND = new RegExp(`^\\s+(?:${LETTER}{2,4}\\s+){1,2}${SEASON}`, 'iu');
+const ENDS = new RegExp(`^\\s*(?:$|[.,;:!?)/\\n]|${SEASON})`, 'iu');
+
+/** "Winter 45" and "45 in winter" may tell a charge, or a number on a box: only their owner knows. */
+export const isForSeason = (number: BareNumber): boolean =>
+  !isOfOther(number) &&
+  ((SEASON_BEFORE.test(number.before) && ENDS.test(number.after)) || SEASON_BEHIND.test(number.after));
 
 /** "Loaded 43", "went to 43", "geladen mit 43", "now 43", "58 clicks = 43", "max 43". */
 const BEFORE_CHARGE = new RegExp(
@@ -115,6 +149,7 @@ export const isCharge = (number: BareNumber, ofPowder: readonly string[] = []): 
   !isOfOther(number) &&
   (isDecimal(number.shown) ||
     isByItself(number) ||
+    isOfSoMany(number) ||
     ABOUT_SO_MUCH.test(number.after) ||
     POWDER_BEHIND.test(number.after) ||
     SHARES_UNIT.test(number.after) ||
@@ -128,6 +163,32 @@ export const isCharge = (number: BareNumber, ofPowder: readonly string[] = []): 
 
 const WORD = /\p{L}+|\d+/gu;
 export const partsOf = (text: string): string[] => inFigures(text).toLowerCase().match(WORD) ?? [];
+
+/**
+ * Whether a number may be another charge than these grains, written in grains or in grams: from a third to twice as much, or `within` less.
+ * Three digits are a powder's or a bullet's.
+ */
+export function isNearCharge({ shown }: BareNumber, grains: number, within = 3): boolean {
+  const meant = [decimal(shown), ...(isDecimal(shown) ? [decimal(shown) * GRAINS_PER_GRAM] : [])];
+  return (
+    grains <= 0 ||
+    (within === 3 && /^\d{3}$/.test(shown)) ||
+    meant.some((each) => each !== grains && each * within > grains && each < grains * Math.min(within, 2))
+  );
+}
+
+/** Cases for rifles hold so much, where nobody knows more of theirs. */
+const USUAL = /^(?:1[5-9]|[2-9]\d)(?:[.,]\d\d?)?$/;
+
+/**
+ * Numbers that nothing beside them explains, as far as rounds with these grains might hold so much: "elk 45". Most are of something else, so
+ * nobody is asked about them.
+ */
+export const openNumbersIn = (words: string, grains = 0): BareNumber[] =>
+  bareNumbersIn(inFigures(words)).filter(
+    (number) =>
+      !isOfOther(number) && (grains > 0 ? isNearCharge(number, grains, 1.25) : USUAL.test(number.shown)),
+  );
 
 /** The word before a number, and the one behind it. */
 export const wordsBeside = ({ before, after }: BareNumber): [before: string, after: string] => [

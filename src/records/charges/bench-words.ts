@@ -69,9 +69,15 @@ export const OTHERWISE = word(
   'moins|peu|più|pizzico|pitada|demi|plein|autre|mauvaise?|vide|más|menos|pou?co|medi[ao]|llen[ao]|doble|ou?tr[ao]|vac[ií][ao]',
 );
 
-export const MAXIMUM =
-  /(?<![\p{L}\d-])(?:(?:m[aá](?:x|ks|ssim)|book|\p{L}*buch|boek|bók|manual|li[bv]r[eo]|h(?:ö|oe)chst)\p{L}*|(?:hand|lade?)?bok(?:a|en)?(?!\p{L}))/u
-    .source;
+/** Whose numbers are a start and a maximum. */
+export const BOOK = `(?<!${LETTER}|[\\d-])(?:(?:book|${LETTER}*buch|(?:hand)?boek|bók|manu[ae]l|handleiding|li[bv]r[eo])${LETTER}*|(?:hand|lade?)?bok(?:a|en)?(?!${LETTER}))`;
+
+/** What makes the number beside it the most. Other things have a limit, too. */
+const MOST = [
+  `(?:m[aá](?:x|ks|ssim)|h(?:ö|oe|oo)[cg]h?st)${LETTER}*`,
+  `(?:(?<!(?:time|speed|age|bag|temp|magazine|coal)\\s)limite?|ceiling|redline|plafond|perk|(?:ober|boven)?gren[sz]e?)(?!${LETTER})`,
+].join('|');
+export const MAXIMUM = `(?:${BOOK}|(?<!${LETTER}|[\\d-])(?:${MOST}))`;
 export const MORE_WORDS =
   'plus|over|above|past|beyond|more|[uü]e?ber|mehr|boven|meer|au-dessus|sobre|arriba|por encima|m[aá]s|över|mer';
 export const MORE = `(?:[+>]|(?<!${LETTER})(?:${MORE_WORDS})(?!${LETTER}))`;

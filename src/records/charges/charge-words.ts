@@ -138,7 +138,7 @@ const isAboutCharge = (words: string, charge: number, ofPowder: readonly string[
   weightsIn(words).some(({ grains }) => isNear(grains, charge));
 
 /** What reads like a charge where this one might stand, with its unit or without. A light bullet may weigh little more than its powder. */
-function chargesNear(text: string, charge: number, beside: Beside): WrittenCharge[] {
+export function chargesNear(text: string, charge: number, beside: Beside): WrittenCharge[] {
   const { bulletGrains, roomGrains = Number.POSITIVE_INFINITY } = beside;
   const words = inFigures(text);
   return [

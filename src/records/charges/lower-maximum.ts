@@ -1,14 +1,16 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
-import { MAXIMUM, word } from './bench-words';
+import { BOOK, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
 import { HOT } from './charge-words';
 import { isAboveMaximum } from './known-charge';
 import { isDecimal, isNumberOfOther } from './number-neighbours';
+import { FROM, SIGN, tellsOfPressure, withoutDenied } from './pressure-signs';
 import { FORBIDDEN } from './said-of-rounds';
 import { DIGITS, decimal, inDecimals, UNIT, weightsIn } from './weights-in-words';
 
-/** Of "33.0 - 36.0 gr", the last number is the most. */
-const UP_TO = `(?:${DIGITS}(?:\\s*gr)?\\s*[-–]\\s*)?`;
+/** Books give a start and a maximum: "33.0 - 36.0 gr", "33 to 36", "39.8 / 46.1". Behind "43.5/2650" stands a velocity. */
+const TO = /\s*(?:[-–/]|(?<!\p{L})(?:up to|to|bis|tot|till?|à|a)(?!\p{L}))\s*/u.source;
+const UP_TO = `(?:${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
 const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
 
 const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
@@ -16,25 +18,38 @@ const BEFORE = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}(?:\\s+${LETTER}+){0
 const BEHIND = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}`, 'giu');
 const NEXT_SENTENCE = new RegExp(`${/[;\n]|[.!?]\s+(?=\p{Lu})/u.source}|${MAXIMUM}`, 'u');
 
-/** "Stop 36" and "stopped at 41.5". */
+/** "Stop 36", "stopped at 41.5" and "tops out at 43.2". */
 const STOP = new RegExp(
-  `${word('stop(?:p?ed)?|stopp(?:en)?')}(?:\\s+(?:at|bei|by|bij|ved|vid))?\\s+${AMOUNT}`,
+  `${word('stop(?:p?ed)?|stopp(?:en)?|top(?:s|ped)?(?: out)?|schluss|ende|arrêter|au plus|the most')}(?:\\s+(?:is|at|bei|by|bij|ved|vid|à))?\\s+${AMOUNT}`,
+  'giu',
+);
+
+/** "Pressure signs at 43.5", "flat primers from 43 up" and "43.5: heavy bolt lift". */
+const BY_PRESSURE = new RegExp(
+  `(?:${SIGN})(?:(?:\\s+${LETTER}+)?\\s+(?:${FROM}))?[\\s:]+${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[+\\s:=,–-]+(?:${LETTER}+\\s+){0,2}(?:${SIGN})`,
   'giu',
 );
 
 /** What each has to hold is seen much sooner: an account of years has thousands of notes. */
 const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
-  [/m[aá](?:x|ks|ss|nual)|bo+k|bók|buch|boek|li[bv]r|chst/i, new RegExp(MAXIMUM, 'iu')],
   [
-    /never|not |n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|pas |nunca/i,
+    /m[aá](?:x|ks|ss|nu[ae]l)|bo+k|bók|buch|boek|handl|li[bv]r|[cg]h?st|limit|ceil|redl|plaf|perk|gren/i,
+    new RegExp(MAXIMUM, 'iu'),
+  ],
+  [
+    /never|no |no[nt]|n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|pas |nunca|unsafe|dang|gef|gev|under|below|unter|onder|sous/i,
     new RegExp(FORBIDDEN.source, 'iu'),
   ],
-  [/stop/i, new RegExp(STOP.source, 'iu')],
+  [/stop|top|schluss|ende|arr|plus|most/i, new RegExp(STOP.source, 'iu')],
 ];
+
+const TOO_MUCH = new RegExp(BY_PRESSURE.source, 'iu');
+const tellsOfTooMuch = (words: string): boolean =>
+  /\d\d/.test(words) && tellsOfPressure(words) && TOO_MUCH.test(withoutDenied(words));
 
 /** Whether words may tell a maximum. */
 export const tellsOfMaximum = (words: string): boolean =>
-  TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words));
+  TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words)) || tellsOfTooMuch(words);
 
 /** A number that somebody has told as the most. */
 export interface ToldMaximum {
@@ -44,11 +59,14 @@ export interface ToldMaximum {
   grains: number;
 }
 
-/** What a number weighs that stands for a charge: without a unit, "2.40" is in grams. */
-export function grainsOfAmount(amount: string): number {
+/** What a number weighs that stands for a charge: without a unit, "2.40" is in grams. Of "33.0 - 36.0" it is the most. */
+export const grainsOfAmount = (amount: string): number =>
+  Math.max(...amount.split(new RegExp(TO, 'iu')).map(grainsOfNumber));
+
+function grainsOfNumber(amount: string): number {
   const [weight] = weightsIn(amount).slice(-1);
   if (weight) return weight.grains;
-  const number = amount.match(new RegExp(DIGITS, 'g'))?.at(-1) ?? '';
+  const [number = ''] = amount.match(DIGITS) ?? [];
   return decimal(number) * (isDecimal(number) && decimal(number) < FEWEST_GRAINS ? GRAINS_PER_GRAM : 1);
 }
 
@@ -64,13 +82,22 @@ const toldAs = (shown: string, amount: string): ToldMaximum => ({
 /** "45.0 max, 60 kpsi" and "45.0 max / 46.5 max": what comes behind such a sign is told of something else. */
 const BREAK = /[,/(|]/;
 
+/** A number as somebody's charge: "43.5 - 10 rounds" and "43.5/41 °C" tell one, and something else behind it. */
+function amountAt(plain: string, amount: string, at: number): string | undefined {
+  const [first = ''] = amount.split(new RegExp(TO, 'iu'));
+  return [amount, first].find(
+    (each) => !isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length)),
+  );
+}
+
 /** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
 function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
   const to = from + word.length;
   const behind: ToldMaximum[] = [];
   const [sentence = ''] = plain.slice(to).split(NEXT_SENTENCE);
-  for (const { 0: amount, index } of sentence.matchAll(BEHIND)) {
-    if (isNumberOfOther(amount, plain.slice(0, to + index), plain.slice(to + index + amount.length))) break;
+  for (const { 0: found, index } of sentence.matchAll(BEHIND)) {
+    const amount = amountAt(plain, found, to + index);
+    if (!amount) break;
     behind.push(toldAs(plain.slice(from, to + index + amount.length), amount));
   }
   const [before] = plain.slice(0, from).match(BEFORE) ?? [];
@@ -87,35 +114,52 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
 const COMPRESSED = /(\d[.,]\d)C(?![\p{L}\d])/gu;
 
 /** What a book begins with. Of "start 33.0 - 36.0", the last number is the most. */
+const STARTS = word('start(?:s|ing)?|begin(?:nen)?|min(?:imum|imal|i)?|anfang|départ|début|inicio');
+const LEAST = `${DIGITS}(?:[\\s-]*${UNIT})?`;
 const START = new RegExp(
-  `${word('start(?:s|ing)?|begin(?:nen)?|min(?:imum|imal)?|anfang|départ|début|inicio')}[\\s:=]+${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d|\\s*[-–]\\s*\\d)`,
+  `${STARTS}[\\s:=]+${LEAST}(?![.,]?\\d|${TO}\\d)|(?<![\\d.,])${LEAST}[\\s(]+${STARTS}(?=\\s+${LEAST}\\s+${MAXIMUM}|(?![\\s:=]+\\d))`,
   'giu',
 );
+
+/** "Manual 39.5 gr, max 43.5 gr" names the book before both. */
+const BOOK_OF_BOTH = new RegExp(
+  `${BOOK}(?=[^\\d;\\n]*\\d[^;\\n]{0,${NEXT_LETTERS}}?\\s${word('max(?:i|imum|imal|imaal)?|maks')})`,
+  'giu',
+);
+
+const blank = (told: string): string => ' '.repeat(told.length);
 
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
  * powder.
  */
 export function maximaIn(words: string, grains: number, others: readonly number[] = []): ToldMaximum[] {
-  // "Manual: start 39.5 gr, max 43.5 gr" names the book before both.
   const plain = inDecimals(words)
     .replace(COMPRESSED, '$1')
-    .replace(START, (told) => ' '.repeat(told.length));
+    .replace(BOOK_OF_BOTH, blank)
+    .replace(START, blank);
   const isCharge = (told: ToldMaximum) =>
     told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
-  const forbidden = [FORBIDDEN, STOP].flatMap((pattern) =>
-    [...plain.matchAll(pattern)].flatMap(({ 0: shown, index }) => {
-      const amount = shown.match(new RegExp(`${AMOUNT}$`, 'iu'))![0];
-      const end = index + shown.length;
-      const isOther = isNumberOfOther(amount, plain.slice(0, end - amount.length), plain.slice(end));
-      return isOther ? [] : toldAs(shown, amount);
-    }),
-  );
+  const forbidden = [FORBIDDEN, STOP].flatMap((pattern) => limitsIn(plain, pattern));
+  // What was too much is no charge to load, either.
+  const tooMuch = tellsOfPressure(plain)
+    ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
+    : [];
   const told = [...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
     besideWord(plain, index, word).filter(isCharge).slice(0, 1),
   );
-  return [...told, ...forbidden.filter(isCharge)];
+  return [...told, ...[...forbidden, ...tooMuch].filter(isCharge)];
 }
+
+const limitsIn = (plain: string, pattern: RegExp): ToldMaximum[] =>
+  [...plain.matchAll(pattern)].flatMap(({ 0: shown, index }) => {
+    const [found = ''] = shown.match(new RegExp(AMOUNT, 'iu')) ?? [];
+    const amount = amountAt(plain, found, index + shown.indexOf(found));
+    return amount ? toldAs(shown, amount) : [];
+  });
+
+/** As near as charges are told apart. */
+const TENTH = 0.1;
 
 /** Whoever did something has loaded so much: "Used max 40.0", "max 40.0 today". */
 export const DONE = new RegExp(
@@ -136,10 +180,23 @@ const BY_SOURCE = new RegExp(
   'giu',
 );
 
+/** "No pressure signs at 41.5" says nothing against more, and "41.5: no bolt lift" neither. */
+const FINE = new RegExp(
+  `_+(?:\\s+${LETTER}+)?\\s+(?:${FROM})\\s+${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[+\\s:=,–-]+(?:${LETTER}+[\\s,]+)?_+`,
+  'giu',
+);
+
+const withoutFine = (plain: string, grains: number): string =>
+  withoutDenied(plain) === plain
+    ? plain
+    : withoutDenied(plain).replace(FINE, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
+
+const VELOCITY_BEHIND = /^\s*[/@=]\s*[1-4]\d{3}(?!\d)/;
+
 /** Notes without the maxima that such a charge keeps to, and what a book begins with: they tell of no rounds. */
 export function withoutBook(words: string, grains: number): string {
   const written = inDecimals(words);
-  const plain = written.replace(BY_SOURCE, (told, least, _, most) =>
+  const plain = withoutFine(written, grains).replace(BY_SOURCE, (told, least, _, most) =>
     decimal(least) <= grains && !isAboveMaximum(grains, decimal(most)) ? ' ' : told,
   );
   const kept = maximaIn(words, grains).filter((told) => !isAboveMaximum(grains, told.grains));
@@ -147,7 +204,9 @@ export function withoutBook(words: string, grains: number): string {
     const at = left.indexOf(shown);
     const [clause = ''] = left.slice(0, Math.max(0, at)).match(/[^,;.!?(\n]*$/) ?? [];
     const isDone = DONE.test(clause) || DONE_BEHIND.test(left.slice(at + shown.length));
-    return at < 0 || isDone ? left : `${left.slice(0, at)} ${left.slice(at + shown.length)}`;
+    return at < 0 || isDone
+      ? left
+      : `${left.slice(0, at)} ${left.slice(at + shown.length).replace(VELOCITY_BEHIND, '')}`;
   }, plain);
   return rest === written
     ? words

@@ -4,7 +4,9 @@ import { rememberedText } from '../../shared/remembered';
 // without the zeros in front.
 
 interface Series {
-  /** What people write before a powder's number or word: its maker, what is short for that, the letters of the series. */
+  /** By which its makers are known, whatever stands behind it. */
+  makers: string;
+  /** What else people write before a powder's number or word: what is short for its maker, the letters of the series. */
   before: string;
   /** "4831|4831sc" are two names for one powder, or for two that hardly anybody tells apart. */
   powders: string;
@@ -12,55 +14,87 @@ interface Series {
 
 const SERIES: Readonly<Record<string, Series>> = {
   vihtavuori: {
-    before: 'nammo lapua vihtavuori vithavuori vihta vht vit vv v n',
+    makers: 'nammo lapua vihtavuori vithavuori vihta',
+    before: 'vht vit vv v n',
     powders:
       '105 110 120 130 133 135 140 150 160 165 170 310 320 330 340 350 530 540 550 555 560 565 568 570 32c 3n37 3n38 20n29 24n41',
   },
   hodgdon: {
-    before: 'hodgdon hodgon hodg hod h',
+    makers: 'hodgdon hodgon',
+    before: 'hodg hod h',
     powders:
       '110 322 335 380 414 450 870 1000 4198 4227 4350 4831|4831sc 4895 50bmg varget retumbo benchmark blc2|ballc2 cfe223 cfeblk cfepistol leverevolution|lvr superformance hybrid100v us869 trailboss titegroup longshot lilgun hp38 hs6 hs7',
   },
   imr: {
-    before: 'hodgdon dupont imr',
+    makers: 'hodgdon dupont imr',
+    before: '',
     powders:
       '3031 4007ssc|4007 4064 4166 4198 4227 4320 4350 4451 4831 4895 4955 7828|7828ssc 7977 8133 8208xbr|8208 sr4759',
   },
   reloder: {
-    before: 'alliant hercules reloder reloader reload rel re rl r',
+    makers: 'alliant hercules reloder reloader',
+    before: 'reload rel re rl r',
     powders:
       '7 10x 11 12 15 155|ts155 16 17 19 22 23 25 26 33 50 arcomp 2400 powerpro2000mr|2000mr powerpro4000mr|4000mr powerprovarmint unique bullseye',
   },
-  reloadSwiss: { before: 'reloadswiss swiss rs', powders: '12 14 20 24 30 34 36 40 50 52 60 62 70 76 80' },
-  norma: { before: 'norma', powders: '200 201 202 203b|203 204 217 urp mrp mrp2' },
-  lovexS: { before: 'lovex explosia s', powders: '11 15 20 30 40 53 60 62 65 70 71' },
+  reloadSwiss: {
+    makers: 'reloadswiss',
+    before: 'swiss rs',
+    powders: '12 14 20 24 30 34 36 40 50 52 60 62 70 76 80',
+  },
+  norma: { makers: 'norma', before: '', powders: '200 201 202 203b|203 204 217 urp mrp mrp2' },
+  lovexS: { makers: 'lovex explosia', before: 's', powders: '11 15 20 30 40 53 60 62 65 70 71' },
   lovexD: {
-    before: 'lovex explosia d',
+    makers: 'lovex explosia',
+    before: 'd',
     powders: '13 32|323 36|363 371|3701 372|3702 60 63 734|7304 735|7305 736|7306 100',
   },
   somchem: {
-    before: 'somchem s',
+    makers: 'somchem',
+    before: 's',
     powders: '121 221 265 321 335 341 355 361 365 385 mp200 mp300 ms200',
   },
   adi: {
-    before: 'adi mulwex ar',
+    makers: 'adi mulwex',
+    before: 'ar',
     powders: '2205 2206 2206h 2207 2208 2209 2213|2213sc 2217 2218 2219 2225 bm2 bm8208',
   },
   accurate: {
-    before: 'accurate aa a',
+    makers: 'accurate',
+    before: 'aa a',
     powders: '1680 2015 2200 2230 2460 2495 2520 2700 3100 4064 4350 5744 8700 lt30 lt32 magpro',
   },
   ramshot: {
-    before: 'ramshot',
+    makers: 'ramshot',
+    before: '',
     powders: 'tac xterminator biggame wildboar lrt ramshothunter ramshotmagnum ramshotgrand',
   },
   winchester: {
-    before: 'winchester win ww w',
+    makers: 'winchester',
+    before: 'win ww w',
     powders: '231 296 540 571 680 748 760 780|supreme780 785 staball|staball65 staballmatch staballhd',
   },
-  shootersWorld: { before: 'shootersworld sw', powders: '4350 4831 longrifle matchrifle precisionrifle' },
-  rottweil: { before: 'rottweil r', powders: '901 902 903 904 905 907' },
+  shootersWorld: {
+    makers: 'shootersworld',
+    before: 'sw',
+    powders: '4350 4831 longrifle matchrifle precisionrifle',
+  },
+  rottweil: { makers: 'rottweil', before: 'r', powders: '901 902 903 904 905 907' },
+  vectan: { makers: 'vectan nobelsport', before: 'sp', powders: '2 3 7 8 9 10 11 12 13' },
+  vectanTubal: {
+    makers: 'vectan nobelsport tubal',
+    before: 'tu',
+    powders: '2000 3000 5000 7000 8000',
+  },
 };
+
+/** Series out of the same works, or from one seller: a powder of theirs that isn't listed here may be another one's. */
+const OF_ONE_HOUSE: readonly string[][] = [
+  ['hodgdon', 'imr', 'winchester', 'adi'],
+  ['lovexS', 'lovexD', 'shootersWorld', 'accurate'],
+  ['reloder', 'norma', 'reloadSwiss'],
+  ['vectan', 'vectanTubal'],
+];
 
 /** What several makers fill into cans of their own: whoever knows that takes the names for one powder, and others don't. */
 const IN_SEVERAL_CANS: readonly string[][] = [
@@ -87,13 +121,13 @@ const IN_SEVERAL_CANS: readonly string[][] = [
   ['reloder 17', 'reloadSwiss 60'],
 ];
 
-const patterns = Object.entries(SERIES).map(([series, { before, powders }]) => {
+const patterns = Object.entries(SERIES).map(([series, { makers, before, powders }]) => {
   const called = powders.split(' ').map((names) => names.split('|'));
-  const start = `(?:${before.replaceAll(' ', '|')})`;
+  const start = `(?:${`${makers} ${before}`.trim().replaceAll(' ', '|')})`;
   return {
     series,
     whole: new RegExp(`^(${start}*)(${called.flat().join('|')})$`),
-    start: new RegExp(`^${start}+(?=\\d)`),
+    start: new RegExp(`^(?:${makers.replaceAll(' ', '|')}|${start}+(?=\\d))`),
     powderOf: new Map(called.flatMap((names) => names.map((name) => [name, `${series} ${names[0]}`]))),
   };
 });
@@ -120,10 +154,13 @@ const madePowders = rememberedText((name): readonly string[] => {
   });
 });
 
-/** Whose powders are written with what stands before the number in a name. */
-const seriesOf = rememberedText((name): readonly string[] =>
-  patterns.flatMap(({ series, start }) => (start.test(bareLetters(name)) ? series : [])),
-);
+/** Whose powder a name tells of: it is listed here, or its maker stands there, or the letters before its number are theirs. */
+const seriesOf = rememberedText((name): readonly string[] => {
+  const listed = madePowders(name).map((powder) => powder.split(' ')[0]!);
+  return listed.length > 0
+    ? listed
+    : patterns.flatMap(({ series, start }) => (start.test(bareLetters(name)) ? series : []));
+});
 
 const haveCommon = (some: readonly string[], others: readonly string[]): boolean =>
   some.some((each) => others.includes(each));
@@ -134,13 +171,19 @@ export function madeKinship(one: string, other: string): 'same' | 'alike' | 'oth
   const others = powders.length > 0 ? madePowders(other) : [];
   if (others.length === 0) return undefined;
   if (haveCommon(powders, others)) return powders.length + others.length === 2 ? 'same' : 'alike';
-  return IN_SEVERAL_CANS.some((cans) => haveCommon(cans, powders) && haveCommon(cans, others))
-    ? 'alike'
-    : 'other';
+  return areAmong(IN_SEVERAL_CANS, powders, others) ? 'alike' : 'other';
 }
 
-/** Whether the letters before their numbers tell of two makers: "N155" and "RS60". */
-export function areOfTwoSeries(one: string, other: string): boolean {
+const areAmong = (groups: readonly string[][], some: readonly string[], others: readonly string[]): boolean =>
+  groups.some((group) => haveCommon(group, some) && haveCommon(group, others));
+
+/** Whether two names tell of two makers: "N155" and "RS60", "Vectan SP9" and "Varget". */
+export function areOfTwoMakers(one: string, other: string): boolean {
   const [series, others] = [seriesOf(one), seriesOf(other)];
-  return series.length > 0 && others.length > 0 && !haveCommon(series, others);
+  return (
+    series.length > 0 &&
+    others.length > 0 &&
+    !haveCommon(series, others) &&
+    !areAmong(OF_ONE_HOUSE, series, others)
+  );
 }

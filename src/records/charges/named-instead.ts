@@ -4,6 +4,7 @@ import { LETTER } from '../../shared/words';
 import { bulletWithWeight, heavierBulletIn, isOtherWeight, otherBulletIn } from '../bullet-names';
 import { isAmong } from '../part-names';
 import type { LoadProfile } from '../record-types';
+import { withoutDates } from './bare-numbers';
 import { CASES, word } from './bench-words';
 import { chargeNear } from './charge-words';
 import {
@@ -171,7 +172,7 @@ export function unknownPowderIn(
 ): string | undefined {
   if (!recipe.powder || !/\p{L}/u.test(words)) return undefined;
   const ofCartridge = publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge));
-  return unknownLoadedIn(withoutKnown(withoutLots(words)), {
+  return unknownLoadedIn(withoutKnown(withoutLots(withoutDates(words))), {
     own: [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn],
     others: [...new Set(ofCartridge.map(({ powder }) => powder))].filter(Boolean),
     parts: [recipe.bullet, ...partsOf(recipe), ...ofCartridge.map(({ bullet }) => bullet)].map(textOf),

@@ -1,13 +1,15 @@
 import { LETTER } from '../../shared/words';
 import { isHarmless, withoutUsualWork } from './answered-notes';
-import { bareNumbersIn, isCharge, partsOf } from './bare-numbers';
+import { bareNumbersIn, isCharge, isForSeason, isNearCharge, openNumbersIn, partsOf } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
+import { isSameCharge } from './charge-words';
+import { isNumberOfOther } from './number-neighbours';
 import { partsOfName, powdersNamedIn } from './powder-names';
 import { loneNumbersIn } from './powder-numbers';
 import { pressureToldAt, tellsOfPressure } from './pressure-signs';
 import { inFigures } from './spelled-numbers';
 import { withoutTolerances } from './tolerances';
-import { weightsIn } from './weights-in-words';
+import { DIGITS, weightsIn } from './weights-in-words';
 
 // No rule knows all that may be written of a powder: what was noted of rounds is read wherever their charge is.
 
@@ -29,13 +31,13 @@ export const isAboutLoading = (words: string, powders: readonly string[]): boole
   OF_LOADING.test(words) || namesPowder(words, powders);
 
 /** Whether words belong beside a charge: they may say what it is, or that it was too much. */
-export const isOfCharge = (words: string, powders: readonly string[]): boolean =>
-  tellsOfPressure(words) || isAboutLoading(words, powders);
+export const isOfCharge = (words: string, powders: readonly string[], grains?: number): boolean =>
+  tellsOfPressure(words) || isAboutLoading(words, powders) || openNumbersIn(words, grains).length > 0;
 
-function namesPowder(words: string, powders: readonly string[]): boolean {
+function namesPowder(words: string, powders: readonly string[], ofRounds = 0): boolean {
   const parts = new Set(words.toLowerCase().match(/\p{L}+/gu));
   return (
-    weightsIn(words).some(({ isOther }) => !isOther) ||
+    weightsIn(words).some(({ grains, isOther }) => !isOther && !isSameCharge(grains, ofRounds)) ||
     powders.some((powder) => partsOfName(powder).some((part) => parts.has(part))) ||
     loneNumbersIn(words, { powders }).length > 0 ||
     [...words.matchAll(NAME)].some(({ index }) => USED_NAME.test(words.slice(0, index)))
@@ -52,9 +54,16 @@ const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
 /** "A grain up": behind a number, they may weigh a bullet. */
 const GRAINS = `(?<!\\d[\\s-]*)${word('grains?|greine?|granos?|gr[aã]os?|korrels?')}`;
-/** "Runout < 0.05 mm", "~300 m". */
-const ABOUT_A_LENGTH =
-  /(?:[<>~≤≥]|(?<!\p{L})(?:under|below|unter|less than|moins de))\s*\d+(?:[.,]\d+)?\s*(?:["″°]|(?:[mck]?m|thou|in|moa|mrad|yds?)(?!\p{L}))/giu;
+/** "Runout < 0.05 mm", "~300 m", "no more than 41 shots", "hot at 35 °C": such a word belongs to what is counted or measured there. */
+const OF_NUMBER = new RegExp(
+  `(?:${OTHERWISE}\\s+${word('than|as|als|dan|que|at|bei|by|bij|à')}\\s+|(?:[<>~≤≥]|${word('under|below|unter|less than|moins de|limite?|grenze|max(?:imum)?|au plus')})\\s*)(?=(${DIGITS}))`,
+  'giu',
+);
+const withoutMeasured = (words: string): string =>
+  words.replace(OF_NUMBER, (told, number: string, at: number) => {
+    const from = at + told.length;
+    return isNumberOfOther(number, words.slice(0, from), words.slice(from + number.length)) ? ' ' : told;
+  });
 
 const HINTS = new RegExp(`${OF_POWDER}|${OTHERWISE}|${GRAINS}|[+?~<>]`, 'iu');
 
@@ -69,25 +78,30 @@ const OTHER_SET = new RegExp(
  * of none.
  */
 const NOT_OF_THESE =
-  /(?<!\p{L})(?:left over|magazine? max(?:imum)?[\s:]+\d+(?:[.,]\d+)?|touch(?:es|ing)? the (?:lands|rifling)|(?:weather|day|barrel) (?:is|was) hot|hot (?:weather|day)|verschluss (?:geht|öffnet) (?:sich )?leicht|half of (?:these|those|them) (?:are )?for|(?:don['’]?t|do not|never) mix(?: (?:these|them))?(?: with(?: the)? others?)?|nicht (?:mit (?:den )?anderen )?mischen|(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
+  /(?<!\p{L})(?:left over|(?:shots?|shoots?|hits?|impacts?|groups?) (?:high|low)(?:er)?|magazine? max(?:imum)?[\s:]+\d+(?:[.,]\d+)?|touch(?:es|ing)? the (?:lands|rifling)|(?:weather|day|barrel) (?:is|was) hot|hot (?:weather|day)|verschluss (?:geht|öffnet) (?:sich )?leicht|half of (?:these|those|them) (?:are )?for|(?:don['’]?t|do not|never) mix(?: (?:these|them))?(?: with(?: the)? others?)?|nicht (?:mit (?:den )?anderen )?mischen|(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
 
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
  * they hold, so only such a note is worth a question: one that always comes is answered unread.
  */
-export function mayTellOfCharge(note: string, powders: readonly string[]): boolean {
+export function mayTellOfCharge(note: string, powders: readonly string[], grains = 0): boolean {
   if (isHarmless(note)) return false;
-  const words = [OTHER_SET, NOT_OF_THESE, ABOUT_A_LENGTH].reduce(
+  // "Trimmed to 51.0": work that is usual tells what its number is of.
+  const told = withoutTolerances(note);
+  const words = [OTHER_SET, NOT_OF_THESE].reduce(
     (rest, other) => rest.replace(other, ' '),
-    withoutTolerances(withoutUsualWork(note)),
+    withoutMeasured(withoutUsualWork(told)),
   );
   return (
     HINTS.test(words) ||
     ALL_OF_NAME.test(words) ||
     NAME_INSTEAD.test(words) ||
-    namesPowder(words, powders) ||
+    namesPowder(words, powders, grains) ||
     powdersNamedIn(words, powders).length > 0 ||
-    bareNumbersIn(inFigures(words)).some((number) => isCharge(number, powders.flatMap(partsOf))) ||
+    bareNumbersIn(inFigures(told)).some(
+      (number) =>
+        isNearCharge(number, grains) && (isCharge(number, powders.flatMap(partsOf)) || isForSeason(number)),
+    ) ||
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );
 }
@@ -105,13 +119,21 @@ const begun = (words: string, most: number): string => {
     : words;
 };
 
-/** A long note with its beginning, and with what it tells of pressure further on. */
+/** Where a note tells of too much pressure, or else of what may be another charge, behind its first letters; -1 where it doesn't. */
+function toldBehind(words: string, first: number): number {
+  const pressure = pressureToldAt(words);
+  if (pressure > first) return pressure;
+  const at = Math.max(-1, ...openNumbersIn(words).map(({ shown }) => words.indexOf(shown, first)));
+  return at < 0 ? at : words.lastIndexOf(' ', at - 2) + 1;
+}
+
+/** A long note with its beginning, and with what it tells of the charge further on. */
 export function shortened(note: string): string {
   const words = note.replaceAll('\n', ' ');
   const half = MOST_LETTERS / 2;
-  const toldAt = pressureToldAt(words);
-  return words.length > MOST_LETTERS && toldAt > half
-    ? `${begun(words.slice(0, toldAt), half)} ${begun(words.slice(toldAt), half)}`
+  const at = words.length > MOST_LETTERS ? toldBehind(words, half) : -1;
+  return at > half
+    ? `${begun(words.slice(0, at), half)} ${begun(words.slice(at), half)}`
     : begun(words, MOST_LETTERS);
 }
 

@@ -15,15 +15,20 @@ export const MONTHS = [
   'aug(?:ust(?:us)?)?|agosto|sept?(?:t?i?emb(?:er|re))?|o[kc]t(?:ober|ubre)?|nov(?:i?emb(?:er|re))?|de[zc](?:i?emb(?:er|re))?|desember',
 ].join('|');
 
+/** Of which several may share a charge. */
+export const ROUNDS = [
+  'rounds?|rnds?|rds?|shots?|pieces?|pcs|cartridges?|cases?|bullets?|schuss|schüsse|patronen|hülsen|stück|stk|geschosse?',
+  'skote?|patrone|doppies?|hul[sz]en|stuks?|skott|skudd|patroner|hylsor|hylser',
+  'coups?|cartouches?|douilles?|balles?|tirs?|tiros?|cartuchos?|vainas?|balas?|disparos?',
+].join('|');
+
 /**
  * Of what people have so many: "43 rounds", "43 of 50". No word that may as well go on with what a charge does: "43 groups best", "43 hits
  * hard". Nobody has 43.5 of them: "43.5 rounds" were loaded with so much, and "42.4 min 2750" tells a velocity.
  */
 const COUNTED = [
-  'rounds?|rnds?|rds?|shots?|pieces?|pcs|cartridges?|cases?|bullets?|firings?|times|clicks?|days?|weeks?|months?|years?',
-  'schuss|schüsse|patronen|hülsen|stück|stk|tage?|jahre?|geschosse?',
-  'skote?|patrone|doppies?|hul[sz]en|stuks?|dae|dagen|keer|skott|skudd|patroner|hylsor|hylser|gånger|ganger',
-  'coups?|cartouches?|douilles?|balles?|jours?|fois|tirs?|tiros?|cartuchos?|vainas?|balas?|disparos?|días?|veces',
+  ROUNDS,
+  'firings?|times|clicks?|days?|weeks?|months?|years?|tage?|jahre?|dae|dagen|keer|gånger|ganger|jours?|fois|días?|veces',
   'pts|punkte?|poäng|poeng|punte|puntos|people|shooters|entries|animals|tiere|leute|teilnehmer|ringe',
   'hours?|h|min(?:ute)?s?|minuten',
   `(?:(?:${LETTER}+\\s+)?out\\s+of|of|von|van|sur|de)\\s+\\d\\d?(?!\\d)|${MONTHS}`,
@@ -31,7 +36,7 @@ const COUNTED = [
 
 /** What else is measured: "45 m", "26 degrees", "43.5 %", "45 in-lb", "47 Kr". */
 const UNITS = [
-  'lbs?|kg|mm|inch(?:es)?|ms|sec(?:ond)?s?|degrees?|deg|yards?|yds?|km|met(?:er|re)s?|kph|mph|[hk]pa|mbar|moa',
+  'lbs?|kg|[ck]m|mm|thou|inch(?:es)?|ms|sec(?:ond)?s?|degrees?|deg|yards?|yds?|met(?:er|re)s?|kph|mph|[hk]pa|mbar|k?psi|moa',
   'mrad|mils?|grad|sekund(?:en|er)|gra[ad]e?n?|grader|degrés?|grados?|percent|prozent',
   'n[\\s·-]?c?m|(?:in|ft)[\\s·-]?lbf?s?|eur(?:os?)?|rand|dollars?|kr|sek|nok|dkk|isk|chf|usd|gbp|zar',
 ].join('|');

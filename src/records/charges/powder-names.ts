@@ -1,7 +1,7 @@
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
-import { areOfTwoSeries, madeKinship } from './made-powders';
+import { areOfTwoMakers, madeKinship } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
@@ -197,7 +197,7 @@ export const isOneName = (one: string, other: string): boolean => {
 export const areSurelyOthers = (one: string, other: string): boolean =>
   powderKinship(one, other) === 'other' &&
   (madeKinship(plainName(one), plainName(other)) === 'other' ||
-    areOfTwoSeries(plainName(one), plainName(other)));
+    areOfTwoMakers(plainName(one), plainName(other)));
 
 /** Whether both names tell by their numbers that they mean two powders: nobody writes N 150 for N 135. */
 export const areTwoPowders = (one: unknown, other: unknown): boolean =>

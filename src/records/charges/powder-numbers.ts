@@ -25,14 +25,17 @@ const MEASURED_AFTER = new RegExp(
   'iu',
 );
 
-/** Distances, velocities, years and counts. */
+/** Distances, velocities, years and counts. "42.0 / 2650" tells what a charge was good for. */
 const MEASURED_BEFORE = new RegExp(
-  `(?:@|${word(
+  `(?:@|\\d\\d(?:[.,]\\d)?(?:\\s*gr)?\\s*[/=]|${word(
     'at|in|since|(?:out|up|good) to|past|beyond|bei|seit|(?:v|m)v|v0|avg|averag\\w*|mean|ran|runs|counts?|total|rounds?|shots?',
     `(?:veloc|geschwind|snelheid|hastighet|vitesse|distan[cz]|entfern|afstand|avst[aå]nd|range|zero)${LETTER}*`,
   )})[\\s.:=]*$`,
   'iu',
 );
+
+/** No powder is called so. */
+const THIS_YEAR = /^20[23]\d$/;
 
 const NEXT = new RegExp(`^[\\s:=-]*${POWDER}`, 'iu');
 const BEFORE = new RegExp(`${POWDER}(?:\\s+(?:of|de|von|van|av))?[\\s:=-]*$`, 'iu');
@@ -69,6 +72,7 @@ function isOfOther(number: string, before: string, after: string, rounds: Rounds
     return false;
   const [earlier, next] = [before.replace(LISTED_BEFORE, ''), after.replace(LISTED_AFTER, '')];
   return (
+    THIS_YEAR.test(number) ||
     MEASURED_AFTER.test(next) ||
     MEASURED_BEFORE.test(earlier) ||
     isNumberOfOther(number, earlier, next) ||

@@ -19,14 +19,16 @@ const OF_OTHERS = new RegExp(
 );
 
 const NEVER = word(
-  `never|(?<!did\\s+)not|don['’]?t|nie(?:mals)?|nicht|niet|nooit|moenie|aldrig?|ikke|inte|jamais|nunca`,
+  `never|no|nothing|(?<!did\\s+)not|don['’]?t|nie(?:mals)?|nichts?|niet|nooit|moenie|aldrig?|ikke|inte|jamais|nunca`,
+  'unsafe|dangerous|gefährlich|gevaarlik|gevaarlijk|dangereux',
 );
+const KEEP_UNDER = `${word('stay|keep|bleib(?:en|t)?|unbedingt|blijf|bly|rester?|restez')}(?:\\s+${LETTER}+)?\\s+${word('under|below|unter|onder|sous')}`;
 /** "Never had signs above 45 gr" tells of such rounds. */
 const LOADING = word(
   'to|go(?:ing)?|load(?:ing)?|use|shoot|fire|again|wieder|laden|laai|gehen|gaan|gå|lade?|ladda',
 );
 export const FORBIDDEN = new RegExp(
-  `(?:${NEVER}(?:\\s+${LOADING})*\\s+(?:${MORE}|${word('bo|hoger|höher|higher|exceed')})|${word('(?:pas|jamais) (?:dépasser|plus)')})\\s*(?:${word('than|als|as|dan|enn|än|que|de')}\\s*)?${DIGITS}(?:[\\s-]*${UNIT})?`,
+  `(?:${NEVER}(?:\\s+${LOADING})*\\s+(?:${MORE}|${word('bo|hoger|höher|higher|exceed|au-delà')})|${KEEP_UNDER}|${word('(?:pas|jamais) (?:dépasser|plus|au-delà)')})\\s*(?:${word('than|als|as|dan|enn|än|que|de')}\\s*)?${DIGITS}(?:[\\s-]*${UNIT})?`,
   'giu',
 );
 

@@ -53,6 +53,9 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['VV155', 'N150'],
       ['S060', 'RS60'],
       ['RL15', 'RL15.5'],
+      // Works and sellers with several labels.
+      ['Shooters World Tactical', 'Lovex D063'],
+      ['Hodgdon Enduron', 'IMR 4451'],
       // Nobody but their owner knows what these are.
       ['the red can', 'Varget'],
       ['Oma', 'N140'],
@@ -72,6 +75,11 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['H4350', 'IMR 4350'],
       ['Varget', 'H4895'],
       ['Varget', 'Vihtavuori N140'],
+      ['Vectan SP9', 'Vihtavuori N140'],
+      ['Tubal 7000', 'Varget'],
+      // Nothing is known here of these, but for their maker.
+      ['Ramshot Enforcer', 'N140'],
+      ['Norma bulk', 'H4350'],
       ['Ramshot TAC', 'CFE 223'],
       ['Lovex S060', 'RS60'],
       ['Norma URP', 'MRP'],

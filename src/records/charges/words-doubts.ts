@@ -12,7 +12,7 @@ import {
   writtenAbove,
   writtenHere,
 } from './charge-doubts';
-import { chargeAbove, chargeBeside } from './charge-words';
+import { chargeAbove, chargeBeside, chargesNear } from './charge-words';
 import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { lowerMaximumIn, tellsOfMaximum, withoutBook } from './lower-maximum';
@@ -98,7 +98,8 @@ function sameCharge(
 ): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
-    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : []) || unknownIn(text) !== undefined;
+    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded) ||
+    unknownIn(text) !== undefined;
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
@@ -131,7 +132,8 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
 function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { maxima = [], ofLoad, loaded = ofLoad } = known;
   if (maxima.length === 0 || tellsOfMaximum(words)) return undefined;
-  const [written] = weightsIn(withoutTolerances(words))
+  const said = withoutTolerances(words);
+  const [written] = [...weightsIn(said), ...(loaded > 0 ? chargesNear(said, loaded, besideWords(known)) : [])]
     .filter(({ grains, isOther }) => !isOther && grains > loaded + WEIGHED)
     .sort((one, other) => other.grains - one.grains);
   const noted = written && notedBelow(written.grains, known);
@@ -206,6 +208,7 @@ export const sameChargeQuestion = (notes: string, known: KnownBesideWords): Doub
   mayTellOfCharge(
     withoutOwnLabel(withoutBook(notes, known.loaded ?? known.ofLoad), known),
     known.powder ? [known.powder] : [],
+    known.loaded ?? known.ofLoad,
   )
     ? besideMaximum(notes, known)
     : undefined;

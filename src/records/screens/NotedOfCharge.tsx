@@ -16,8 +16,10 @@ interface NotedOfChargeProps {
 
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
 export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
-  const texts = [...(notes ? [notedText([notes])] : []), ...notedOfCharge(grains, known)];
-  return texts.length > 0 ? <QuietLine lines={3} texts={texts} /> : null;
+  const others = notedOfCharge(grains, known);
+  const texts = [...(notes ? [`NOTED: “${notes}”`] : []), ...others];
+  const gist = [...(notes ? [notedText([notes])] : []), ...others];
+  return texts.length > 0 ? <QuietLine gist={gist} lines={3} texts={texts} /> : null;
 }
 
 interface NotedOfLoadProps {

@@ -1,9 +1,10 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { ownNote } from '../../records/app-notes';
 import { isOfCharge, mayTellOfCharge, notedText } from '../../records/charges/noted-rounds';
 import { remembered } from '../../shared/remembered';
-import { textOf } from '../../shared/stored-values';
+import { numberOr, textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { numberOnPaper } from '../batch/batch-words';
@@ -65,14 +66,17 @@ export function loadedText(row: ReloadBatchRow, missing = ''): string {
   return [grains, row.powder, unreviewed && `(${unreviewed})`].filter(Boolean).join(' ');
 }
 
-/** What was noted of the powder in a batch, for where its charge stands without its notes. */
+/** What was noted of the powder in a load or batch, for where its charge stands without its notes. */
 export function notedOfPowder(
-  { notes, powder }: Pick<ReloadBatchRow, 'notes' | 'powder'>,
+  { notes, powder, powderChargeGrains }: Partial<Record<'notes' | 'powder' | 'powderChargeGrains', unknown>>,
   powders: readonly string[],
 ): string {
-  const note = textOf(notes).trim();
+  const note = ownNote(textOf(notes));
   const all = [textOf(powder), ...powders];
-  return note && (isOfCharge(note, all) || mayTellOfCharge(note, all)) ? notedText([note]) : '';
+  const grains = numberOr(powderChargeGrains, 0);
+  return note && (isOfCharge(note, all, grains) || mayTellOfCharge(note, all, grains))
+    ? notedText([note])
+    : '';
 }
 
 /** Long batches have thousands of values to look through, and lists are drawn often. */

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
 import { Button, buttonStyles } from '../../ui/Button';
+import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -54,11 +55,7 @@ export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCa
         </>
       )}
       <MaximumNotice batchId={row.id} />
-      {notes !== '' && (
-        <Text numberOfLines={3} style={textStyles.smallMuted}>
-          {notes}
-        </Text>
-      )}
+      {notes !== '' && <QuietLine lines={3} texts={[notes]} />}
       {hasUnsavedEdits(row.id) && (
         <Text style={styles.unsaved}>UNSAVED CHANGES · Open the batch to save them.</Text>
       )}

@@ -1,7 +1,9 @@
 import { isAnsweredBy } from '../../../records/charges/answered-notes';
+import { openNumbersIn } from '../../../records/charges/bare-numbers';
 import { isSameCharge } from '../../../records/charges/charge-words';
 import { isOfCharge, type NotedCharge, notedText } from '../../../records/charges/noted-rounds';
 import { tellsOfPressure } from '../../../records/charges/pressure-signs';
+import { decimal } from '../../../records/charges/weights-in-words';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
@@ -239,17 +241,25 @@ export function notedOfCharges(records: Records): NotedInPlan[] {
 export const remarkText = ({ of, notes }: Remark): string =>
   `At ${of} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
 
+/** In grains; 0 where the test points of a run differ in something else. */
+const chargeOf = ({ testPointQuantity: quantity }: DevelopmentPointResult): number =>
+  quantity?.semantic === 'powder_charge' ? grainsOf(quantity) : 0;
+
 /**
  * What was noted of a run's rounds, for wherever their charge stands, by test point. Of a box that is all, because no rule knows what
- * may be written there; notes on the run and its test points also tell of the range, and stand there only where they tell of loading, or
- * of too much pressure at that point. That is read first.
+ * may be written there; notes on the run and its test points also tell of the range, and stand there only where they tell of loading, of a
+ * number that may be another charge, or of too much pressure at that point. That is read first.
  */
 export function notedOfRounds(
   { notes, results }: Pick<DevelopmentRun, 'notes' | 'results'>,
   boxes: readonly DevelopmentBatch[],
   powders: readonly string[],
 ): ChargeWarnings {
-  const ofRun = written([notes]).filter((text) => tellsWhatWasLoaded(text, powders));
+  const charges = results.map(chargeOf);
+  const mayTellCharge = (text: string, planned: readonly number[]) =>
+    tellsWhatWasLoaded(text, powders) ||
+    openNumbersIn(text, planned[0]).some(({ shown }) => !planned.includes(decimal(shown)));
+  const ofRun = written([notes]).filter((text) => mayTellCharge(text, charges));
   return Object.fromEntries(
     results.flatMap((result) => {
       const ofBoxes = boxes.filter(({ testPointId }) => testPointId === result.testPointId);
@@ -257,7 +267,7 @@ export function notedOfRounds(
       // Paper has little room, and what may tell of another powder is read first.
       const ofPoint = written([result.notes, ...result.functionObservations.map(({ notes }) => notes)]);
       const noted = [...ofBox, ...ofPoint].filter(
-        (text) => tellsOfPressure(text) || tellsWhatWasLoaded(text, powders),
+        (text) => tellsOfPressure(text) || mayTellCharge(text, [chargeOf(result)]),
       );
       const all = [...new Set([...noted.filter(tellsOfPressure), ...noted, ...ofRun, ...ofBox])];
       return all.length > 0 ? [[result.testPointId, notedText(all)]] : [];

@@ -1,0 +1,169 @@
+import { expect, test } from 'vitest';
+import { normalizeData } from '../../document/normalize';
+import { knownCharge } from './known-charge';
+import { askedAtLoad } from './load-notices';
+import { isOfCharge, shortened } from './noted-rounds';
+import type { PublishedCharge } from './published-charges';
+import { loadNotesDoubt, roundsNoteDoubt } from './words-doubts';
+
+// What shooters write at a load of 42 gr, of whose powder no more than 44 gr is published.
+
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+const ROUNDS = {
+  rifleId: 'rifle-1',
+  cartridge: '.308 Winchester',
+  bullet: 'Fielding 168 Match',
+  bulletWeightGrains: 168,
+  powder: 'Kestrel N 140',
+};
+const LOAD = { ...ROUNDS, ...TIMES, id: 'load-1', name: 'Match', powderChargeGrains: 42 };
+const PUBLISHED: PublishedCharge = { ...ROUNDS, planId: 'plan-1', plan: 'Ladder', mostGrains: 44 };
+
+const known = knownCharge({ ...LOAD, muzzleVelocityFps: 2650 }, [PUBLISHED]);
+
+/** What is asked where a note is written at the load, and at rounds of it. */
+const askedOf = (notes: string): string[] =>
+  [loadNotesDoubt(notes, known), roundsNoteDoubt(notes, known)].map((doubt) => doubt?.message ?? '');
+
+/** What stands at the load because of what is noted at its powder. */
+function saidByPowder(notes: string): string {
+  const document = normalizeData({
+    rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: ROUNDS.cartridge, ...TIMES }],
+    loads: [LOAD],
+    components: [{ id: 'part-1', categoryCode: 'powder', name: ROUNDS.powder, notes, ...TIMES }],
+  });
+  return askedAtLoad(document.loads[0]!, document)[0]?.message ?? '';
+}
+
+const lines = (text: string): string[] =>
+  text
+    .trim()
+    .split('\n')
+    .map((line) => line.trim());
+
+test.each(
+  lines(`
+    pressure signs at 41.5
+    pressure at 41.5
+    signs above 41.5
+    41.5: ejector marks
+    over 41.5 flat primers
+    41.5 was too hot
+    blew a primer at 41.5
+    pressure signs at 42
+    pressure signs at 2.69 g
+    Druckzeichen ab 41,5
+    Verschluss geht schwer ab 41,5
+    platte Zündhütchen bei 41,5
+    druktekens vanaf 41,5
+    druk by 41.5
+    signes de pression à 41,5
+    amorces aplaties à 41,5
+    tops out at 41.2
+    my limit: 41.2
+    41.2 is the limit
+    no more than 41.2
+    stay under 41.2
+    unsafe above 41.2
+    Obergrenze 41,2
+    Schluss bei 41,2
+    hoogstens 41,2
+    perk 41.2
+    plafond 41,2
+    pas au-delà de 41,2
+    Sierra manual 37.8 / 41.1 max
+    min/max 37.8/41.1
+    37.8 start, 41.1 max
+    37.8 start 41.1 max
+    Handbuch 37,8 bis 41,1
+    handboek 37,8 tot 41,1
+    manuel 37,8 à 41,1
+    max 41.1 / 2650
+    max 41.1 - 10 rounds loaded`),
+)('“%s” is a limit below the load', (notes) => {
+  expect(saidByPowder(notes)).toMatch(/ is noted at the part .* Is 42 gr right/);
+  expect(askedOf(notes)[0]).toMatch(/is written here, and this load has 42 gr/);
+});
+
+test.each(
+  lines(`
+    pressure signs at 43.5
+    Druckzeichen ab 43,5
+    signes de pression à 43,5
+    no pressure signs at 41.5
+    41.5: no bolt lift
+    keine Druckzeichen bei 41,5
+    geen druktekens by 41,5
+    aucun signe de pression à 41,5
+    air pressure 1013 hPa at 41.5 m
+    too hot at 41 °C
+    tops out at 43.2
+    limit 43
+    no more than 41 shots, then clean
+    time limit 41 s
+    Grenze bei 41 m
+    au plus 41 coups
+    Sierra manual 39.8 / 43.1 max
+    Hornady manual: 38.2 to 43.9
+    start/max 39.8/43.1
+    Lyman 39.8 start, 43.1 max
+    39.8 start 43.1 max
+    Handbuch 38,2 / 43,9
+    handleiding 38,2 tot 43,9
+    manuel: de 38,2 à 43,9
+    max 43.1 / 2650`),
+)('“%s” says nothing against it', (notes) => {
+  expect([saidByPowder(notes), ...askedOf(notes)]).toEqual(['', '', '']);
+});
+
+test.each<[of: string, notes: string[]]>([
+  ['above', ['10x42, 10x45', '10 x 45', '5 rounds 45, 5 rounds 42', '10 Stk 45', '10 patrone 45']],
+  ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', 'Sommer 41', '45 in winter']],
+  // Another powder or bullet, and far too little.
+  ['other', ['Alle mit 560 geladen', 'Used 140 Match', 'charge 18.4']],
+  [
+    'none',
+    ['10x42 binoculars', 'scope 4-16x44', 'for the 8x57 as well', '5x5 at 100 m', '4x50 loaded on Sunday'],
+  ],
+  [
+    'none',
+    ['winter league, squad 43', 'cold, 45 F', '45 rounds for winter', 'Winter 2026', 'loaded 14 May 2026'],
+  ],
+  [
+    'none',
+    [
+      '42.0 / 2650',
+      '42 gr = 2650',
+      'trimmed to 51.0',
+      'first shot high',
+      '48 good, 2 crushed',
+      '44 rounds, 43 fired',
+      'elk 45',
+    ],
+  ],
+])('what may be another charge, %s: %j', (of, notes) => {
+  const told = { above: /^“\S*45” is written here, and 44 gr/, other: /is it 42 gr of/, none: /^$/ }[of];
+  for (const asked of notes.flatMap(askedOf)) expect(asked).toMatch(told!);
+});
+
+test('a charge without its unit is held to what was only noted as the most, too', () => {
+  const noted = {
+    ...ROUNDS,
+    list: 'components',
+    recordId: 'part-1',
+    place: 'the part “N 140”',
+    words: 'max 43 gr',
+  };
+  const told = roundsNoteDoubt('10x42, 10x45', { ...knownCharge(LOAD, []), maxima: [noted] });
+  expect(told?.message).toMatch(/45” is written here, and “max 43 gr” is noted at the part “N 140”/);
+});
+
+test('a number that nothing explains, and that the case might hold, is read beside the charge', () => {
+  const isShown = (note: string) => isOfCharge(note, [ROUNDS.powder], 42);
+  expect(
+    ['winter 45', 'elk 45', 'Piet: 44', '10x45', 'the rest 40'].filter((note) => !isShown(note)),
+  ).toEqual([]);
+  expect(['45 m', 'lot 45', 'elk 12', 'squad 4, lane 43', '45 rounds'].filter(isShown)).toEqual([]);
+  const long = `Book 39.8 / 43.1. ${'Wind from the left. '.repeat(9)}For elk 45, as last year`;
+  expect(shortened(long)).toMatch(/^Book .*… elk 45, as last year$/);
+});
