@@ -206,9 +206,12 @@ export function createCalibration(core: Core) {
       const document = documents.latest();
       const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
       const refusal = action === 'evaluate' && putAwayRefusal(document, day, 'blind_holdout');
+      const { rifleId, loadId } = proposal.baseProfile;
+      const rifle = document.rifles.find(({ id }) => id === rifleId);
+      const load = document.loads.find(({ id }) => id === loadId);
       const decide = () => {
         const taken = steps.take((ledger, actor) =>
-          refusal ? { refusal } : decideProposal(ledger, action, { proposal, note, ...actor }),
+          refusal ? { refusal } : decideProposal(ledger, action, { proposal, rifle, load, note, ...actor }),
         );
         if (taken) then?.();
       };

@@ -12,6 +12,7 @@ import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameRound } from './same-round';
+import { countedFrom } from './scope-then';
 import { isSameSighting, type Sighting } from './sighting';
 import { SHOTS_OF_GROUP } from './told-miss';
 
@@ -98,23 +99,9 @@ export function lastAtLaterZero(
       effectiveObservationForShot(ledger, each.id)?.observedCorrection,
   );
   const observation = shot && effectiveObservationForShot(ledger, shot.id);
-  if (!shot || !observation?.observedCorrection) return undefined;
-  const { calculation } = shot.snapshot;
-  const inputs = { ...calculation.inputs, zeroDistanceM };
-  const elevation = observation.observedCorrection.elevation;
-  // At the zero, a solution asks for none.
-  const fromZero = { ...elevation, radians: elevation.radians + elevationInWindOf(shot) };
-  const [result] = zeroResultOf(
-    {
-      shot: { ...shot, snapshot: { ...shot.snapshot, calculation: { ...calculation, inputs } } },
-      observation: {
-        ...observation,
-        observedCorrection: { ...observation.observedCorrection, elevation: fromZero },
-      },
-    },
-    sighting,
-  );
-  return result && { ...result, shot, observation };
+  if (!shot || !observation) return undefined;
+  const [result] = zeroResultOf({ shot: countedFrom(shot)(zeroDistanceM), observation }, sighting);
+  return result && { ...result, shot };
 }
 
 /** What a velocity may be off that nobody has measured, as a share of it. */
