@@ -334,9 +334,9 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
   };
 }
 
-const hitOfWord = ({ at, zeroDistanceM, saidBy }: Zeroing): HitAtZero => ({
+const hitOfWord = ({ at, saidAt = at, zeroDistanceM, saidBy }: Zeroing): HitAtZero => ({
   state: 'hits',
-  since: at,
+  since: saidAt,
   at,
   distanceM: zeroDistanceM,
   isSaid: true,

@@ -119,8 +119,7 @@ export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotRe
   const later = ledger.shotEvents.reduce<UsedSolutionShotEvent | undefined>(
     (last, each) =>
       each.usedAt > (last ?? shot).usedAt &&
-      each.snapshot.load.id === shot.snapshot.load.id &&
-      isSameRound(each.snapshot.load, shot.snapshot.load) &&
+      isOfSameLoad(zero, each) &&
       doesStillMiss(ledger, zero, each) !== null
         ? each
         : last,
@@ -138,13 +137,15 @@ export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, s
     (until, each) =>
       each.usedAt > until &&
       each.usedAt < zero.shot.usedAt &&
-      each.snapshot.load.id === zero.shot.snapshot.load.id &&
-      isSameRound(each.snapshot.load, zero.shot.snapshot.load) &&
+      isOfSameLoad(zero, each) &&
       doesStillMiss(ledger, zero, each) === false
         ? each.usedAt
         : until,
     since,
   );
+
+const isOfSameLoad = ({ shot: { snapshot } }: ZeroResult, other: UsedSolutionShotEvent): boolean =>
+  other.snapshot.load.id === snapshot.load.id && isSameRound(other.snapshot.load, snapshot.load);
 
 /** Null where the shot fits both, or neither. */
 function doesStillMiss(

@@ -183,14 +183,19 @@ export function createShooter({
     },
 
     /** A whole Range Day, from the plan to the calibration in force. */
-    calibrate(distancesM: readonly [number, number, blind: number] = [300, 400, 500]): void {
+    calibrate(
+      distancesM: readonly [number, number, blind: number] = [300, 400, 500],
+      beforeApply = () => {},
+    ): void {
       const [near, far, blind] = distancesM;
       shooter.startDay({ [near]: 'calibration_fit', [far]: 'calibration_fit', [blind]: 'blind_holdout' });
       for (const distanceM of [near, far]) shooter.enterResult(shooter.fire(distanceM));
       shooter.propose();
       shooter.enterResult(shooter.fire(blind));
       shooter.completeDay();
-      for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+      for (const action of ['evaluate', 'review'] as const) shooter.decide(action);
+      beforeApply();
+      shooter.decide('apply');
     },
   };
   return shooter;
