@@ -53,9 +53,9 @@ function whyDoubtful({ calibration, rifles }: Records, { loadId, bcG7 }: TakenOv
   const distancesM = correctedDistances(calibration, proposal.evidence);
   const where = listed([...new Set(distancesM)].map((distanceM) => `${distanceM} m`));
   if (where) return `which was found with a result at ${where} that was corrected since`;
-  return isSameValue(byNow(proposal), bcG7)
+  return bcText(Number(byNow(proposal))) === bcText(bcG7)
     ? ''
-    : 'whose results say another one since its rifle was corrected';
+    : 'whose results say another one since the rifle’s record was corrected';
 }
 
 /** Only the owner knows whether the coefficient is right all the same. */
