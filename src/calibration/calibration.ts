@@ -30,6 +30,7 @@ import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
 import { besideDeveloped, velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
 import { withWordOnZero } from './shots/word-on-zero';
+import { askZeroedSince } from './shots/zeroed-since';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,
@@ -101,8 +102,10 @@ export function createCalibration(core: Core) {
         {
           label: 'SCALES READ 0 THERE',
           onPress() {
-            documents.update((now) => withWordOnZero(now, pair, true));
-            start();
+            askZeroedSince(dialogs, documents.latest(), pair, (since) => {
+              documents.update((now) => withWordOnZero(now, pair, true, { since }));
+              start();
+            });
           },
         },
       ],
@@ -206,9 +209,12 @@ export function createCalibration(core: Core) {
       const document = documents.latest();
       const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
       const refusal = action === 'evaluate' && putAwayRefusal(document, day, 'blind_holdout');
+      const { rifleId, loadId } = proposal.baseProfile;
+      const rifle = document.rifles.find(({ id }) => id === rifleId);
+      const load = document.loads.find(({ id }) => id === loadId);
       const decide = () => {
         const taken = steps.take((ledger, actor) =>
-          refusal ? { refusal } : decideProposal(ledger, action, { proposal, note, ...actor }),
+          refusal ? { refusal } : decideProposal(ledger, action, { proposal, rifle, load, note, ...actor }),
         );
         if (taken) then?.();
       };

@@ -11,7 +11,7 @@ import {
 import { settleDoubtfulG7 } from '../calibration/proposals/taken-over-g7';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
-import type { Dialogs } from '../platform/dialogs';
+import type { DialogButton, Dialogs } from '../platform/dialogs';
 import { type Barrel, isSameLength } from '../records/barrel';
 import { withConfirmed } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
@@ -129,8 +129,36 @@ function askWhatWasTrue(
   const ended = valueWithout(document, doubtful);
   const canEnd = isLatestDecision(calibration, requireProposal(calibration, proposalId));
   const wayBack = canEnd
-    ? `The calibration ends, and ${name} ${ended} is used again.`
+    ? `The calibration ends, and ${name} ${ended} is used again. You can apply it again later.`
     : `This calibration can’t be reverted any more: enter a ${name} that you trust in the load.`;
+  const end = (answer: string, note: string): DialogButton =>
+    canEnd
+      ? { label: `${answer}, USE ${ended}`, onPress: () => endCalibration(proposalId, note) }
+      : {
+          label: `${answer}, OPEN THE LOAD`,
+          onPress: () => openForm({ kind: 'load', id: document.activeLoadId }),
+        };
+  if (doubtful.isRefuted) {
+    dialogs.show({
+      title: 'Is the rifle’s record right?',
+      message: [
+        doubtfulText(doubtful, settings),
+        'By the old values, its results agreed with each other. By the new ones, they fit no G7.',
+        `If the new ones are wrong, correct the rifle, and ${kept} stays right.`,
+        `If they are right, this calibration is wrong. ${wayBack}`,
+      ].join('\n\n'),
+      dismissable: true,
+      buttons: [
+        { label: 'LATER', look: 'cancel' },
+        {
+          label: 'CORRECT THE RIFLE',
+          onPress: () => openForm({ kind: 'rifle', id: document.activeRifleId }),
+        },
+        { ...end('IT IS RIGHT', 'By the rifle’s corrected record, its results fit no G7.'), look: 'cancel' },
+      ],
+    });
+    return;
+  }
   const isOfOtherBarrel = doubtful.changes.some((change) => change.key === 'barrel');
   const asked = isOfOtherBarrel
     ? {
@@ -160,15 +188,7 @@ function askWhatWasTrue(
     buttons: [
       { label: 'LATER', look: 'cancel' },
       { label: `${asked.keep}, KEEP ${kept}`, look: 'cancel', onPress: keep },
-      canEnd
-        ? {
-            label: `${asked.end}, USE ${ended}`,
-            onPress: () => endCalibration(proposalId, asked.note),
-          }
-        : {
-            label: `${asked.end}, OPEN THE LOAD`,
-            onPress: () => openForm({ kind: 'load', id: document.activeLoadId }),
-          },
+      end(asked.end, asked.note),
     ],
   });
 }

@@ -7,6 +7,7 @@ import {
 } from '../calibration/shots/word-on-zero';
 import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero-of-load';
 import { loadNameIn, zeroText } from '../calibration/shots/zero-texts';
+import { askZeroedSince } from '../calibration/shots/zeroed-since';
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
@@ -60,7 +61,13 @@ function askOfZero(core: Asker): void {
   if (!zero || zero.state === 'hits') return;
   const { zeroDistanceM } = solution.inputs;
   const hasResults = hasResultsSinceZeroed(document, solution);
-  const keep = (isNew: boolean) => () => documents.update((now) => withWordOnZero(now, solution, isNew));
+  const dialogs = dialogsInChosenUnits(core);
+  const keep = (isNew: boolean) => () => {
+    const save = (since?: string) =>
+      documents.update((now) => withWordOnZero(now, solution, isNew, { since }));
+    if (isNew) askZeroedSince(dialogs, documents.latest(), solution, save);
+    else save();
+  };
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
   if (zero.state === 'misses') {
@@ -95,7 +102,7 @@ function askOfZero(core: Asker): void {
         : [{ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) }]),
     );
   }
-  dialogsInChosenUnits(core).show({
+  dialogs.show({
     title: `Does ${loadNameIn(document, solution)} hit at the zero?`,
     message: `${zeroText(document, solution)}\n\n${whatToDo(zero, zeroDistanceM, hasResults)}`,
     dismissable: true,
@@ -112,7 +119,7 @@ export function checkWordOnZero({ documents, platform }: Pick<Core, 'documents' 
   const loadName = loadNameIn(document, solution);
   const question = {
     title: `Does ${loadName} hit at the zero?`,
-    message: `On ${dayText(word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If it wasn’t so, press SAID BY MISTAKE: then what was known of the zero before counts again.`,
+    message: `On ${dayText(word.saidAt ?? word.at)} you said that ${word.isNew ? `the scope was zeroed with ${loadName}` : `${loadName} hits there`}. If it wasn’t so, press SAID BY MISTAKE: then what was known of the zero before counts again.`,
     confirm: 'SAID BY MISTAKE',
     cancel: 'IT HITS THERE',
     isCancelFirst: true,

@@ -521,6 +521,8 @@ test('no shot is fitted that misses by what its load is known to miss at the zer
   range.answer('NOT ZEROED: RECORD ONLY');
   range.fire(300);
   range.answer('SCALES READ 0 THERE');
+  expect(range.message()).toMatch(/you shot at 300 m\. If the scales read 0 at 100 m by then/);
+  range.answer('ZEROED LATER');
   range.fire(400);
   expect(range.titles()).toEqual([SAVED]);
   expect(range.roles()).toEqual(['record_only', 'record_only', 'calibration_fit', 'calibration_fit']);

@@ -14,6 +14,7 @@ import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shot
 import { learnedMisses } from '../calibration/shots/learned-miss';
 import { shotOfSolution } from '../calibration/shots/mistake';
 import { withWordOnZero } from '../calibration/shots/word-on-zero';
+import { askZeroedSince } from '../calibration/shots/zeroed-since';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
@@ -56,8 +57,8 @@ interface Settled {
   isBesidePlan?: boolean;
   /** The air that nobody had measured is right. */
   air?: Partial<Environment>;
-  /** The scope was zeroed with this load before the shot. */
-  isZeroed?: boolean;
+  /** The scope was zeroed with this load before the shot; `since` an earlier one, where that is known. */
+  zeroed?: { since?: string };
   /** Its rounds aren't what the load has now. */
   box?: Box;
   /** Where it was fired on an earlier day than today. */
@@ -226,7 +227,11 @@ function settlePlan(
       buttons: [
         // Pressed out of habit, the main button must say nothing of the zero.
         { label: 'CANCEL' },
-        { label: 'SCALES READ 0 THERE', onPress: () => goOn({ ...settled, isZeroed: true }) },
+        {
+          label: 'SCALES READ 0 THERE',
+          onPress: () =>
+            askZeroedSince(dialogs, document, solution, (since) => goOn({ ...settled, zeroed: { since } })),
+        },
         { label: 'NOT ZEROED: RECORD ONLY', onPress: isBesidePlan },
       ],
     });
@@ -286,7 +291,7 @@ function firedSolution(
   document: LocalData,
   { targetInUse, enterResult }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult'>,
   { elevation: elevationDial, wind: windDial }: DialTexts,
-  { isBesidePlan, air, isZeroed, box, earlier }: Settled,
+  { isBesidePlan, air, zeroed: word, box, earlier }: Settled,
 ): Attempt<Step> {
   const { lastSolution: solution, environment, calibration } = document;
   if (solution && shotOfSolution(calibration, solution)) {
@@ -302,7 +307,7 @@ function firedSolution(
   const freshness =
     solution && assessSolutionFreshness(solution, rifle, load, environment, baselineProfileVersionId);
   // The shot counts from that zero, so it comes after it.
-  const zeroed = isZeroed && solution ? withWordOnZero(document, solution, true) : document;
+  const zeroed = word && solution ? withWordOnZero(document, solution, true, word) : document;
   const environmentProvenance = air
     ? applyManualEnvironmentEdit(environment, document.environmentProvenance, air).provenance
     : document.environmentProvenance;

@@ -106,9 +106,9 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
     },
     sent: () => recordWith(MATCH),
     sentFor: (distanceM: number) => recordWith(MATCH, distanceM),
-    calibrate: () => shooter.calibrate(),
-    /** Presses CHECK and gives that answer, or the one that the phone offers most; tells what was asked. */
-    answer(load: typeof MATCH, label?: string, check = checkZero) {
+    calibrate: (beforeApply?: () => void) => shooter.calibrate(undefined, beforeApply),
+    /** Presses CHECK and gives that answer, or the one that the phone offers most, and says since when that is so; tells what was asked. */
+    answer(load: typeof MATCH, label?: string, check = checkZero, since = 'ZEROED LATER') {
       let asked = '';
       let document = recordWith(load);
       const documents = {
@@ -119,8 +119,9 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
       };
       const dialogs = {
         show({ message, buttons }: { message: string; buttons: { label: string; onPress?(): void }[] }) {
-          asked = message;
-          (label ? buttons.find((button) => button.label === label) : buttons.at(-1))!.onPress?.();
+          const wanted = asked ? since : label;
+          asked ||= message;
+          (wanted ? buttons.find((button) => button.label === wanted) : buttons.at(-1))!.onPress?.();
         },
       };
       check({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0], () => {});
@@ -547,6 +548,32 @@ test.each<[what: string, load: typeof MATCH, distanceM: number]>([
       return added.length + learnedMisses(sent(), sent().lastSolution!).length;
     });
     expect(known).toEqual([1, 0]);
+  },
+);
+
+test('a calibration makes up for no miss at the zero that was shot after its results, whenever it is applied', () => {
+  const { besideClicks, shoot, calibrate } = withTwoLoads();
+  calibrate(() => shoot(MATCH, 100, '-4'));
+  expect(besideClicks(MATCH)).toHaveLength(2);
+});
+
+test.each([
+  ['ZEROED BEFORE', [[48, 48]]],
+  ['ZEROED LATER', []],
+])(
+  'shots since a miss at the zero, and %s, count from the next one by when that was, and not by when somebody says so',
+  (since, needed) => {
+    const { shoot, answer, sentFor, hit } = withTwoLoads({ windSpeedKmh: 0 });
+    shoot(MATCH, 100, '-4');
+    for (const distanceM of [500, 600]) {
+      vi.setSystemTime(Date.now() + 24 * 3_600_000);
+      shoot(MATCH, distanceM, String(-distanceM / 40));
+    }
+    vi.setSystemTime(Date.now() + 24 * 3_600_000);
+    answer(MATCH, 'SCALES READ 0 THERE', checkZero, since);
+    expect(hit()).toBe('hits by your word of 4 May');
+    const learned = learnedMisses(sentFor(500), sentFor(500).lastSolution!);
+    expect(learned.map(({ neededClicks }) => neededClicks)).toEqual(needed);
   },
 );
 

@@ -32,12 +32,17 @@ export const timeOfNextEntry = (
     zeroings.reduce((time, { at }) => nowAfter(at, time), now),
   );
 
+/** Between two of them, the scope may have been zeroed. */
+const APART_MS = 10;
+
 /** Of a shot that is recorded on a later day than it was fired: the end of that day, behind all else that was done then. */
 export function timeOfEarlierShot({ shotEvents }: CalibrationLedger, day: string): string {
   const ofThatDay = shotEvents.flatMap(({ usedAt }) =>
     localDateOnly(new Date(usedAt)) === day ? usedAt : [],
   );
-  return nowAfter(ofThatDay.sort().at(-1) ?? '', new Date(`${day}T23:59`).toISOString());
+  const last = ofThatDay.sort().at(-1);
+  const next = last ? new Date(Date.parse(last) + APART_MS).toISOString() : '';
+  return nowAfter(next, new Date(`${day}T23:59`).toISOString());
 }
 
 export const isOfToday = (time: string): boolean => localDateOnly(new Date(time)) === localDateOnly();

@@ -17,7 +17,7 @@ export function baselineCalibrationProfileVersion(
   load: LoadProfile,
   createdAt: string = nowIso(),
 ): CalibrationProfileVersion {
-  const { calibrated } = calibratedValues(ledger, rifle, load);
+  const { calibrated, readAnew } = calibratedValues(ledger, rifle, load);
   const values = { ...calculatorValuesOf(rifle, load), ...calibrated } as CalculatorValues;
   const head = currentCalibrationProfileHead(ledger, rifle.id, load.id);
   if (head && isSaidBy(head, values)) return head;
@@ -25,6 +25,8 @@ export function baselineCalibrationProfileVersion(
     rifleId: rifle.id,
     loadId: load.id,
     ...(head && { parentVersionId: head.id }),
+    // Its value may be read anew once more: by this, the next calibration knows what it came after.
+    ...(readAnew[0] && { sourceProposalId: readAnew[0].proposalId }),
     values: { ...values },
   };
   const id = `profile-${recordFingerprint(content).slice(-8)}`;

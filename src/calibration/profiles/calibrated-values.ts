@@ -11,6 +11,7 @@ import { findShot, requireProposal } from '../ledger/ledger-lookup';
 import type {
   CalibrationLedger,
   CalibrationProfileValues,
+  CalibrationProfileVersion,
   CalibrationProposal,
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
@@ -18,6 +19,7 @@ import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profil
 import { correctedDistances } from '../ledger/shot-results';
 import { applyCalibrationProfileVersion } from './apply-profile';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
+import { fittedByNow } from './fitted-by-now';
 
 /** A value that an applied calibration has put in the place of the record's. */
 interface CalibratedValue {
@@ -31,6 +33,9 @@ interface CalibratedValue {
   /** What was shot: its bullet is the one that a coefficient belongs to. */
   shot: UsedSolutionShotEvent['snapshot'] | undefined;
   firedAt: string;
+  /** By what the record says of the scope now, its results give another one than was applied, or none. */
+  isReadAnew?: boolean;
+  isRefuted?: boolean;
 }
 
 /** A calibrated value that is no longer used, because the record has changed since. */
@@ -55,6 +60,8 @@ export interface DoubtfulValue {
   changes: readonly (ChangedValue | ChangedBarrel)[];
   /** The shooter knows that the others were true when it was shot. */
   isKept: boolean;
+  /** By these changes, its results fit no value at all. */
+  isRefuted?: boolean;
 }
 
 interface ChangedValue {
@@ -95,6 +102,10 @@ interface InForce {
   lapsed: readonly LapsedValue[];
   doubtful: readonly DoubtfulValue[];
   outdated: readonly OutdatedValue[];
+  /** Those whose results say another value by now than was applied: the scope's record was corrected. */
+  readAnew: readonly Pick<CalibratedValue, 'proposalId' | 'key' | 'value'>[];
+  /** When the last result was shot that a value in use was found with; empty where none was. */
+  lastShotAt: string;
   /** When the values in use were shot, and how warm it was: they have the powder's speed of that day in them. */
   shotIn: readonly ShotIn[];
 }
@@ -131,10 +142,10 @@ export function calibratedValues(
       changes: [...barrelSince(found, rifle), ...changesSince(found, inUse, rifle)],
     }))
     .filter(({ changes }) => changes.length > 0)
-    .map(({ found: { proposalId, key, value }, changes }) => {
+    .map(({ found: { proposalId, key, value, isRefuted }, changes }) => {
       const open = changes.filter(isOpen);
       const isKept = open.length === 0;
-      return { proposalId, key, calibratedValue: value, changes: isKept ? changes : open, isKept };
+      return { proposalId, key, calibratedValue: value, changes: isKept ? changes : open, isKept, isRefuted };
     });
   const outdated = latest
     .filter(({ key }) => key in calibrated)
@@ -143,11 +154,19 @@ export function calibratedValues(
       distancesM: correctedDistances(ledger, requireProposal(ledger, proposalId).evidence),
     }))
     .filter(({ distancesM }) => distancesM.length > 0);
+  const readAnew = latest.filter(
+    ({ key, value, isReadAnew }) => isReadAnew && isSameValue(inUse[key], value),
+  );
+  const evidence = latest
+    .filter(({ key }) => key in calibrated)
+    .flatMap(({ proposalId }) => requireProposal(ledger, proposalId).evidence);
+  const shotTimes = evidence.flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.usedAt ?? []);
+  const lastShotAt = shotTimes.sort().at(-1) ?? '';
   const shotIn = latest.flatMap(({ key, shot, firedAt: at }) => {
     const temperatureC = numberOrNull(shot?.environment.temperatureC);
     return key in calibrated && temperatureC !== null ? { temperatureC, firedAt: at } : [];
   });
-  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, shotIn };
+  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, readAnew, lastShotAt, shotIn };
 }
 
 function barrelSince({ shot, proposalId }: CalibratedValue, rifle: RifleProfile): ChangedBarrel[] {
@@ -263,7 +282,10 @@ function latestCalibrations(
     for (const [key, value] of Object.entries(changedValues(proposal, profileVersion.values))) {
       const before = proposal.baseProfile.values[key];
       const earlier = standing.findLast(
-        (calibrated) => calibrated.key === key && isSameValue(calibrated.value, before),
+        (calibrated) =>
+          calibrated.key === key &&
+          (isSameValue(calibrated.value, before) ||
+            calibrated.proposalId === sourceOf(ledger, proposal.baseProfile, standing)),
       );
       // A second calibration starts from the first one's value, while the record says what it always said.
       const insteadOf = [before, ...(earlier?.insteadOf ?? [])];
@@ -283,9 +305,32 @@ function latestCalibrations(
     ({ shot }) => !isOfOtherBarrel(shot, rifle) && shot && barrelOf(shot.rifle).part === barrelOf(rifle).part,
   );
   const latest = new Map(standing.map((calibrated) => [calibrated.key, calibrated]));
-  return [...latest.values()].map((last) =>
-    isOfOtherBarrel(last.shot, rifle) ? (ofThisBarrel.findLast(({ key }) => key === last.key) ?? last) : last,
-  );
+  return [...latest.values()]
+    .map((last) =>
+      isOfOtherBarrel(last.shot, rifle)
+        ? (ofThisBarrel.findLast(({ key }) => key === last.key) ?? last)
+        : last,
+    )
+    .map((last) => asReadNow(ledger, last, rifle));
+}
+
+function asReadNow(ledger: CalibrationLedger, found: CalibratedValue, rifle: RifleProfile): CalibratedValue {
+  const now = found.key === 'bcG7' && fittedByNow(ledger, requireProposal(ledger, found.proposalId), rifle);
+  if (!now) return found;
+  const { bcG7: value, sight, isRefuted } = now;
+  const isReadAnew = !isSameValue(value, found.value);
+  return { ...found, value, isReadAnew, isRefuted, foundWith: { ...found.foundWith, ...sight } };
+}
+
+/** The calibration that a version stands on, whatever its results say by now. */
+function sourceOf(
+  ledger: CalibrationLedger,
+  { sourceProposalId: id }: CalibrationProfileVersion,
+  standing: readonly CalibratedValue[],
+): string | null {
+  if (!id || standing.some(({ proposalId }) => proposalId === id)) return id;
+  const reverted = ledger.calibrationProposals.find((proposal) => proposal.id === id);
+  return reverted ? sourceOf(ledger, reverted.baseProfile, standing) : null;
 }
 
 /** Older releases stored some numbers as text. */

@@ -1,3 +1,4 @@
+import type { RifleProfile } from '../../records/record-types';
 import {
   createCalibrationId,
   immutableSnapshot,
@@ -18,11 +19,13 @@ import type {
 } from '../ledger/ledger-types';
 import { createCalibrationProfileVersion, isSameProfileVersion } from '../ledger/profile-versions';
 import { effectiveResult, type ShotResult } from '../ledger/shot-results';
+import { resultAsKnown } from '../ledger/sight-then';
 import { applyCalibrationProfileVersion } from '../profiles/apply-profile';
 import { changedValues } from '../profiles/calibrated-values';
+import { type FittedByNow, fittedByNow } from '../profiles/fitted-by-now';
+import { predictedElevationMoa } from '../profiles/predicted-elevation';
 import { selectBlindHoldoutEvidence } from '../range-day/results';
 import { requireBlindProof } from './blind-proof';
-import { predictedElevationMoa } from './predicted-elevation';
 import { appendWorkflowEvent, freezeOf, isAwaitingHoldout } from './workflow';
 
 export const DEFAULT_BLIND_HOLDOUT_CRITERION: Readonly<BlindHoldoutEvaluation['criterion']> = Object.freeze({
@@ -35,6 +38,8 @@ export interface EvaluationInput {
   id?: string;
   evaluatedAt: string;
   actorId: string;
+  /** As its record stands now; by default, all counts as it was recorded. */
+  rifle?: RifleProfile;
   maxAfterRmsMoa?: number;
   maxRegressionMoa?: number;
 }
@@ -67,7 +72,7 @@ export function createBlindHoldoutEvaluation(
   const evaluatedAt = requireIso(input.evaluatedAt, 'Hold-out evaluation time');
   const { links, freeze } = frozenHoldout(ledger, proposal, rangeDayId);
   requireBlindProof(ledger, proposal);
-  const judgement: Judgement = { proposal, freezeAt: freeze.at, evaluatedAt };
+  const judgement: Judgement = { proposal, freezeAt: freeze.at, evaluatedAt, rifle: input.rifle };
   const rows = links.map((link) => judgedRow(ledger, link, judgement));
   const errorBeforeRmsMoa = rootMeanSquare(rows.map(({ errorBeforeMoa }) => errorBeforeMoa));
   const errorAfterRmsMoa = rootMeanSquare(rows.map(({ errorAfterMoa }) => errorAfterMoa));
@@ -146,6 +151,7 @@ interface Judgement {
   proposal: CalibrationProposal;
   freezeAt: string;
   evaluatedAt: string;
+  rifle: RifleProfile | undefined;
 }
 
 /** A result that was seen before the freeze, or a shot fired before it, could have shaped the candidate. */
@@ -180,15 +186,15 @@ function judgedRow(
   link: CalibrationEvidenceLink,
   judgement: Judgement,
 ): BlindHoldoutRow {
-  const result = effectiveResult(ledger, link);
-  if (!result) {
+  const recorded = effectiveResult(ledger, link);
+  if (!recorded) {
     throw new Error(`Blind evidence ${link.observationId} is not the effective immutable shot observation.`);
   }
-  check('', result, UNSEEN, judgement);
-  const { shot, observation } = result;
+  check('', recorded, UNSEEN, judgement);
+  const { proposal, rifle: now } = judgement;
+  const { shot, observation } = now ? resultAsKnown(recorded, now) : recorded;
   const { rifle, load } = shot.snapshot;
-  const { proposal } = judgement;
-  const candidate = candidateVersion(proposal);
+  const candidate = candidateVersion(proposal, now && fittedByNow(ledger, proposal, now));
   const applied = applyCalibrationProfileVersion(rifle, load, candidate);
   const observedMoa = observation.observedCorrection!.elevation.moa;
   const predictedBeforeMoa = predictedElevationMoa(rifle, load, shot, proposal.baseProfile.id);
@@ -207,7 +213,7 @@ function judgedRow(
 }
 
 /** What applying the candidate would lay over the shot's own values, as a profile version that is never stored. */
-function candidateVersion(proposal: CalibrationProposal) {
+function candidateVersion(proposal: CalibrationProposal, byNow?: FittedByNow | null) {
   const { id, baseProfile, createdAt, candidateValues } = proposal;
   return createCalibrationProfileVersion({
     id: `candidate-${id}`,
@@ -217,7 +223,7 @@ function candidateVersion(proposal: CalibrationProposal) {
     createdAt,
     reason: 'Frozen candidate used only for blind hold-out evaluation.',
     sourceProposalId: id,
-    values: changedValues(proposal, candidateValues),
+    values: { ...changedValues(proposal, candidateValues), ...(byNow && { bcG7: byNow.bcG7 }) },
   });
 }
 

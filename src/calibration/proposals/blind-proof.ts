@@ -6,8 +6,8 @@ import type {
   CalibrationProposal,
 } from '../ledger/ledger-types';
 import { applyCalibrationProfileVersion } from '../profiles/apply-profile';
+import { calculatedElevationMoa } from '../profiles/predicted-elevation';
 import { observationSigmaMoa } from './observation-sigma';
-import { calculatedElevationMoa } from './predicted-elevation';
 import { fitDayIdOf } from './workflow';
 
 type Candidate = Pick<CalibrationProposal, 'baseProfile' | 'candidateValues' | 'evidence'>;

@@ -7,6 +7,7 @@ import { latestRun } from '../../shared/latest-run';
 import type { LedgerSteps } from '../ledger/ledger-steps';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import { putAwayRefusal, toldLedger } from '../shots/put-away';
+import { withClicksAsKnown } from '../shots/scope-then';
 import { strayResultQuestion } from '../shots/stray-results';
 import { fitRangeDaySteps, freezeFittedCandidate, freezeQuestion } from './propose-candidate';
 import { zeroQuestion } from './zero-before-fit';
@@ -36,12 +37,14 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
         return;
       }
       const { isLatest } = runs.begin();
-      const question = day && strayResultQuestion(toldLedger(document), day, 'calibration_fit');
+      const told = withClicksAsKnown(document, toldLedger(document));
+      const question = day && strayResultQuestion(told, day, 'calibration_fit');
       if (question && !((await isConfirmed(dialogs, question)) && isLatest())) return;
       const ofZero = day && zeroQuestion(documents.latest(), day);
       if (ofZero && !((await isConfirmed(dialogs, ofZero)) && isLatest())) return;
       state.setState({ progress: 0 });
-      const { calibration } = documents.latest();
+      const latest = documents.latest();
+      const calibration = withClicksAsKnown(latest, latest.calibration);
       const fitted = await inSlices(fitRangeDaySteps(calibration), slicePorts, (progress) => {
         if (isLatest()) state.setState({ progress });
         return isLatest();

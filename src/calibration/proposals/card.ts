@@ -6,7 +6,7 @@ import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
-import { storedText } from '../../shared/units';
+import { bcText, storedText } from '../../shared/units';
 import { capitalized, inWords, listed } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
 import type {
@@ -20,9 +20,11 @@ import { isLatestDecision } from '../ledger/profile-versions';
 import { correctedDistances } from '../ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedValues, changedBeside, isOfOtherBarrel } from '../profiles/calibrated-values';
+import { fittedByNow } from '../profiles/fitted-by-now';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { airText } from '../shots/shot-texts';
+import { canApplyAgain } from './apply-again';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { valueText } from './decision-questions';
@@ -100,10 +102,11 @@ function proposalCard(
   return {
     proposal,
     status,
-    isDue: status !== 'applied' && buttons.some(({ isEnabled }) => isEnabled),
+    isDue: isUndecided && buttons.some(({ isEnabled }) => isEnabled),
     summary: [inWords(status), ...proposal.changes.map(shortChange)].join(' · '),
     lines: [
       ...texts.map((text) => ({ text })),
+      ...(isUndecided || status === 'applied' ? anewLines(ledger, proposal, pair) : []),
       ...conditionLines(ledger, proposal, evaluation),
       ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
       ...(isUndecided
@@ -168,16 +171,30 @@ function correctedLines(
   ];
 }
 
+/** Its own figures stay as they were reviewed, while solutions go by what its results say now. */
+function anewLines(ledger: CalibrationLedger, proposal: CalibrationProposal, { rifle }: Pair): CardLine[] {
+  const bcG7 = fittedByNow(ledger, proposal, rifle)?.bcG7;
+  if (bcG7 === undefined || proposal.changes.some(({ after }) => bcText(Number(after)) === bcText(bcG7)))
+    return [];
+  return [
+    {
+      text: `The rifle’s click or sight height was corrected since. By that, the same results say G7 ${bcText(bcG7)}, and that is what counts.`,
+    },
+  ];
+}
+
 /** What was fitted with a mistake makes up for it, and would go on doing so beside the corrected value. */
 function changeLines(
   ledger: CalibrationLedger,
-  { baseProfile, evidence }: CalibrationProposal,
+  proposal: CalibrationProposal,
   { rifle, load }: Pair,
 ): CardLine[] {
+  const { baseProfile, evidence } = proposal;
   const { calibrated } = calibratedValues(ledger, rifle, load);
   const shot = findShot(ledger, evidence[0]?.shotEventId ?? '')?.snapshot;
   const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
-  const changes = changedBeside(baseProfile.values, inUse, rifle, shot);
+  const foundWith = { ...baseProfile.values, ...fittedByNow(ledger, proposal, rifle)?.sight };
+  const changes = changedBeside(foundWith, inUse, rifle, shot);
   const told = changes.map(
     ({ key, before, now }) =>
       `${CALCULATOR_NAMES[key]} ${valueText(key, before)}, now ${valueText(key, now)}`,
@@ -326,6 +343,8 @@ function buttonsOf(
       return [enabled('apply', !required || holdoutStatus === 'passed'), enabled('reject')];
     case 'applied':
       return isLatestDecision(ledger, proposal) ? [enabled('revert')] : [];
+    case 'reverted':
+      return canApplyAgain(ledger, proposal) ? [enabled('apply_again')] : [];
     default:
       return [];
   }

@@ -8,6 +8,7 @@ import { CALCULATOR_NAMES, type CalculatorKey, calculatorValuesOf } from '../pro
 import { calibratedPair, withoutCalibration } from '../profiles/calibrated-values';
 import { selectBlindHoldoutEvidence } from '../range-day/results';
 import { toldLedger } from '../shots/put-away';
+import { withClicksAsKnown } from '../shots/scope-then';
 import { strayResultQuestion } from '../shots/stray-results';
 import { hitLines } from './fit-help';
 import type { ProposalAction } from './review';
@@ -25,14 +26,14 @@ export function decisionQuestion(
     case 'evaluate': {
       const day = findRangeDay(document.calibration, fitDayIdOf(proposal) ?? '');
       return day
-        ? (strayResultQuestion(toldLedger(document), day, 'blind_holdout') ??
+        ? (strayResultQuestion(withClicksAsKnown(document, toldLedger(document)), day, 'blind_holdout') ??
             evaluateQuestion(document.calibration, day))
         : null;
     }
     case 'revert':
       return {
         title: 'Go back to the earlier profile?',
-        message: `${changesOfRevert(document, proposal)}\n\nThe calibration stays in the history, but can’t be applied again.`,
+        message: `${changesOfRevert(document, proposal)}\n\nThe calibration stays in the history, where you can apply it again.`,
         confirm: 'REVERT',
         cancel: 'KEEP IT',
         isDestructive: true,

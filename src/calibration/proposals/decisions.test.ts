@@ -228,7 +228,7 @@ describe('decisions', () => {
     for (const action of apply) shooter.decide(action);
     expect(offered(shooter)).toEqual([[], ['revert']]);
     shooter.decide('revert');
-    expect(offered(shooter)).toEqual([[], []]);
+    expect(offered(shooter)).toEqual([[], ['apply_again']]);
     expect(proposalCards(shooter.ledger, shooter, told())[0]?.lines.at(-1)?.text).toMatch(
       /can’t be reverted any more\. Another G7 coefficient in the load takes its place/,
     );
@@ -297,4 +297,25 @@ describe('decisions', () => {
     shooter.take(decide('revert', next));
     expect(shooter.calculate(500).load.bcG7).toBeCloseTo(0.26, 5);
   });
+});
+
+test('a calibration that has ended can be applied again, as often as its owner thinks better of it', () => {
+  const shooter = createShooter({ trueBcG7: 0.26 });
+  shooter.calibrate();
+  const before = shooter.ledger;
+  for (const bcG7 of [0.3, 0.31]) {
+    shooter.decide('revert');
+    shooter.load = { ...shooter.load, bcG7 };
+    expect(shooter.calculate(500).load.bcG7).toBe(bcG7);
+    shooter.decide('apply_again');
+    expect(shooter.calculate(500).load.bcG7).toBeCloseTo(0.26, 5);
+    const cards = proposalCards(shooter.ledger, shooter, told());
+    expect(cards.flatMap(({ buttons }) => buttons.map(({ action }) => action))).toEqual(['revert']);
+  }
+  expect(shooter.ledger.calibrationProposals).toEqual(
+    expect.arrayContaining([...before.calibrationProposals]),
+  );
+  shooter.trueBcG7 = 0.23;
+  shooter.calibrate();
+  expect(shooter.calculate(500).load.bcG7).toBeCloseTo(0.23, 4);
 });

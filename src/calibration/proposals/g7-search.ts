@@ -1,6 +1,5 @@
-import type { LoadProfile } from '../../records/record-types';
+import { flown, predictedElevationMoa } from '../profiles/predicted-elevation';
 import type { FitPoint } from './fit-data';
-import { predictedElevationMoa } from './predicted-elevation';
 
 const SEARCH_STEPS = 64;
 const GOLDEN_SECTION = (Math.sqrt(5) - 1) / 2;
@@ -40,11 +39,6 @@ export function evaluator(points: readonly FitPoint[], lower: number, upper: num
     asked += 1;
     return evaluation;
   };
-}
-
-/** Every solution digests its whole load, which would take longer than the flight. */
-export function flown({ id, rifleId, bulletWeightGrains, muzzleVelocityFps }: LoadProfile, bcG7: number) {
-  return { id, rifleId, bulletWeightGrains, muzzleVelocityFps, bcG7 } as LoadProfile;
 }
 
 /** Narrows the interval by the golden section around the coefficient with the smallest misfit. */

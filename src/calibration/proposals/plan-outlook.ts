@@ -5,10 +5,10 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { roundTo } from '../../shared/numbers';
 import { listed } from '../../shared/words';
 import type { EvidenceRole, RangeDayRow } from '../ledger/ledger-types';
+import { calculatedElevationMoa, flown } from '../profiles/predicted-elevation';
 import { mayBeChance, provenInterval } from './g7-proof';
-import { flown, sum } from './g7-search';
+import { sum } from './g7-search';
 import { USUAL_SIGMA_MOA } from './observation-sigma';
-import { calculatedElevationMoa } from './predicted-elevation';
 
 type PlannedRow = Pick<RangeDayRow, 'distanceM' | 'evidenceRole'>;
 

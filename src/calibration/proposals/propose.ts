@@ -1,4 +1,4 @@
-import { createCalibrationId } from '../../shared/record-integrity';
+import { createCalibrationId, recordFingerprint } from '../../shared/record-integrity';
 import { instantOf } from '../ledger/event-order';
 import { check, type Rule } from '../ledger/integrity-rule';
 import { appendCalibrationProfileVersion } from '../ledger/ledger';
@@ -8,7 +8,7 @@ import { isSameProfileVersion } from '../ledger/profile-versions';
 import { calibrationRangeDayStatus, isBlindSetRevealed } from '../range-day/lifecycle';
 import { isInspected } from '../range-day/results';
 import { createCalibrationProposal, type ProposalInput } from './proposal';
-import { appendWorkflowEvent, freezeOf, isAwaitingHoldout } from './workflow';
+import { appendWorkflowEvent, freezeOfCandidate, isAwaitingHoldout } from './workflow';
 
 /** Puts new calculator values up for review, together with the evidence that the ledger itself holds for them. */
 export function proposeCalibration(ledger: CalibrationLedger, input: ProposalInput): CalibrationLedger {
@@ -92,7 +92,8 @@ const LINK_RULES: readonly Rule<CalibrationEvidenceLink, Source>[] = [
     'Blind hold-out <id> was not recorded after this proposal candidate was frozen.',
     (link, source) => {
       if (!isOnRangeDay(link) || link.inclusion !== 'holdout') return false;
-      const freeze = freezeOf(findRangeDay(source.ledger, link.rangeDayId)!, source.proposal.id);
+      const frozen = recordFingerprint(source.proposal.candidateValues);
+      const freeze = freezeOfCandidate(findRangeDay(source.ledger, link.rangeDayId)!, frozen);
       return !freeze || instantOf(freeze.at) > instantOf(observationOf(link, source)?.observedAt);
     },
   ],

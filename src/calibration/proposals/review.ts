@@ -1,5 +1,6 @@
 import type { Notice } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import type {
   CalibrationLedger,
@@ -7,6 +8,7 @@ import type {
   CalibrationWorkflowEvent,
 } from '../ledger/ledger-types';
 import { type Actor, attempt, type LedgerStep } from '../ledger/step';
+import { applyAgain } from './apply-again';
 import { appendBlindHoldoutEvaluation, effectiveHoldoutEvaluation } from './blind-evaluation';
 import {
   applyCalibration,
@@ -16,10 +18,13 @@ import {
 } from './decisions';
 import { fitDayIdOf } from './workflow';
 
-export type ProposalAction = 'evaluate' | 'review' | 'apply' | 'reject' | 'revert';
+export type ProposalAction = 'evaluate' | 'review' | 'apply' | 'reject' | 'revert' | 'apply_again';
 
 interface Decision extends Actor {
   proposal: CalibrationProposal;
+  /** As the records stand now: what was dialled counts by the click of the rifle. */
+  rifle?: RifleProfile;
+  load?: LoadProfile;
   /** The decision / audit note, as typed. */
   note: string;
 }
@@ -101,6 +106,16 @@ export const PROPOSAL_ACTIONS: Readonly<Record<ProposalAction, ActionRule>> = {
       }),
     }),
   },
+  apply_again: {
+    label: 'APPLY AGAIN',
+    look: 'secondary',
+    failure: { title: 'Cannot apply it again', message: 'Try again.' },
+    take(ledger, { proposal, rifle, load, note, ...actor }) {
+      if (!rifle || !load) throw new Error('Its rifle or load is no longer there.');
+      const reason = note.trim() || WITHOUT_NOTE.applied;
+      return { ledger: applyAgain(ledger, proposal, { rifle, load, reason, ...actor }) };
+    },
+  },
 };
 
 /** Takes the next step with the proposal that the user has read. */
@@ -115,7 +130,10 @@ export function decideProposal(
 
 const newEvent = () => ({ id: makeId('cal-event') });
 
-function evaluateBlindHoldout(ledger: CalibrationLedger, { proposal, at, actorId }: Decision): LedgerStep {
+function evaluateBlindHoldout(
+  ledger: CalibrationLedger,
+  { proposal, rifle, at, actorId }: Decision,
+): LedgerStep {
   const { id } = proposal;
   const rangeDayId = fitDayIdOf(proposal);
   if (!rangeDayId) throw new Error('The proposal has no auditable Range Day link.');
@@ -124,6 +142,7 @@ function evaluateBlindHoldout(ledger: CalibrationLedger, { proposal, at, actorId
     eventId: makeId('cal-event'),
     evaluatedAt: at,
     actorId,
+    rifle,
   });
   const { status, errorBeforeRmsMoa, errorAfterRmsMoa } = effectiveHoldoutEvaluation(next, id)!;
   const errors = `RMS error ${errorBeforeRmsMoa.toFixed(3)} → ${errorAfterRmsMoa.toFixed(3)} MOA.`;

@@ -22,7 +22,7 @@ function nextLot() {
     takenOverG7: { bcG7: found, loadId: shooter.load.id, insteadOf: 0.3 },
   };
   let document: LocalData = { ...createDefaultData(), ...records, loads: [shooter.load, lot] };
-  const latest = () => ({ ...document, calibration: shooter.ledger });
+  const latest = () => ({ ...document, rifles: [shooter.rifle], calibration: shooter.ledger });
   const lotNow = () => document.loads[1]!;
   return {
     shooter,
@@ -59,6 +59,16 @@ test('a G7 that another load’s calibration gave is in doubt once that was foun
   shooter.decide('revert');
   expect(text()).toMatch(/“Match load”, which has ended since\.$/);
   expect(text({ bcG7: 0.31 })).toBeUndefined();
+});
+
+test('a corrected click tells of another G7 there, too, and that is offered', () => {
+  const { shooter, text, answer, lotNow } = nextLot();
+  const before = lotNow().bcG7;
+  shooter.rifle = { ...shooter.rifle, clickValue: 0.245 };
+  expect(text()).toMatch(/“Match load”, whose results say another one since/);
+  answer(/^USE/);
+  expect(lotNow().bcG7).toBeGreaterThan(before + 0.005);
+  expect(text()).toBeUndefined();
 });
 
 test.each([

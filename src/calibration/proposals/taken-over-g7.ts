@@ -5,8 +5,10 @@ import type { LoadProfile, TakenOverG7 } from '../../records/record-types';
 import { nowAfter } from '../../shared/times';
 import { bcText } from '../../shared/units';
 import { listed } from '../../shared/words';
+import type { CalibrationProposal } from '../ledger/ledger-types';
 import { correctedDistances } from '../ledger/shot-results';
 import { calibratedBcG7, isSameValue } from '../profiles/calibrated-values';
+import { fittedByNow } from '../profiles/fitted-by-now';
 import { calibrationProposalStatus } from './workflow';
 
 type Records = Pick<LocalData, 'rifles' | 'loads' | 'calibration'>;
@@ -35,17 +37,25 @@ export function doubtfulG7(document: Records, load: LoadProfile): DoubtfulG7 | n
   };
 }
 
-function whyDoubtful({ calibration }: Records, { loadId, bcG7 }: TakenOverG7): string {
+function whyDoubtful({ calibration, rifles }: Records, { loadId, bcG7 }: TakenOverG7): string {
+  const byNow = (proposal: CalibrationProposal) => {
+    const rifle = rifles.find(({ id }) => id === proposal.baseProfile.rifleId);
+    return (rifle && fittedByNow(calibration, proposal, rifle)?.bcG7) ?? proposal.candidateValues.bcG7;
+  };
   const proposal = calibration.calibrationProposals.findLast(
-    ({ baseProfile, candidateValues }) =>
-      baseProfile.loadId === loadId && isSameValue(candidateValues.bcG7, bcG7),
+    (each) =>
+      each.baseProfile.loadId === loadId &&
+      [each.candidateValues.bcG7, byNow(each)].some((found) => isSameValue(found, bcG7)),
   );
   if (!proposal) return '';
   const { calibrationWorkflowEvents: events } = calibration;
   if (calibrationProposalStatus(proposal.id, events) === 'reverted') return 'which has ended since';
   const distancesM = correctedDistances(calibration, proposal.evidence);
   const where = listed([...new Set(distancesM)].map((distanceM) => `${distanceM} m`));
-  return where && `which was found with a result at ${where} that was corrected since`;
+  if (where) return `which was found with a result at ${where} that was corrected since`;
+  return bcText(Number(byNow(proposal))) === bcText(bcG7)
+    ? ''
+    : 'whose results say another one since the rifle’s record was corrected';
 }
 
 /** Only the owner knows whether the coefficient is right all the same. */

@@ -71,13 +71,15 @@ export function fitDayIdOf({ evidence }: Pick<CalibrationProposal, 'evidence'>):
   return evidence.find(({ inclusion }) => inclusion === 'fit')?.rangeDayId;
 }
 
+type Freeze = Extract<RangeDayEvent, { type: 'candidate_frozen' }>;
+
+const freezesOf = ({ events }: CalibrationRangeDay): Freeze[] =>
+  events.flatMap((event) => (event.type === 'candidate_frozen' ? [event] : []));
+
 /** The moment at which a proposal's values were settled on a Range Day. */
-export function freezeOf(
-  { events }: CalibrationRangeDay,
-  proposalId: string,
-): Extract<RangeDayEvent, { type: 'candidate_frozen' }> | undefined {
-  for (const event of events) {
-    if (event.type === 'candidate_frozen' && event.proposalId === proposalId) return event;
-  }
-  return undefined;
-}
+export const freezeOf = (day: CalibrationRangeDay, id: string): Freeze | undefined =>
+  freezesOf(day).find(({ proposalId }) => proposalId === id);
+
+/** The same of values that several proposals may have. */
+export const freezeOfCandidate = (day: CalibrationRangeDay, fingerprint: string): Freeze | undefined =>
+  freezesOf(day).find(({ candidateFingerprint }) => candidateFingerprint === fingerprint);

@@ -60,7 +60,7 @@ test('a range day from the plan to the calibration, and back', () => {
   expect(shooter.load.bcG7).toBe(0.3);
 
   shooter.decide('revert');
-  expect(shooter.card()).toMatchObject({ status: 'reverted', buttons: [] });
+  expect(shooter.card()).toMatchObject({ status: 'reverted', buttons: [{ action: 'apply_again' }] });
   expect(shooter.calculate(500).load.bcG7).toBe(0.3);
 });
 

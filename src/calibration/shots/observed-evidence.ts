@@ -1,7 +1,7 @@
-import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../ballistics/angles';
+import { clickRadians } from '../../ballistics/angles';
 import { requireFinite, requireText } from '../../shared/record-integrity';
+import { axisCorrection } from '../ledger/axis-correction';
 import type {
-  AxisCorrection,
   DialledAxis,
   DopeObservation,
   ImpactOffset,
@@ -190,13 +190,4 @@ function readTracking(given: Partial<ScopeTracking> = {}, dialledScale: number):
     throw new Error('Confirmed scope tracking needs its calibrated target ID.');
   }
   return { scale, status: isConfirmed ? 'confirmed' : 'nominal_unverified', sourceTargetId };
-}
-
-export function axisCorrection(radians: number, clickRad: number): AxisCorrection {
-  return {
-    radians,
-    moa: radians / RADIANS_PER_MOA,
-    mil: radians / RADIANS_PER_MIL,
-    clicks: radians / clickRad,
-  };
 }

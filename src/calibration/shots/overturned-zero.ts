@@ -36,6 +36,6 @@ export function overturnedZero(
     confirm: 'BEFORE THAT',
     cancel: 'SINCE THEN',
     isCancelFirst: true,
-    withYes: (now) => withWordOnZero(now, calculation, false, saidBy),
+    withYes: (now) => withWordOnZero(now, calculation, false, { saidBy }),
   };
 }

@@ -3,7 +3,7 @@ import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { levelWindClicks } from '../../ballistics/slope-wind';
 import { createDefaultData } from '../../document/defaults';
 import { sidedTextOf } from '../../ui/form/sides';
-import { predictedElevationMoa } from '../proposals/predicted-elevation';
+import { predictedElevationMoa } from '../profiles/predicted-elevation';
 import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
 import { repeatedMiss } from './repeated-miss';

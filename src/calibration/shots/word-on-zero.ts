@@ -5,26 +5,32 @@ import { sightingOf, type ZeroedPair } from './sighting';
 import { missAtZeroOf, zeroOfLoad } from './zero-of-load';
 import { knownShotsOf, toldZeroings, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
 
+interface WordInput {
+  since?: string;
+  saidBy?: string;
+}
+
 /**
  * Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it, by the clicks that the
- * last miss asked for.
+ * last miss asked for, and `since` then, where that wasn't now (`askZeroedSince`).
  */
 export function withWordOnZero(
   document: LocalData,
   solution: ZeroedPair,
   isNew: boolean,
-  saidBy = isNew ? missAtZeroOf(document, solution)?.observation.id : undefined,
+  { since, saidBy = isNew ? missAtZeroOf(document, solution)?.observation.id : undefined }: WordInput = {},
 ): LocalData {
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
   const sighting = sightingOf(document, solution);
-  const at = timeOfNextEntry({ ...document, zeroings: toldZeroings(document) });
+  const now = timeOfNextEntry({ ...document, zeroings: toldZeroings(document) });
   const said = {
     ...sighting,
     rifleId,
     loadId,
     round: load && roundOf(load),
-    at,
+    at: since ?? now,
+    ...(since && { saidAt: now }),
     isNew,
     ...(saidBy && { saidBy }),
     knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
@@ -53,7 +59,7 @@ export function withMissStanding(document: LocalData, solution: ZeroedPair): Loc
 export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {
   const zero = zeroOfLoad(document, solution);
   const isOfThis = ({ rifleId, loadId, at }: Zeroing) =>
-    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.since;
+    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.at;
   return document.zeroings.find(isOfThis);
 }
 

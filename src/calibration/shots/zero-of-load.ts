@@ -7,7 +7,6 @@ import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { currentCalibrationProfileHead } from '../ledger/profile-versions';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { calibratedValues } from '../profiles/calibrated-values';
 import { type EndedZero, endedZero } from './ended-zero';
@@ -189,13 +188,12 @@ const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, 
     (turret) => Math.abs(one[turret] - other[turret]) * clickRadians(click) <= leastMissRad(),
   );
 
-/** When the calibration was applied that the load is fired with; empty without one. */
+/** Until when what the load missed by is part of the calibration that it is fired with; empty without one. */
 function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }: ZeroedPair): string {
   const rifle = rifles.find(({ id }) => id === rifleId);
   const load = loads.find(({ id }) => id === loadId);
   if (!rifle || !load) return '';
-  const isInUse = Object.keys(calibratedValues(calibration, rifle, load).calibrated).length > 0;
-  return (isInUse && currentCalibrationProfileHead(calibration, rifleId, loadId)?.createdAt) || '';
+  return calibratedValues(calibration, rifle, load).lastShotAt;
 }
 
 export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult | undefined {
@@ -336,9 +334,9 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
   };
 }
 
-const hitOfWord = ({ at, zeroDistanceM, saidBy }: Zeroing): HitAtZero => ({
+const hitOfWord = ({ at, saidAt = at, zeroDistanceM, saidBy }: Zeroing): HitAtZero => ({
   state: 'hits',
-  since: at,
+  since: saidAt,
   at,
   distanceM: zeroDistanceM,
   isSaid: true,

@@ -12,6 +12,7 @@ import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameRound } from './same-round';
+import { countedFrom } from './scope-then';
 import { isSameSighting, type Sighting } from './sighting';
 import { SHOTS_OF_GROUP } from './told-miss';
 
@@ -98,23 +99,9 @@ export function lastAtLaterZero(
       effectiveObservationForShot(ledger, each.id)?.observedCorrection,
   );
   const observation = shot && effectiveObservationForShot(ledger, shot.id);
-  if (!shot || !observation?.observedCorrection) return undefined;
-  const { calculation } = shot.snapshot;
-  const inputs = { ...calculation.inputs, zeroDistanceM };
-  const elevation = observation.observedCorrection.elevation;
-  // At the zero, a solution asks for none.
-  const fromZero = { ...elevation, radians: elevation.radians + elevationInWindOf(shot) };
-  const [result] = zeroResultOf(
-    {
-      shot: { ...shot, snapshot: { ...shot.snapshot, calculation: { ...calculation, inputs } } },
-      observation: {
-        ...observation,
-        observedCorrection: { ...observation.observedCorrection, elevation: fromZero },
-      },
-    },
-    sighting,
-  );
-  return result && { ...result, shot, observation };
+  if (!shot || !observation) return undefined;
+  const [result] = zeroResultOf({ shot: countedFrom(shot)(zeroDistanceM), observation }, sighting);
+  return result && { ...result, shot };
 }
 
 /** What a velocity may be off that nobody has measured, as a share of it. */
@@ -132,8 +119,7 @@ export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotRe
   const later = ledger.shotEvents.reduce<UsedSolutionShotEvent | undefined>(
     (last, each) =>
       each.usedAt > (last ?? shot).usedAt &&
-      each.snapshot.load.id === shot.snapshot.load.id &&
-      isSameRound(each.snapshot.load, shot.snapshot.load) &&
+      isOfSameLoad(zero, each) &&
       doesStillMiss(ledger, zero, each) !== null
         ? each
         : last,
@@ -151,13 +137,15 @@ export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, s
     (until, each) =>
       each.usedAt > until &&
       each.usedAt < zero.shot.usedAt &&
-      each.snapshot.load.id === zero.shot.snapshot.load.id &&
-      isSameRound(each.snapshot.load, zero.shot.snapshot.load) &&
+      isOfSameLoad(zero, each) &&
       doesStillMiss(ledger, zero, each) === false
         ? each.usedAt
         : until,
     since,
   );
+
+const isOfSameLoad = ({ shot: { snapshot } }: ZeroResult, other: UsedSolutionShotEvent): boolean =>
+  other.snapshot.load.id === snapshot.load.id && isSameRound(other.snapshot.load, snapshot.load);
 
 /** Null where the shot fits both, or neither. */
 function doesStillMiss(

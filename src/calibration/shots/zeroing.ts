@@ -19,7 +19,10 @@ export interface Zeroing extends Partial<Sighting> {
   rifleId: string;
   loadId: string;
   zeroDistanceM: number;
+  /** Since when it is true. */
   at: string;
+  /** When that was said, where it was true before. */
+  saidAt?: string;
   /** What the load was then: another powder or charge may hit elsewhere. Older ones don't say. */
   round?: Round;
   /** The scope was zeroed anew with it: what any load hit before says nothing of now. */

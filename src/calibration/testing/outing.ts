@@ -24,6 +24,7 @@ import { startPlannedRangeDay } from '../range-day/start';
 import { fireSolution } from '../shots/fire';
 import type { ResultEntries } from '../shots/result-entries';
 import { saveShotResult } from '../shots/save-result';
+import { withClicksAsKnown } from '../shots/scope-then';
 import { MEASURED } from './measured-entries';
 
 export const actorId = 'owner@example.org';
@@ -158,7 +159,7 @@ export function createShooter({
 
     /** What the results of the day in use say. */
     fit() {
-      const steps = fitRangeDaySteps(shooter.ledger);
+      const steps = fitRangeDaySteps(withClicksAsKnown({ rifles: [shooter.rifle] }, shooter.ledger));
       let step = steps.next();
       while (!step.done) step = steps.next();
       if (step.value.refusal) throw new Error(step.value.refusal.message);
@@ -176,19 +177,25 @@ export function createShooter({
       proposalCards(shooter.ledger, shooter, { chronographSessions: [], confirmedChanges: [] }).at(-1)!,
 
     decide(action: ProposalAction, note = '') {
-      const decision = { proposal: shooter.card().proposal, note, ...shooter.actor() };
+      const { rifle, load } = shooter;
+      const decision = { proposal: shooter.card().proposal, rifle, load, note, ...shooter.actor() };
       return shooter.take(decideProposal(shooter.ledger, action, decision));
     },
 
     /** A whole Range Day, from the plan to the calibration in force. */
-    calibrate(distancesM: readonly [number, number, blind: number] = [300, 400, 500]): void {
+    calibrate(
+      distancesM: readonly [number, number, blind: number] = [300, 400, 500],
+      beforeApply = () => {},
+    ): void {
       const [near, far, blind] = distancesM;
       shooter.startDay({ [near]: 'calibration_fit', [far]: 'calibration_fit', [blind]: 'blind_holdout' });
       for (const distanceM of [near, far]) shooter.enterResult(shooter.fire(distanceM));
       shooter.propose();
       shooter.enterResult(shooter.fire(blind));
       shooter.completeDay();
-      for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+      for (const action of ['evaluate', 'review'] as const) shooter.decide(action);
+      beforeApply();
+      shooter.decide('apply');
     },
   };
   return shooter;

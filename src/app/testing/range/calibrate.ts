@@ -7,6 +7,7 @@ import { completeRangeDay } from '../../../calibration/range-day/controls';
 import { rangeDayInUse } from '../../../calibration/range-day/lifecycle';
 import { startPlannedRangeDay } from '../../../calibration/range-day/start';
 import { missBeforeFit } from '../../../calibration/shots/before-it-counts';
+import { withClicksAsKnown } from '../../../calibration/shots/scope-then';
 import type { Attempt } from '../../../core/steps';
 import type { Phones } from './phones';
 import type { Shooter } from './shooter';
@@ -36,7 +37,7 @@ export function calibrate(
     const question = zeroQuestion(document(), rangeDayInUse(document().calibration)!);
     if (question && !isHitAt(loadId, rifle.zeroDistanceM)) return false;
     if (question) change(question.withYes);
-    const steps = fitRangeDaySteps(document().calibration);
+    const steps = fitRangeDaySteps(withClicksAsKnown(document(), document().calibration));
     let step = steps.next();
     while (!step.done) step = steps.next();
     if (step.value.refusal) return false;
@@ -46,7 +47,7 @@ export function calibrate(
     return (['evaluate', 'review', 'apply'] as const).every((action) => {
       const { calibration } = document();
       const proposal = calibration.calibrationProposals.find((each) => each.id === id)!;
-      return take(decideProposal(calibration, action, { proposal, note: '', ...actor() }));
+      return take(decideProposal(calibration, action, { proposal, rifle, note: '', ...actor() }));
     });
   }
 

@@ -7,6 +7,7 @@ import { fireSolution } from '../../../calibration/shots/fire';
 import type { ResultEntries } from '../../../calibration/shots/result-entries';
 import { saveShotResult, withSavedResult } from '../../../calibration/shots/save-result';
 import { withMissStanding, withWordOnZero } from '../../../calibration/shots/word-on-zero';
+import { outingsSinceZero } from '../../../calibration/shots/zeroed-since';
 import { MEASURED } from '../../../calibration/testing/measured-entries';
 import { taken } from '../../../calibration/testing/outing';
 import type { RifleProfile } from '../../../records/record-types';
@@ -92,8 +93,8 @@ export function createShooter(
     memory.hears({ what: 'turned' });
   };
 
-  function say(solution: BallisticSolution, isNew: boolean): void {
-    change((now) => withWordOnZero(now, solution, isNew));
+  function say(solution: BallisticSolution, isNew: boolean, since?: string): void {
+    change((now) => withWordOnZero(now, solution, isNew, { since }));
     memory.hears({ what: 'zero said' });
   }
 
@@ -114,9 +115,11 @@ export function createShooter(
         return;
       }
       const clicks = clicksToCentre(zero.result.missingClicks);
+      const isToldLater = chance(0.3) && outingsSinceZero(document(), solution).length === 0;
       turnScales(anglesOf((turret) => clicks[turret] * clickRad));
-      say(solution, true);
       tell(`zeroes the scope as ${loadId} needs it`);
+      if (isToldLater) shoot(loadId, pick([300, 500, 700])!);
+      say(solution, true, isToldLater ? outingsSinceZero(document(), solution).at(-1)?.before : undefined);
     } else if (isHitAt(loadId, zeroDistanceM)) {
       say(solution, false);
       tell(`says that ${loadId} hits at the zero`);

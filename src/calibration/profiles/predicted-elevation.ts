@@ -22,3 +22,8 @@ export const calculatedElevationMoa = (
   load: LoadProfile,
   environment: Environment,
 ): number => calculateBallistics(rifle, load, environment).elevationRadSigned / RADIANS_PER_MOA;
+
+/** Every solution digests its whole load, which would take longer than the flight. */
+export function flown({ id, rifleId, bulletWeightGrains, muzzleVelocityFps }: LoadProfile, bcG7: number) {
+  return { id, rifleId, bulletWeightGrains, muzzleVelocityFps, bcG7 } as LoadProfile;
+}

@@ -1,0 +1,96 @@
+import { clickRadians } from '../../ballistics/angles';
+import { hasSameScope, isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
+import type { RifleProfile } from '../../records/record-types';
+import { isSameClick, isSameHeight, type Sight, wrongSightsOf } from '../../records/sight';
+import { remembered } from '../../shared/remembered';
+import { axisCorrection } from './axis-correction';
+import type { DopeObservation, InitialDial, UsedSolutionShotEvent } from './ledger-types';
+import type { ShotResult } from './shot-results';
+
+/** One result by what the record of its rifle says of the scope now. */
+export function resultAsKnown({ shot, observation }: ShotResult, now: RifleProfile): ShotResult {
+  const known = withSight(shot, now);
+  const dials = [shot, known].map((each) => each.actualInitialDial) as [InitialDial, InitialDial];
+  return { shot: known, observation: dials[0] === dials[1] ? observation : withDial(observation, ...dials) };
+}
+
+/** Whoever corrects the height or click of a scope tells of all that was shot with it. */
+export function withSight(shot: UsedSolutionShotEvent, now: RifleProfile): UsedSolutionShotEvent {
+  const { snapshot, actualInitialDial: dial } = shot;
+  const { rifle } = snapshot;
+  const isAsNow = now.clickValue === dial.clickValue && now.clickUnit === dial.clickUnit;
+  if (isAsNow && now.sightHeightMm === rifle.sightHeightMm && !now.formerScopes) return shot;
+  const { sightHeightMm, clickUnit, clickValue } = sightKnownBy(now)(shot);
+  const isOtherClick = clickValue !== dial.clickValue || clickUnit !== dial.clickUnit;
+  if (!isOtherClick && sightHeightMm === rifle.sightHeightMm) return shot;
+  return {
+    ...shot,
+    snapshot: { ...snapshot, rifle: { ...rifle, sightHeightMm } },
+    ...(isOtherClick && { actualInitialDial: { ...dial, clickUnit, clickValue } }),
+  };
+}
+
+/** All that a shot's sight is known again by. */
+const MOUNTED = [
+  'scope',
+  'remountedAt',
+  'barrelLengthMm',
+  'sightHeightMm',
+  'componentAttachments',
+  'partNames',
+  'ownScope',
+  'unnamedBarrel',
+  'correctedLength',
+] as const satisfies readonly (keyof RifleProfile)[];
+
+/** A record of years has many shots, and few sights. */
+const sightKnownBy = remembered((now: RifleProfile) => {
+  const known = new Map<string, Sight>();
+  return (shot: UsedSolutionShotEvent): Sight => {
+    const { snapshot, actualInitialDial: dial } = shot;
+    const key = JSON.stringify([
+      dial.clickUnit,
+      dial.clickValue,
+      ...MOUNTED.map((member) => snapshot.rifle[member]),
+    ]);
+    const sight = known.get(key) ?? { ...clickOf(shot, now), sightHeightMm: heightOf(shot, now) };
+    known.set(key, sight);
+    return sight;
+  };
+});
+
+function heightOf({ snapshot: { rifle } }: UsedSolutionShotEvent, now: RifleProfile): number {
+  const isOfNow =
+    now.sightHeightMm > 0 &&
+    isSameMounted(mountedOn(rifle), mountedOn(now)) &&
+    [now, ...wrongSightsOf(now)].some((sight) => isSameHeight(sight, rifle));
+  return isOfNow ? now.sightHeightMm : rifle.sightHeightMm;
+}
+
+/** A scope keeps its click on other rings, and once it is off. */
+function clickOf({ snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionShotEvent, now: RifleProfile) {
+  const [before, mounted] = [mountedOn(rifle), mountedOn(now)];
+  const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
+  const isOn = isSameMounted(before, mounted) || (isNamed && hasSameScope(before, mounted));
+  const isThis = (sight: Partial<Sight>) => isSameClick(sight, dial);
+  const former = now.formerScopes?.find(({ componentId }) => componentId === scopePartOf(rifle))?.click;
+  const isKnown = isOn ? [now, ...wrongSightsOf(now)].some(isThis) : !!former && isThis(former);
+  const click = (isKnown && (isOn ? now : former)) || dial;
+  const { clickUnit, clickValue } = click.clickValue > 0 ? click : dial;
+  return { clickUnit, clickValue };
+}
+
+/** What would have centred the shot: the clicks on its scales, and beside them what was measured on the target. */
+export function withDial(result: DopeObservation, then: InitialDial, dial: InitialDial): DopeObservation {
+  const { observedCorrection: centred, rawEvidence } = result;
+  if (!centred || rawEvidence.method === 'not_inspected') return result;
+  const { scale } = rawEvidence.scopeTracking;
+  const [before, now] = [then, dial].map((click) => clickRadians(click) * scale) as [number, number];
+  const turned =
+    rawEvidence.method === 'dialled_to_centre'
+      ? { elevation: rawEvidence.elevation.finalClicks, wind: rawEvidence.wind.finalClicks }
+      : { elevation: dial.elevationClicks, wind: dial.windClicks };
+  const known = (turret: 'elevation' | 'wind') =>
+    axisCorrection(centred[turret].radians + turned[turret] * (now - before), now);
+  return { ...result, observedCorrection: { elevation: known('elevation'), wind: known('wind') } };
+}
