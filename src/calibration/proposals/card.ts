@@ -1,3 +1,4 @@
+import { asFired } from '../../records/barrel-since';
 import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
@@ -175,7 +176,8 @@ function changeLines(
   { rifle, load }: Pair,
 ): CardLine[] {
   const { calibrated } = calibratedValues(ledger, rifle, load);
-  const shot = findShot(ledger, evidence[0]?.shotEventId ?? '')?.snapshot;
+  const kept = findShot(ledger, evidence[0]?.shotEventId ?? '');
+  const shot = kept && asFired(kept, rifle).snapshot;
   const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
   const changes = changedBeside(baseProfile.values, inUse, rifle, shot);
   const told = changes.map(

@@ -5,6 +5,7 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { fieldTimeOf } from '../../document/items/fields';
 import { itemsById } from '../../document/items/items';
 import type { LocalData } from '../../document/local-data';
+import { asFired } from '../../records/barrel-since';
 import { hasSameScope, isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
 import { isOnlyDayKnown } from '../../records/shot-time';
@@ -42,7 +43,7 @@ const knownBy = remembered((rifles: Scopes['rifles']) =>
     ]);
     const known = remembered((shot: UsedSolutionShotEvent) => {
       const now = itemsById(rifles).get(shot.snapshot.rifle.id) as RifleProfile | undefined;
-      return now ? withSight(withZero(shot, distancesOf(now)), now) : shot;
+      return now ? withSight(withZero(asFired(shot, now), distancesOf(now)), now) : shot;
     });
     return remembered((ledger: CalibrationLedger): CalibrationLedger => {
       const shotEvents = ledger.shotEvents.map(known);

@@ -301,7 +301,7 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     return turn ? { state: 'unknown', hitting: [], hit, turn } : hit;
   };
   return (wantedId) => {
-    const word = document.zeroings.findLast(
+    const word = toldZeroings(document).findLast(
       (said) =>
         said.rifleId === solution.rifleId &&
         said.loadId === wantedId &&
