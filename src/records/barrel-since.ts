@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
 import { isDay, localDateOnly, nowAfter, nowIso } from '../shared/times';
@@ -16,9 +17,14 @@ export interface Fired {
   times: readonly ShotTime[];
 }
 
-/** The runs of load development, by their rifle's id. */
+/** By the rifle's id. */
+export type FiredByRifle = ReadonlyMap<string, readonly Fired[]>;
+
+const NOTHING_FIRED: FiredByRifle = new Map();
+
+/** The runs of load development, which are named only for whoever asks. */
 export const createFiredRuns = () =>
-  createStore<{ byRifle: ReadonlyMap<string, readonly Fired[]> }>(() => ({ byRifle: new Map() }));
+  createStore<{ byRifle: () => FiredByRifle }>(() => ({ byRifle: () => NOTHING_FIRED }));
 
 interface Shooting {
   name: string;
@@ -52,7 +58,9 @@ export function shotAround(
   const ofRifle = new Set(loads.flatMap((load) => (load.rifleId === id ? load.id : [])));
   const shots = calibration.shotEvents.filter(({ snapshot }) => snapshot.rifle.id === id);
   const days = [...grouped(shots, ({ usedAt }) => localDateOnly(new Date(usedAt))).values()];
-  const sessions = chronographSessions.filter(({ loadId }) => ofRifle.has(loadId));
+  const sessions = chronographSessions.filter(
+    (session) => ofRifle.has(session.loadId) && isPersonalItemVisible(session),
+  );
   const before = formerBarrels.at(-2)?.until ?? '';
   return [
     ...days.map((ofDay) => ({

@@ -10,7 +10,7 @@ test('whoever tells of a new barrel finds the runs that were shot, and none that
   const workbench = await (await phoneWithRun()).start();
   const told = createFiredRuns();
   const stop = tellFired({ subject: () => told } as unknown as Core, workbench);
-  expect(told.getState().byRifle.size).toBe(0);
+  expect(told.getState().byRifle().size).toBe(0);
   await workbench.do.saveRun((run) => ({
     ...run,
     shotAt: '2026-05-01T00:00:00.000Z',
@@ -18,9 +18,9 @@ test('whoever tells of a new barrel finds the runs that were shot, and none that
     updatedAt: '2030-01-01T00:00:00.000Z',
   }));
   const { run, profile } = requirePlace('run', workbench.place());
-  expect(told.getState().byRifle.get(profile.rifle.id)).toMatchObject([
+  expect(told.getState().byRifle().get(profile.rifle.id)).toMatchObject([
     { name: run.label, times: [{ at: ['2026-05-01'] }] },
   ]);
   stop();
-  expect(told.getState().byRifle.size).toBe(0);
+  expect(told.getState().byRifle().size).toBe(0);
 });

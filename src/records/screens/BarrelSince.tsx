@@ -16,7 +16,7 @@ interface BarrelSinceProps extends Pick<RecordScreenProps, 'document' | 'documen
 export function BarrelSince({ rifle, document, documents, firedRuns }: BarrelSinceProps) {
   const since = rifle?.formerBarrels?.at(-1)?.until;
   if (!rifle || !since) return null;
-  const shot = shotAround(rifle, document, firedRuns?.get(rifle.id));
+  const shot = shotAround(rifle, document, firedRuns?.().get(rifle.id));
   if (shot.length === 0) return null;
   const after = shot.findIndex(({ until }) => until >= since);
   const place = after < 0 ? shot.length : after;

@@ -98,7 +98,7 @@ test('whoever tells late of a new barrel says what was shot with it first, in on
     name: `Run of ${day}`,
     times: [{ savedAt: `${day}T18:00:00.000Z`, at: [day] }],
   }));
-  const firedRuns = new Map([[tikka.id, fired]]);
+  const firedRuns = () => new Map([[tikka.id, fired]]);
   const { latest } = openRecords(
     RifleRecords,
     { rifles: [{ ...tikka, barrelLengthMm: 610 }] },
