@@ -75,4 +75,7 @@ test('a shot that was kept while another day stood there follows the corrected o
   expect(isSameMounted(mountedOn(asFired(kept, first).snapshot.rifle), mountedOn(first))).toBe(true);
   const cleaned = edited(first, { ...first, notes: 'Cleaned.', updatedAt: '2026-05-30T10:00:00.000Z' });
   expect(cleaned).toMatchObject({ remountedAt: first.remountedAt, formerBarrels: first.formerBarrels });
+  const third = edited(first, { ...first, barrelLengthMm: 500, updatedAt: '2026-06-01T10:00:00.000Z' });
+  const untils = withBarrelSince(third, '2026-05-02').formerBarrels!.map(({ until }) => until);
+  expect(untils).toEqual(['2026-05-10T00:00:00.000Z', '2026-05-10T00:00:00.001Z']);
 });

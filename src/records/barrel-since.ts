@@ -87,15 +87,16 @@ export function onSince(first: Shooting, all: readonly Shooting[]): string {
 /** The rifle with its owner's word on since when its barrel is on: since now, where nothing was shot with it yet. */
 export function withBarrelSince(rifle: RifleProfile, since = nowIso()): RifleProfile {
   const { formerBarrels = [], remountedAt, updatedAt } = rifle;
-  const last = formerBarrels.at(-1);
-  return last
-    ? {
-        ...rifle,
-        formerBarrels: [...formerBarrels.slice(0, -1), { ...last, until: since }],
-        remountedAt: remountedAt === last.until ? since : remountedAt,
-        updatedAt: nowAfter(updatedAt),
-      }
-    : rifle;
+  const [last, before] = formerBarrels.slice(-2).reverse();
+  if (!last) return rifle;
+  // A run that was planned with the last but one may have been shot first with this.
+  const until = before ? nowAfter(before.until, since) : since;
+  return {
+    ...rifle,
+    formerBarrels: [...formerBarrels.slice(0, -1), { ...last, until }],
+    remountedAt: remountedAt === last.until ? until : remountedAt,
+    updatedAt: nowAfter(updatedAt),
+  };
 }
 
 interface KeptShot {
