@@ -26,6 +26,8 @@ export interface ChronographSession extends PersonalRecord {
   rawVelocitiesFps?: number[];
   acceptedVelocitiesFps?: number[];
   rejectedVelocitiesFps?: number[];
+  /** The different charges that its rounds had in load development. */
+  firedGrains?: readonly number[];
   estimatedBcG7?: number | null;
   report?: string[];
   meanFps?: number;

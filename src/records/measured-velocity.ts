@@ -5,7 +5,8 @@ import { roundCalculated, roundTo } from '../shared/numbers';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, numberOr, textOf } from '../shared/stored-values';
 import { dayText, localDateOnly } from '../shared/times';
-import { storedText } from '../shared/units';
+import { storedText, weighed } from '../shared/units';
+import { listed } from '../shared/words';
 import { appliedMeans, matchingApplies } from './applied-values';
 import { type Barrelled, hadThisBarrel, isKnownBefore, isOfThisBarrel } from './barrel';
 import { answerTo } from './called-right';
@@ -169,18 +170,23 @@ function keptForRound(load: MeasuredLoad): string[] {
     : [];
 }
 
+/** The same beside the charges that it was measured with. */
+export const keptForCharges = ({ id, muzzleVelocityFps }: MeasuredLoad, gap: Change['gap']): string =>
+  answerTo(`${muzzleVelocityFps} fps holds, ${gap}`, id);
+
 /** What is kept once the owner of a load has said that its velocity holds for what is fired now. */
 export const keptAsItIs = (load: MeasuredLoad, rifle: Barrelled | undefined): string[] =>
   [keptForBarrel(load, rifle), keptForRound(load)[0]].filter((answer) => answer !== undefined);
 
 /** Whether its owner has said that a velocity holds, though this has changed since it was measured. */
 export function isKept(
-  { of }: Change,
+  { of, gap }: Change,
   load: MeasuredLoad,
   rifle: Barrelled | undefined,
   answers: readonly string[],
 ): boolean {
   if (of === 'barrel') return answers.includes(keptForBarrel(load, rifle) ?? '');
+  if (of === 'charges') return answers.includes(keptForCharges(load, gap));
   // Whoever has entered it since the load was changed has entered it for that.
   return of === 'round' && (!roundOfVelocity(load) || isKeptForRound(load, answers));
 }
@@ -261,7 +267,7 @@ const saysVelocity = (session: ChronographSession, muzzleVelocityFps: number): b
 interface Change extends LoadValueProvenance {
   gap: VelocityGap;
   /** What its owner can say that the velocity holds for. */
-  of?: 'barrel' | 'round';
+  of?: 'barrel' | 'round' | 'charges';
 }
 
 const ANOTHER_BARREL = 'measured with another barrel';
@@ -295,6 +301,18 @@ const DEVELOPED: Record<'other' | 'open', Change> = {
   },
 };
 
+/** A scale is off by as much. */
+const SAME_CHARGE_GRAINS = 0.05;
+
+/** "41 gr, 41.5 gr and 42 gr", where a session's mean is that of several charges, or of another one than the load's. */
+function otherCharges({ firedGrains = [] }: ChronographSession, load: MeasuredLoad): string {
+  const { powderChargeGrains: own = 0 } = load as Partial<Remade>;
+  const isOfLoad =
+    firedGrains.length <= 1 &&
+    firedGrains.every((grains) => !own || Math.abs(grains - own) <= SAME_CHARGE_GRAINS);
+  return isOfLoad ? '' : listed(firedGrains.map(weighed));
+}
+
 /** What was only kept for the record gave no load its velocity, however well it agrees. */
 const sourceOf = (session: ChronographSession, { muzzleVelocityFps }: MeasuredLoad): string =>
   session.source === 'manual' || gaveVelocity(session, muzzleVelocityFps) ? 'MEASURED' : 'CONFIRMED';
@@ -322,6 +340,15 @@ function changeSince(
       of: 'barrel',
       badge: `${measured} WITH ANOTHER BARREL · ${label}`,
       detail: 'The rifle has had another barrel since. Measure again with this one.',
+    };
+  }
+  const charges = otherCharges(session, load);
+  if (charges) {
+    return {
+      gap: `measured with ${charges}`,
+      of: 'charges',
+      badge: `${measured} WITH ${charges} · ${label}`,
+      detail: 'Only shots of its own charge tell how fast this load is. Measure it with that.',
     };
   }
   const then = otherRecipeOf(load as Remade, session);

@@ -1,6 +1,7 @@
 import { itemsById } from '../document/items/items';
 import { editedAtOf, lifecycleOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
+import { isSameContent } from '../shared/same-content';
 import { hasWords, searchable, searchedWords } from '../shared/search';
 import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
 import { clickScopeOf } from './former-scope';
@@ -161,6 +162,13 @@ export function isTakenOff(before: RifleProfile, now: RifleProfile): boolean {
   );
 }
 
+const untimed = ({ formerBarrels = [] }: RifleProfile) =>
+  formerBarrels.map(({ until: _, ...barrel }) => barrel);
+
+/** Whether its owner has only said since when its barrel is on: that is no other one. */
+const isOnlyDated = (before: RifleProfile, now: RifleProfile): boolean =>
+  !isSameContent(before.formerBarrels, now.formerBarrels) && isSameContent(untimed(before), untimed(now));
+
 /** The edited rifles, which know since when they are mounted as they are. Whoever changes one needn't think of it. */
 export const withRemounted = (before: readonly RifleProfile[], after: RifleProfile[]): RifleProfile[] =>
   preferStored(
@@ -170,6 +178,7 @@ export const withRemounted = (before: readonly RifleProfile[], after: RifleProfi
         edited === before[i] ? edited : (itemsById(before).get(edited.id) as RifleProfile | undefined);
       const at = editedAtOf(edited);
       if (!old || old === edited || at === editedAtOf(old)) return edited;
+      if (isOnlyDated(old, edited)) return edited;
       const rifle = withUnnamedBarrel(old, edited);
       const formerBarrels = formerBarrelsOf(old, rifle, at);
       const isOff = isTakenOff(old, rifle) || formerBarrels !== old.formerBarrels;

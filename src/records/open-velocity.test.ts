@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { withCalledRight, withConfirmed } from './called-right';
+import type { ChronographSession } from './chronograph-session';
 import { loads } from './document-parts';
 import { formerVelocityDoubt } from './former-values';
 import { openVelocity } from './open-velocity';
@@ -88,4 +89,26 @@ test('shots that were moved in load development speak against a velocity until i
   const open = openVelocity(load(), document, developed);
   expect(open?.text).toMatch(/ say 2690 fps by now\.$/);
   expect(openVelocity(load(), withConfirmed(open!.answers)(document), developed)).toBeNull();
+});
+
+test.each([
+  ['measured with the load’s own charge', [41.4], 2600, /^Your session of 2 May measured 2600/],
+  ['the mean of a ladder', [41, 41.4, 42], 2600, undefined],
+  [
+    'the mean of a ladder that the load has got',
+    [41, 41.4, 42],
+    2720,
+    /was measured with 41 gr, 41\.4 gr and 42 gr: none of its own/,
+  ],
+  ['measured with another charge alone', [42], 2600, undefined],
+])('only shots of the very charge tell a load’s velocity: %s', (_, firedGrains, meanFps, said) => {
+  const session = {
+    ...{ id: 's', loadId: 'l', source: 'manual', meanFps, firedGrains },
+    ...{ createdAt: '2026-05-02T12:00:00.000Z', facts: { firedOn: '2026-05-02' } },
+  } as unknown as ChronographSession;
+  const document = { ...createDefaultData(), chronographSessions: [session] };
+  const open = openVelocity(typed, document);
+  if (said) expect(open?.text).toMatch(said);
+  else expect(open).toBeNull();
+  expect(openVelocity(typed, withConfirmed(open?.answers ?? [])(document))).toBeNull();
 });

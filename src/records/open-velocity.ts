@@ -13,6 +13,7 @@ import {
   isOtherVelocity,
   keptAsItIs,
   keptBeside,
+  keptForCharges,
   openOf,
   otherMean,
   UNKNOWN_BARREL,
@@ -172,12 +173,31 @@ function ofOtherRounds(judged: Judged): OpenVelocity | null {
   };
 }
 
+/** Its owner has put the mean of a ladder into the load. */
+function ofOtherCharges(judged: Judged): OpenVelocity | null {
+  const { load, rifle, measured, velocity, chronographSessions, confirmedChanges } = judged;
+  const open = openOf(load, chronographSessions, rifle, measured);
+  if (open?.of !== 'charges' || isKept(open, load, rifle, confirmedChanges)) return null;
+  const text = `This load’s ${velocity} was ${open.gap}: none of its own shots say so.`;
+  return {
+    text,
+    aloud: { doubt: 'other rounds' },
+    question: {
+      title: `Is ${velocity} right for this load?`,
+      message: `${text} Only shots of its own charge tell how fast it is. With a wrong velocity, ${WRONG}`,
+    },
+    other: enterAnother(load.id),
+    keep: `YES, KEEP ${velocity}`,
+    answers: [keptForCharges(load, open.gap)],
+  };
+}
+
 function judge(document: Held, load: LoadProfile, measured?: DevelopedVelocity): OpenVelocity | null {
   const { rifles, chronographSessions, confirmedChanges, settings } = document;
   const velocity = velocityText(load.muzzleVelocityFps, settings);
   const rifle = rifleOf(load, document);
   const of = { rifles, chronographSessions, confirmedChanges, settings, load, rifle, measured, velocity };
-  return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherRounds(of);
+  return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherCharges(of) ?? ofOtherRounds(of);
 }
 
 const judged = rememberedBeside<Held, LoadProfile, OpenVelocity | null>(

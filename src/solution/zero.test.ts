@@ -13,6 +13,7 @@ import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
+import { withBarrelSince } from '../records/barrel-since';
 import { rifles } from '../records/document-parts';
 import { personalProfileCopy, personalProfileExport } from '../records/profile-file';
 import type { RifleProfile } from '../records/record-types';
@@ -611,6 +612,24 @@ test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebar
   shoot(MATCH, 100, '-4');
   if (before) expect(Math.abs(needed() - before - 5.5)).toBeLessThan(1);
 });
+
+test.each(['a result', 'their word'])(
+  'a zero with a new barrel holds that its owner entered only later, by %s',
+  (by) => {
+    const { shoot, answer, edit, sentFor, besideClicks } = withTwoLoads({ windSpeedKmh: 0 });
+    shoot(MATCH, 100, '-10');
+    const since = now();
+    if (by === 'a result') shoot(MATCH, 100, '0');
+    else answer(MATCH, 'SCALES READ 0 THERE');
+    edit({ barrelLengthMm: 510 });
+    expect(besideClicks(MATCH)[0]).toContain('barrel or mount was changed');
+    const [{ formerBarrels, remountedAt }] = sentFor(100).rifles.map((each) =>
+      withBarrelSince(each, since),
+    ) as [RifleProfile];
+    edit({ formerBarrels, remountedAt });
+    expect(besideClicks(MATCH)).toEqual(['']);
+  },
+);
 
 test('a scope that was knocked for one load is in doubt for another one, whatever was said of it before', () => {
   const { shoot, answer, besideClicks } = withTwoLoads({ windSpeedKmh: 0 });

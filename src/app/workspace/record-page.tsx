@@ -6,6 +6,7 @@ import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
 import type { LocalData } from '../../document/local-data';
+import { createFiredRuns } from '../../records/barrel-since';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { createDevelopedVelocities } from '../../records/retold-velocities';
@@ -48,6 +49,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         document={document}
         documents={documents}
         editInCabinet={editPersonalItem}
+        firedRuns={useStore(useSubject(createFiredRuns), ({ byRifle }) => byRifle)}
         navigation={navigation}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}

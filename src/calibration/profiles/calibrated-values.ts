@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { type Barrel, barrelOf, stillHasBarrel } from '../../records/barrel';
+import { asFired } from '../../records/barrel-since';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { hasSameScope, mountedOn } from '../../records/mounted';
 import { isOnePart } from '../../records/part-names';
@@ -277,7 +278,8 @@ function latestCalibrations(
     }
     const proposal = requireProposal(ledger, proposalId);
     const shotId = itemsOf(proposal.evidence)[0]?.shotEventId;
-    const event = shotId ? findShot(ledger, shotId) : undefined;
+    const kept = shotId ? findShot(ledger, shotId) : undefined;
+    const event = kept && asFired(kept, rifle);
     const shot = event?.snapshot;
     for (const [key, value] of Object.entries(changedValues(proposal, profileVersion.values))) {
       const before = proposal.baseProfile.values[key];

@@ -1,3 +1,4 @@
+import { asFired } from '../../records/barrel-since';
 import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
@@ -191,7 +192,8 @@ function changeLines(
 ): CardLine[] {
   const { baseProfile, evidence } = proposal;
   const { calibrated } = calibratedValues(ledger, rifle, load);
-  const shot = findShot(ledger, evidence[0]?.shotEventId ?? '')?.snapshot;
+  const kept = findShot(ledger, evidence[0]?.shotEventId ?? '');
+  const shot = kept && asFired(kept, rifle).snapshot;
   const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
   const foundWith = { ...baseProfile.values, ...fittedByNow(ledger, proposal, rifle)?.sight };
   const changes = changedBeside(foundWith, inUse, rifle, shot);

@@ -8,7 +8,7 @@ import { isSameRound } from './same-round';
 import type { Zeroed } from './shown-zeroings';
 import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from './sighting';
 import { disprovedBy, lastAtLaterZero, resultsAtZero, type ZeroResult } from './zero-results';
-import type { Zeroing } from './zeroing';
+import { toldZeroings, type Zeroing } from './zeroing';
 
 /** Why what was known of a load at the zero says nothing of it any more. */
 export interface EndedZero {
@@ -29,7 +29,7 @@ export function endedZero(
   const now = sightingOf(document, solution);
   const { remountedAt = '' } = now;
   const since = set?.at ?? '';
-  const word = document.zeroings.findLast(
+  const word = toldZeroings(document).findLast(
     (said) => said.rifleId === rifleId && said.loadId === loadId && said.at >= since,
   );
   const ledger = flightLedger(document);

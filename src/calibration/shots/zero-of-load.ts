@@ -13,6 +13,7 @@ import { type EndedZero, endedZero } from './ended-zero';
 import { flightLedger } from './flight-ledger';
 import { isSaidByWrong } from './said-by-result';
 import { isSameRound } from './same-round';
+import { withScopesAsKnown } from './scope-then';
 import { type SentMiss, sentMissOf, sentZeroOf } from './sent-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from './sighting';
@@ -236,7 +237,11 @@ export const zeroSaidAt = (document: Zeroed, solution: ZeroedPair): string =>
   lastOf(saidZeroing(document, solution), document, solution);
 
 function lastOf(zeroing: Zeroing | undefined, document: Zeroed, solution: ZeroedPair): string {
-  const shot = lastShotWithOther(document.calibration, solution.rifleId, sightingOf(document, solution));
+  const shot = lastShotWithOther(
+    withScopesAsKnown(document, document.calibration),
+    solution.rifleId,
+    sightingOf(document, solution),
+  );
   return [zeroing?.at ?? '', shot].sort().at(-1) ?? '';
 }
 
@@ -290,7 +295,11 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
   const sighting = sightingOf(document, solution);
   const set = saidZeroing(document, solution);
   const since = zeroSaidAt(document, solution);
-  const otherShotAt = lastShotWithOther(document.calibration, solution.rifleId, sighting);
+  const otherShotAt = lastShotWithOther(
+    withScopesAsKnown(document, document.calibration),
+    solution.rifleId,
+    sighting,
+  );
   const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
     ({ shot }) => shot.usedAt > otherShotAt,
   );
@@ -299,7 +308,7 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     return turn ? { state: 'unknown', hitting: [], hit, turn } : hit;
   };
   return (wantedId) => {
-    const word = document.zeroings.findLast(
+    const word = toldZeroings(document).findLast(
       (said) =>
         said.rifleId === solution.rifleId &&
         said.loadId === wantedId &&

@@ -1,5 +1,6 @@
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
+import { asSaid } from '../../records/barrel-since';
 import { isSameMounted, mountedOn, scopePartOf, scopeSince, scopesPutOn } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
 import { isOnlyDayKnown } from '../../records/shot-time';
@@ -106,8 +107,9 @@ export const isSaidSince = ({ at, knownShots }: Zeroing, shot: FiredShot): boole
 export const toldZeroings = rememberedFor(
   ['zeroings', 'rifles'],
   ({ zeroings, rifles }: Pick<LocalData, 'zeroings' | 'rifles'>): readonly KnownZeroing[] => {
-    const told = zeroings.map((said) => {
-      const rifle = rifles.find(({ id }) => id === said.rifleId);
+    const told = zeroings.map((kept) => {
+      const rifle = rifles.find(({ id }) => id === kept.rifleId);
+      const said = rifle ? asSaid(kept, rifle) : kept;
       if (said.scopePart && said.scopePart === rifle?.ownScope) return { ...said, scopePart: undefined };
       // With a rifle out of a file comes a word without a load: nobody here has turned its scope.
       const isOlder = !said.scopePart && said.loadId !== '';

@@ -8,6 +8,21 @@ export interface ChargedRounds {
   grains: readonly (number | null)[];
 }
 
+type Measured = Parameters<typeof firedRounds>[0] & Velocities;
+
+/** The different charges of a session's rounds that count, the lowest first. */
+export function chargesAmong(known: readonly ChargedRounds[], session: Measured): number[] {
+  const leftOut = placesLeftOut(session);
+  const measured = firedRounds(session).filter(({ v0Fps }) => v0Fps !== null);
+  const rounds = measured.filter((_, place) => !leftOut.includes(place));
+  const grains = known.flatMap((charged) =>
+    placesAmong(charged.rounds, rounds).flatMap((place) =>
+      place === null ? [] : (charged.grains[place] ?? []),
+    ),
+  );
+  return [...new Set(grains)].sort((a, b) => a - b);
+}
+
 /** What load development knows of the rounds that a chronograph has measured. It is asked only when somebody applies their mean. */
 export function createFiredCharges() {
   let known = (): readonly ChargedRounds[] => [];
@@ -19,18 +34,7 @@ export function createFiredCharges() {
         if (known === tell) known = () => [];
       };
     },
-    /** The different charges of the rounds that count, the lowest first. */
-    of(session: Parameters<typeof firedRounds>[0] & Velocities): number[] {
-      const leftOut = placesLeftOut(session);
-      const measured = firedRounds(session).filter(({ v0Fps }) => v0Fps !== null);
-      const rounds = measured.filter((_, place) => !leftOut.includes(place));
-      const grains = known().flatMap((charged) =>
-        placesAmong(charged.rounds, rounds).flatMap((place) =>
-          place === null ? [] : (charged.grains[place] ?? []),
-        ),
-      );
-      return [...new Set(grains)].sort((a, b) => a - b);
-    },
+    of: (session: Measured): number[] => chargesAmong(known(), session),
   };
 }
 

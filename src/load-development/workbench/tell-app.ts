@@ -13,6 +13,7 @@ import type { SyncDesk } from './desks/server/sync-desk';
 import { tellBoxes } from './tell-boxes';
 import { tellCabinet } from './tell-cabinet';
 import { tellChronograph } from './tell-chronograph';
+import { tellFired } from './tell-fired';
 import { tellVelocities } from './tell-velocities';
 import type { Workbench } from './workbench';
 
@@ -186,6 +187,7 @@ export function tellApp(core: Core, workbench: Workbench): () => void {
     tellBoxes,
     tellChronograph,
     tellVelocities,
+    tellFired,
   ].map((tell) => tell(core, workbench));
   return () => {
     for (const stop of stops) stop();

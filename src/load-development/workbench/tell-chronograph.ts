@@ -1,5 +1,16 @@
-import { type ChargedRounds, createFiredCharges } from '../../chronograph/session/fired-charges';
+import { firedRounds, placesAmong } from '../../chronograph/same-rounds';
+import type { EvidenceSession } from '../../chronograph/session/evidence-session';
+import {
+  type ChargedRounds,
+  chargesAmong,
+  createFiredCharges,
+} from '../../chronograph/session/fired-charges';
 import type { Core } from '../../core/core';
+import type { ChronographSession } from '../../records/chronograph-session';
+import { grouped } from '../../shared/grouped';
+import { isReadLater } from '../../shared/read-later';
+import { isSameContent } from '../../shared/same-content';
+import { nowAfter } from '../../shared/times';
 import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
 import { roundCharges } from '../model/plans/round-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -46,6 +57,61 @@ export function chargedRounds(snapshot: LoadDevelopmentSnapshot): ChargedRounds[
   });
 }
 
-/** Whoever puts a session's mean into a load hears which charges it is of. */
-export const tellChronograph = ({ subject }: Pick<Core, 'subject'>, workbench: Workbench): (() => void) =>
-  subject(createFiredCharges).tellBy(() => chargedRounds(workbench.getState().snapshot));
+/** The sessions that say other charges than they keep. Only those of a day can have the same rounds. */
+function chargesToKeep(
+  sessions: readonly ChronographSession[],
+  charged: readonly ChargedRounds[],
+): ReadonlyMap<string, readonly number[]> {
+  const byDay = grouped(charged, ({ rounds }) => rounds[0]?.date ?? '');
+  return new Map(
+    (sessions as readonly EvidenceSession[]).flatMap((session) => {
+      const fired = firedRounds(session);
+      const isAmong = ({ rounds }: ChargedRounds) =>
+        placesAmong(rounds, fired).some((place) => place !== null);
+      // What another phone has shared out may not have come here yet.
+      const known = (byDay.get(fired[0]?.date ?? '') ?? []).filter(isAmong);
+      const grains = chargesAmong(known, session);
+      return known.length > 0 && !isSameContent(grains, session.firedGrains ?? [])
+        ? [[session.id, grains]]
+        : [];
+    }),
+  );
+}
+
+const TOLD = ['runs', 'revisions', 'evidence', 'dispositions'] as const;
+
+/** Whoever puts a session's mean into a load hears which charges it is of, and so does whoever judges the load's velocity by it. */
+export function tellChronograph(
+  { documents, subject }: Pick<Core, 'documents' | 'subject'>,
+  workbench: Workbench,
+): () => void {
+  const known = () => chargedRounds(workbench.getState().snapshot);
+
+  function keep(): void {
+    const { chronographSessions: sessions } = documents.latest();
+    if (isReadLater(sessions)) return;
+    const toKeep = chargesToKeep(sessions, known());
+    if (toKeep.size === 0) return;
+    documents.update((document) => ({
+      ...document,
+      chronographSessions: document.chronographSessions.map((session) => {
+        const firedGrains = toKeep.get(session.id);
+        return firedGrains ? { ...session, firedGrains, updatedAt: nowAfter(session.updatedAt) } : session;
+      }),
+    }));
+  }
+
+  keep();
+  const stops = [
+    subject(createFiredCharges).tellBy(known),
+    workbench.subscribe(({ snapshot }, { snapshot: before }) => {
+      if (TOLD.some((list) => snapshot[list] !== before[list])) keep();
+    }),
+    documents.subscribe(({ document }, { document: before }) => {
+      if (document.chronographSessions.length !== before.chronographSessions.length) keep();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -2,6 +2,7 @@ import { isThisOf } from '../../records/barrel';
 import { dayText } from '../../shared/times';
 import { type KnownOfBarrels, ofOneBarrel } from '../model/analysis/one-barrel';
 import { ofOtherBarrel } from '../model/analysis/texts';
+import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 
@@ -21,4 +22,17 @@ export function shotWithText(
       : `Shot with a former barrel, which was on until ${until}. The one that the rifle has now has another velocity and other groups.`,
     ...others,
   ];
+}
+
+/** An analysis for paper and tables, which say whose figures they tell among its warnings. */
+export function withBarrelTold(
+  analysis: DevelopmentAnalysis,
+  snapshot: Parameters<typeof shotWithText>[1] & Pick<LoadDevelopmentSnapshot, 'runs'>,
+): DevelopmentAnalysis {
+  const { selectedRunIds, warnings } = analysis;
+  const told = shotWithText(
+    snapshot.runs.filter(({ id }) => selectedRunIds.includes(id)),
+    snapshot,
+  ).filter((text) => !warnings.includes(text));
+  return told.length > 0 ? { ...analysis, warnings: [...told, ...warnings] } : analysis;
 }

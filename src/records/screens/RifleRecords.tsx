@@ -29,6 +29,7 @@ import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker'
 import { importedWhen } from '../profile-file';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
+import { BarrelSince } from './BarrelSince';
 import { CartridgeAnswer } from './CartridgeAnswer';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
@@ -67,6 +68,7 @@ export function RifleRecords(screen: RecordScreenProps) {
   const { guide } = recordForm.form;
   const isFieldWanted = useStore(guide, ({ wanted }) => wanted !== null);
   const { form, isStored } = recordForm.draft;
+  const stored = document.rifles.find(({ id }) => id === recordForm.draft.recordId);
   const isUntouched = !isStored && !recordForm.isChanged;
   if (isUntouched && form.manualClickUnit !== angularUnit) recordForm.followUse(emptyRifleForm(angularUnit));
   const [pickerRole, setPickerRole] = useState<RiflePartRole | null>(null);
@@ -135,6 +137,7 @@ export function RifleRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
+          <BarrelSince {...screen} rifle={stored} />
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}

@@ -4,6 +4,7 @@ import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import type { FiredByRifle } from '../barrel-since';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
@@ -30,6 +31,8 @@ export interface RecordScreenProps extends SettlePorts {
   checkOfVelocity?(load: LoadProfile, document: LocalData): ReactNode;
   /** What load development has measured. */
   developed?: DevelopedByLoad;
+  /** What load development knows to have been shot. */
+  firedRuns?: () => FiredByRifle;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

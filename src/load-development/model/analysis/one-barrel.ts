@@ -40,7 +40,8 @@ const savedTimes = remembered(
 
 const NOT_KEPT: readonly EvidenceEnvelope[] = [];
 
-function timesOf(
+/** When the shots of a result may have been fired. */
+export function timesOf(
   { shotAt, createdAt: since, updatedAt }: DevelopmentRun,
   { shots, captures, functionObservations }: DevelopmentPointResult,
   evidence: readonly EvidenceEnvelope[],

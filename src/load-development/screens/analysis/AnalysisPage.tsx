@@ -16,6 +16,7 @@ import { RejectedLoads } from '../outcome/RejectedLoads';
 import type { PlaceProps } from '../place-props';
 import { Remarks } from '../Remarks';
 import { EarlierResults } from '../runs/EarlierResults';
+import { ShotWith } from '../ShotWith';
 import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { ConfirmationAnswer } from './ConfirmationAnswer';
@@ -55,11 +56,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         elsewhere={<EarlierResults place={place} startsOpen />}
         notice={
           <>
-            {shotWith.map((text) => (
-              <LdNotice key={text} warning>
-                {text}
-              </LdNotice>
-            ))}
+            <ShotWith place={place} runs={analysed} />
             {inDoubt.length > 0 && <LdNotice warning>{notedApart(runsByName(inDoubt, snapshot))}</LdNotice>}
             <ConfirmationAnswer place={place} />
             <RejectedLoads place={place} />

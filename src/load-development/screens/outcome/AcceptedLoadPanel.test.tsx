@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
+import { nowAfter, nowIso } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { updateDevelopmentRun } from '../../model/runs/runs';
@@ -8,6 +9,7 @@ import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { analysisRoute, runRoute } from '../../workbench/route/route';
 import { openedBench } from '../../workbench/testing/opened-bench';
+import { withBarrelTold } from '../../workflow/shot-with';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
 /** A ladder that was shot once, with its first charge chosen. */
@@ -82,4 +84,19 @@ test('a chosen charge gets a step of its own in the plan with one press, and onl
   await act(async () => workbench.goTo(route));
   await screen.findByText('NEXT IN YOUR PLAN');
   expect(screen.queryByRole('button', { name: /^PLAN MORE SHOTS/ })).toBeNull();
+});
+
+test('every page that tells figures of a former barrel says whose they are, and so does the report', async () => {
+  const { core, workbench } = await chosenLadder();
+  const former = { part: '', published: '', barrelLengthMm: 500, until: nowAfter(nowIso()) };
+  workbench.hear({ rifles: [{ ...rifle, caliber: '6.5 mm', barrelLengthMm: 660, formerBarrels: [former] }] });
+  renderIn(core, <LoadDevelopmentTab />);
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  const { route, snapshot } = workbench.place();
+  for (const view of ['analysis', 'next_decision'] as const) {
+    await act(async () => workbench.goTo({ ...route, view }));
+    await screen.findByText(/^Shot with a former barrel/);
+  }
+  const [analysis] = snapshot.analyses;
+  expect(withBarrelTold(analysis!, snapshot).warnings[0]).toMatch(/^Shot with a former barrel/);
 });

@@ -30,6 +30,7 @@ import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import type { PlaceProps } from '../place-props';
 import { Remarks } from '../Remarks';
+import { ShotWith } from '../ShotWith';
 import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { AcceptedLoadPanel } from './AcceptedLoadPanel';
@@ -61,6 +62,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
   const isLocked = useIsLocked();
   const { revision, step, run } = place;
   const isStale = isAnalysisStale(place);
+  const analysed = place.snapshot.runs.filter(({ id }) => place.analysis?.selectedRunIds.includes(id));
   return (
     <>
       <View style={[common.row, { justifyContent: 'space-between' }]}>
@@ -101,6 +103,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
           />
         </View>
       </LdSection>
+      <ShotWith place={place} runs={analysed} />
       <RejectedLoads place={place} />
       <RetoldLoads hasReceipts place={place} />
       <ConfirmedVelocities place={place} />

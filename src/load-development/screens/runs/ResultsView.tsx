@@ -13,8 +13,8 @@ import { nextPoint } from '../../run-editor/points';
 import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
 import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
-import { shotWithText } from '../../workflow/shot-with';
 import { RetoldLoads } from '../outcome/RetoldLoads';
+import { ShotWith } from '../ShotWith';
 import { ChronographSessions } from './ChronographSessions';
 import { EarlierResults } from './EarlierResults';
 import { PlacedApartNotice } from './PlacedApartNotice';
@@ -58,16 +58,12 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
   }, [run, snapshot.dispositions]);
   // Whoever has loaded them by older limits is about to fire them.
   const overruled = useMemo(() => limitsNotice(() => assertRunStillPublished(place)), [place]);
-  const shotWith = useMemo(() => shotWithText([run], snapshot), [run, snapshot]);
+  const shown = useMemo(() => [run], [run]);
   const needed = useMemo(() => needsOf(step).flatMap(({ fields = [] }) => fields), [step]);
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
-      {shotWith.map((text) => (
-        <LdNotice key={text} warning>
-          {text}
-        </LdNotice>
-      ))}
+      <ShotWith place={place} runs={shown} />
       <TypedTwiceNotice place={place} />
       <PlacedApartNotice place={place} />
       <RetoldLoads place={place} />

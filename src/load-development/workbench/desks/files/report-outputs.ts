@@ -30,6 +30,7 @@ import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits'
 import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { planBlocker } from '../../../workflow/readiness';
 import { runsByName } from '../../../workflow/run-names';
+import { withBarrelTold } from '../../../workflow/shot-with';
 import type { RetainedDocument } from '../../operations/artifacts';
 import { countedHere, type Places, placeAt, requirePlace } from '../../place';
 import type { Workbench } from '../../workbench';
@@ -48,7 +49,9 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const counted = countedHere(place);
   const others = counted.others.map(asCalledNow);
   const { overtaken } = counted;
-  const analyses = counted.analyses.filter((analysis) => !overtaken.includes(analysis));
+  const analyses = counted.analyses
+    .filter((analysis) => !overtaken.includes(analysis))
+    .map((analysis) => withBarrelTold(analysis, snapshot));
   const runs = runsByName(counted.runs, snapshot);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = saidOfCharges(place);

@@ -1,0 +1,34 @@
+import { useMemo } from 'react';
+import { useSubject } from '../../core/core-context';
+import { createFormRequests } from '../../records/form-requests';
+import { LdButton } from '../../ui/strong/LdButton';
+import { LdNotice } from '../../ui/strong/panels';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { Places } from '../workbench/place';
+import { shotWithText } from '../workflow/shot-with';
+
+interface ShotWithProps {
+  runs: readonly DevelopmentRun[];
+  place: Places['plan'];
+}
+
+/** Whose figures these are, wherever they are told, and the way to say that the barrel was changed at another time. */
+export function ShotWith({ runs, place: { profile, snapshot } }: ShotWithProps) {
+  const { open } = useSubject(createFormRequests);
+  const texts = useMemo(() => shotWithText(runs, snapshot), [runs, snapshot]);
+  if (texts.length === 0) return null;
+  return (
+    <>
+      {texts.map((text) => (
+        <LdNotice key={text} warning>
+          {text}
+        </LdNotice>
+      ))}
+      <LdButton
+        compact
+        label="CORRECT WHEN THE BARREL WAS CHANGED"
+        onPress={() => open({ kind: 'rifle', id: profile.rifle.id })}
+      />
+    </>
+  );
+}

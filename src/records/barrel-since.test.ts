@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { createDefaultData } from '../document/defaults';
+import { isOfThisBarrel, type ShotTime, stillHasBarrel } from './barrel';
+import { asFired, asSaid, onSince, shotAround, withBarrelSince } from './barrel-since';
+import type { ChronographSession } from './chronograph-session';
+import { rifles } from './document-parts';
+import { isSameMounted, mountedOn } from './mounted';
+import type { LoadProfile, RifleProfile } from './record-types';
+import { normalizeRifles } from './repair/rifle';
+
+const [long] = normalizeRifles([
+  { id: 'r', caliber: 'Karoo 6', barrelLengthMm: 660, updatedAt: '2026-05-01T00:00:00.000Z' },
+]) as [RifleProfile];
+const edited = (before: RifleProfile, now: RifleProfile) => rifles.edited!([before], [now])[0]!;
+/** The new barrel came on the 9th, and its owner wrote that down on the 20th. */
+const shorter = edited(long, { ...long, barrelLengthMm: 560, updatedAt: '2026-05-20T12:00:00.000Z' });
+
+const onDay = (day: string, savedAt = `${day}T18:00:00.000Z`): ShotTime => ({ savedAt, at: [day] });
+const sessionOf = (day: string) =>
+  ({
+    id: day,
+    loadId: 'l',
+    fileName: day,
+    createdAt: `${day}T18:00:00.000Z`,
+    capturedAt: day,
+    fieldTimes: { fields: { capturedAt: '' } },
+  }) as unknown as ChronographSession;
+const shotOn = (day: string) => ({ usedAt: `${day}T10:00:00.000Z`, snapshot: { rifle: long } });
+
+const held = {
+  ...createDefaultData(),
+  loads: [{ id: 'l', rifleId: 'r' } as LoadProfile],
+  chronographSessions: ['2026-05-08', '2026-05-10'].map(sessionOf),
+};
+const runs = [
+  { name: 'Ladder', times: [onDay('2026-05-12')] },
+  {
+    name: 'Planned before, without a day',
+    times: [{ savedAt: '2026-05-15T18:00:00.000Z', at: [], since: '2026-05-02' }],
+  },
+];
+
+test('whatever was shot first with a barrel tells since when it is on, for all else, and can be corrected', () => {
+  const shot = shotAround(shorter, held, runs);
+  expect(shot.map(({ name }) => name)).toEqual(['2026-05-08', '2026-05-10', 'Ladder', runs[1]!.name]);
+  const ofNow = (first?: number) => {
+    const now = edited(
+      shorter,
+      withBarrelSince(shorter, first === undefined ? undefined : onSince(shot[first]!, shot)),
+    );
+    const { remountedAt } = now;
+    return ['2026-05-08', '2026-05-10', '2026-05-12'].map((day) => {
+      const fired = asFired(shotOn(day), now).snapshot.rifle;
+      const said = asSaid({ ...mountedOn(long), at: `${day}T11:00:00.000Z` }, now);
+      const answers = [
+        isOfThisBarrel(now, sessionOf(day)),
+        stillHasBarrel(fired, now),
+        isSameMounted(mountedOn(fired), mountedOn(now)),
+        isSameMounted(said, mountedOn(now)),
+      ];
+      expect(new Set(answers).size, `${day}, on since ${remountedAt}`).toBe(1);
+      return answers[0];
+    });
+  };
+  expect(ofNow()).toEqual([false, false, false]);
+  expect(ofNow(0)).toEqual([true, true, true]);
+  expect(ofNow(1)).toEqual([false, true, true]);
+  // It may have been shot at any time since it was planned, but not before what had the former one.
+  expect(ofNow(3)).toEqual([false, false, false]);
+});
+
+test('a shot that was kept while another day stood there follows the corrected one', () => {
+  const first = edited(shorter, withBarrelSince(shorter, '2026-05-10T00:00:00.000Z'));
+  const kept = { usedAt: '2026-05-21T10:00:00.000Z', snapshot: { rifle: shorter } };
+  expect(isSameMounted(mountedOn(asFired(kept, first).snapshot.rifle), mountedOn(first))).toBe(true);
+  const cleaned = edited(first, { ...first, notes: 'Cleaned.', updatedAt: '2026-05-30T10:00:00.000Z' });
+  expect(cleaned).toMatchObject({ remountedAt: first.remountedAt, formerBarrels: first.formerBarrels });
+  const third = edited(first, { ...first, barrelLengthMm: 500, updatedAt: '2026-06-01T10:00:00.000Z' });
+  const untils = withBarrelSince(third, '2026-05-02').formerBarrels!.map(({ until }) => until);
+  expect(untils).toEqual(['2026-05-10T00:00:00.000Z', '2026-05-10T00:00:00.001Z']);
+});
