@@ -24,6 +24,7 @@ import type {
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
 import { type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
+import { isTurretTest } from './turret-tests';
 import type { Zeroing } from './zeroing';
 
 /** A card of a list, as it is read. */
@@ -138,6 +139,8 @@ const centringRad = (
     windRad: number,
   ];
 
+export const WEATHER_UNKNOWN = 'The weather of that day is not known.';
+
 /** What was fired, before its result is entered. */
 export function shotCard(
   shot: UsedSolutionShotEvent,
@@ -154,7 +157,7 @@ export function shotCard(
     lines: [
       `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
       ...(former ? [`Shot${former}`] : []),
-      isWeatherKnown ? withChosenUnits(weather, settings) : 'The weather of that day is not known.',
+      isWeatherKnown ? withChosenUnits(weather, settings) : WEATHER_UNKNOWN,
     ],
     quiet: [
       `Initial dial: elevation ${dial.elevationClicks} clicks · wind ${dial.windClicks} clicks. Later profile or weather edits cannot change this record.`,
@@ -311,7 +314,7 @@ export function dopeHistory(
   ledger: CalibrationLedger,
   rifleId: string,
   loadId: string,
-  { told = ledger, turretTests }: HistoryBeside = {},
+  { told = ledger, turretTests = new Set() }: HistoryBeside = {},
 ): HistoryEntry[] {
   const { shotEvents, dopeObservations } = ledger;
   const correctedIds = new Set(
@@ -336,8 +339,11 @@ export function dopeHistory(
       if (!shot) return [];
       const isCorrected = correctedIds.has(observation.id);
       const other = isCorrected ? null : otherResultOf(ledger, observation);
-      const isTurretTest = !!turretTests?.has(shot.targetId);
-      return { shot, observation, isCorrected, other, isPutAway: !findShot(told, shot.id), isTurretTest };
+      return {
+        ...{ shot, observation, isCorrected, other },
+        isPutAway: !findShot(told, shot.id),
+        isTurretTest: isTurretTest(turretTests, shot, observation),
+      };
     })
     .sort((a, b) => (order(a) < order(b) ? 1 : -1));
 }
