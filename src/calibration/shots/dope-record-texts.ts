@@ -47,7 +47,7 @@ type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
 
 const DISPUTED: Exception = {
   brief: 'doesn’t count: two phones differ',
-  text: 'Two phones finished the result of this shot, and the other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
+  text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
 };
 const CORRECTED: Exception = {
   brief: 'corrected',

@@ -358,17 +358,20 @@ const centreText = (
 
 /** Names it as "the shot at 400 m (Range rifle / Match load, 25 December 2026, 14:03)". */
 export const disputedResultText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
-  `Two phones finished the result of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}) differently.`;
+  `Two phones entered different results of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}).`;
 
-/** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
+/** Two phones entered the result of one shot, and perhaps the one that had less of it was first. */
 export function otherResultText(
-  { group: { shotCount, centre }, rawEvidence }: DopeObservation,
+  { group: { shotCount, centre }, rawEvidence, observedCorrection }: DopeObservation,
   settings: DocumentSettings,
   way: string,
 ): string {
-  const told = [shotCount !== null && counted(shotCount, 'shot'), centre && centreText(centre, settings)];
-  const says = told.filter(Boolean).join(', ') || spaced(rawEvidence.method);
-  return `Two phones finished this result. The other one says ${says}. This one counts, because it reached the server first. ${way}`;
+  const { elevation, wind } = observedCorrection ?? {};
+  const hit = centre
+    ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
+    : elevation && wind && `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} was right`;
+  const told = [shotCount !== null && counted(shotCount, 'shot'), hit].filter(Boolean).join(', ');
+  return `Two phones entered different results of this shot. The other one says: ${told || spaced(rawEvidence.method)}. This one counts, because it reached the server first. ${way}`;
 }
 
 export function resultCard(
