@@ -22,6 +22,9 @@ const testsAmong = remembered((printed: Sheets['targetPhotoWorkspace']['printedT
   });
 });
 
+/** From there on, what a turret moves less or more than it says may look like a miss. */
+export const FAR_FROM_ZERO_RAD = leastMissRad() / WORST_TRACKING;
+
 /** Whether a shot tried the turret, by its sheet or by its dial. */
 export const isTurretTest = (
   sheets: ReadonlySet<string>,
@@ -42,10 +45,10 @@ function wentWhereDialled(
   const isBeyondZero = distanceM > inputs.zeroDistanceM && !isNearlyAt(distanceM, inputs.zeroDistanceM);
   if (isBeyondZero || rawEvidence.method !== 'measured_impact' || !centred) return false;
   const { verticalMm, horizontalMm } = rawEvidence.canonicalImpact;
-  const byTurretRad = (WORST_TRACKING * Math.hypot(verticalMm, horizontalMm)) / (distanceM * 1000);
+  const besideRad = Math.hypot(verticalMm, horizontalMm) / (distanceM * 1000);
   const missedRad = Math.hypot(
     missedInAnyWind(shot, centred.elevation.radians),
     centred.wind.radians - windageRadSigned,
   );
-  return byTurretRad > leastMissRad() && missedRad <= byTurretRad;
+  return besideRad > FAR_FROM_ZERO_RAD && missedRad <= WORST_TRACKING * besideRad;
 }
