@@ -17,6 +17,7 @@ import { createRangeDayActions } from './range-day/actions';
 import { orderQuestion, orderToShoot, type RangeDayPlanRow } from './range-day/draft';
 import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
+import { aimQuestion } from './shots/aim-question';
 import { missBeforeFit } from './shots/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/mistake';
 import { nextClicksText } from './shots/next-clicks';
@@ -177,18 +178,23 @@ export function createCalibration(core: Core) {
       const document = documents.latest();
       const shot = findShot(document.calibration, shotEventId);
       const isTurretTest = !!shot && turretTests(document).has(shot.targetId);
+      const aim = shot && !isTurretTest ? aimQuestion(document, shot, entries) : null;
       const wind = shot && !isTurretTest ? windQuestion(shot, entries) : null;
       const save = (wasCalm?: boolean) => {
         if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId)) then();
       };
-      if (wind) {
-        ask(
-          dialogs,
-          wind,
-          () => save(true),
-          () => save(),
-        );
-      } else save();
+      const settleWind = () => {
+        if (wind) {
+          ask(
+            dialogs,
+            wind,
+            () => save(true),
+            () => save(),
+          );
+        } else save();
+      };
+      if (aim) ask(dialogs, aim, settleWind);
+      else settleWind();
     },
 
     /** For a shot that was never fired as recorded; `then` follows once that is stored, or `keepResult` for whoever records it again. */

@@ -60,10 +60,20 @@ export interface ScopePutOn {
   at: string;
 }
 
+/** Also those that are off again. */
+const scopesOn = (rifle: RifleProfile) => [...(rifle.formerScopes ?? []), scopeOn(rifle) ?? []].flat();
+
+/** Whether another rifle has that very scope, or had it. */
+export function isScopeShared(rifles: readonly RifleProfile[], rifle: RifleProfile): boolean {
+  const scope = scopePartOf(rifle);
+  return rifles.some(
+    (other) => other.id !== rifle.id && scopesOn(other).some(({ componentId }) => componentId === scope),
+  );
+}
+
 /** A scope sits on one rifle, whatever their records say: also one that is off again took the zero of the other along. */
 export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
   const known = rifles.filter((rifle) => lifecycleOf(rifle).state !== 'trashed');
-  const scopesOn = (rifle: RifleProfile) => [...(rifle.formerScopes ?? []), scopeOn(rifle) ?? []].flat();
   return known.flatMap((rifle) =>
     scopesOn(rifle)
       .filter(({ componentId, attachedAt }) =>

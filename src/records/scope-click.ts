@@ -124,7 +124,7 @@ export function matchingManualClickChoice(unit: ClickUnit, value: unknown): stri
 }
 
 /** No turret that works moves farther from what is marked on it. */
-const WORST_TRACKING = 0.1;
+export const WORST_TRACKING = 0.1;
 
 /** What the turret is marked in, where a click was measured to be a little more or less. */
 export const markedClick = ({ clickUnit, clickValue }: ClickSetting): number =>

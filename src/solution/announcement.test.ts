@@ -94,7 +94,7 @@ test.each([
   },
 );
 
-test('where results answer for a turret, its miss at the zero is no further sum, only what may have ended since', () => {
+test('where results answer for a turret, its miss at the zero is no further sum, and what nobody knows of them is said', () => {
   const solution = {
     distanceM: 600,
     elevationClicks: 60,
@@ -107,10 +107,11 @@ test('where results answer for a turret, its miss at the zero is no further sum,
       { turret: 'elevation', why: 'low at the zero', clicks: 7, direction: 'UP' },
       { turret: 'wind', why: 'right at the zero', clicks: 4, direction: 'LEFT' },
     ],
-    misses: [{ turret: 'elevation', side: 'low', neededClicks: [76, 76] }],
+    misses: [{ turret: 'elevation', side: 'low', neededClicks: [76, 76], isAirOpen: true }],
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
-    '600 metres. Elevation adjustment: 60 clicks up. Your results ask for 76 clicks up, unless zeroed since. ' +
+    '600 metres. Elevation adjustment: 60 clicks up. ' +
+      'Your results ask for 76 clicks up, if the air was as it is now, unless zeroed since. ' +
       'Wind adjustment: zero clicks. Hold centre. Add 4 clicks left, unless zeroed since this load hit right.',
   );
 });

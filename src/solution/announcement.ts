@@ -29,7 +29,7 @@ interface Around {
   doubts?: readonly SpokenDoubt[];
   corrections?: readonly Correction[];
   misses?: readonly (Pick<RepeatedMiss, 'turret' | 'side' | 'neededClicks'> &
-    Partial<Pick<RepeatedMiss, 'isOfOtherZero'>>)[];
+    Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isAirOpen'>>)[];
 }
 
 /** Why the clicks may not be right, in a few words: the screen tells more of it. */
@@ -124,6 +124,7 @@ const ENGLISH = {
   'with that': '. With that, #',
   'with both': '. With both, #',
   needed: '. Your results ask for #',
+  'air as now': ', if the air was as it is now',
   'unless zeroed': ', unless zeroed since',
   low: '. By your results, these hit low',
   high: '. By your results, these hit high',
@@ -166,6 +167,7 @@ const AFRIKAANS: typeof ENGLISH = {
   'with that': '. Daarmee #',
   'with both': '. Met albei #',
   needed: '. Jou resultate vra #',
+  'air as now': ', as die lug toe soos nou was',
   'unless zeroed': ', tensy die visier sedertdien herstel is',
   low: '. Volgens jou resultate tref dit laag',
   high: '. Volgens jou resultate tref dit hoog',
@@ -203,14 +205,20 @@ export function buildSolutionAnnouncement(
       .map((correction) => words[correction.why].replace('#', told(correction)))
       .concat(summed(turret))
       .join('');
-  const needed = ({ turret, side, neededClicks }: (typeof misses)[number]) => {
+  const needed = ({ turret, side, neededClicks, isAirOpen }: (typeof misses)[number]) => {
     if (!neededClicks) return words[side];
     const [near, far] = neededClicks
       .map((clicks) => clicksOn(turret, clicks))
       .sort((a, b) => a.clicks - b.clicks) as [Clicks, Clicks];
     const isOneSide = near.direction === far.direction && near.clicks !== far.clicks;
     const range = isOneSide ? [`${near.clicks}`, toldSum(far)] : [...new Set([near, far].map(toldSum))];
-    return words.needed.replace('#', range.join(words.to)) + (isOpen(turret) ? words['unless zeroed'] : '');
+    return [
+      words.needed.replace('#', range.join(words.to)),
+      isAirOpen && words['air as now'],
+      isOpen(turret) && words['unless zeroed'],
+    ]
+      .filter(Boolean)
+      .join('');
   };
   const learned = (turret: Correction['turret']) => resultsOn(turret, misses).map(needed).join('');
   const distance = `${Math.round(displayDistance(solution.distanceM, distanceUnit))} ${distanceUnit === 'yd' ? words.yd : words.m}`;

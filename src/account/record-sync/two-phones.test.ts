@@ -374,7 +374,7 @@ test('a first result for one shot on both phones: the server’s counts, the oth
   }
   expect(b.app.session.getState().statusLine).toMatch(
     // The day of the shot, whenever its result was entered.
-    /Two phones finished the result of the shot at 100 m \(.*(JUL 4|4 JUL),/,
+    /Two phones entered different results of the shot at 100 m \(.*(JUL 4|4 JUL),/,
   );
 });
 

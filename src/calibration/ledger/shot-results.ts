@@ -1,6 +1,12 @@
 import { remembered } from '../../shared/remembered';
+import { numberOrNull } from '../../shared/stored-values';
 import { findShot, observationsOf } from './ledger-lookup';
-import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from './ledger-types';
+import type {
+  CalibrationLedger,
+  CalibrationProposal,
+  DopeObservation,
+  UsedSolutionShotEvent,
+} from './ledger-types';
 import { isContradicted } from './legacy-evidence';
 
 /** The observations that no other one corrects: a sound chain of corrections leaves exactly one. */
@@ -90,16 +96,29 @@ export const correctedDistances = (
     .flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? []);
 
 /** The results that a candidate was fitted or judged by. */
+const resultsBehind = (
+  { calibrationWorkflowEvents }: CalibrationLedger,
+  { id, evidence }: CalibrationProposal,
+): string[] => [
+  ...evidence.map((link) => link.observationId),
+  ...calibrationWorkflowEvents.flatMap((event) =>
+    event.type === 'holdout_evaluated' && event.proposalId === id ? event.evaluation.observationIds : [],
+  ),
+];
+
 const settledResults = remembered(
-  ({ calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger): ReadonlySet<string> => {
-    const fitted = calibrationProposals.flatMap(({ evidence }) => evidence.map((link) => link.observationId));
-    const judgedBy = calibrationWorkflowEvents.flatMap((event) =>
-      event.type === 'holdout_evaluated' ? event.evaluation.observationIds : [],
-    );
-    return new Set([...fitted, ...judgedBy]);
-  },
+  (ledger: CalibrationLedger): ReadonlySet<string> =>
+    new Set(ledger.calibrationProposals.flatMap((proposal) => resultsBehind(ledger, proposal))),
 );
 
 /** Whether a candidate rests on the result, and goes on doing so when that is corrected. */
 export const isSettled = (ledger: CalibrationLedger, observationId: string): boolean =>
   settledResults(ledger).has(observationId);
+
+/** The results that a calibration has made this G7 of: it has learned from them already. */
+export const learnedInto = (ledger: CalibrationLedger, bcG7: number): ReadonlySet<string> =>
+  new Set(
+    ledger.calibrationProposals
+      .filter(({ candidateValues }) => numberOrNull(candidateValues.bcG7) === bcG7)
+      .flatMap((proposal) => resultsBehind(ledger, proposal)),
+  );

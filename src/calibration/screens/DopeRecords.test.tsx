@@ -88,7 +88,7 @@ test('a record that doesn’t count says why, and leads to the result that does'
   });
   act(() => core.documents.update((document) => ({ ...document, dopeRecords })));
   press('Show Confirmed measured-impact DOPE. 2');
-  screen.getByText(/^Two phones finished the result of this shot, and the other one counts/);
+  screen.getByText(/^Two phones entered different results of this shot\. The other one counts/);
   press('CORRECT RESULT');
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
 });
@@ -110,7 +110,7 @@ test.each([
   const isTold = () => keptApart(core.documents.latest()).join().includes('the shot at 300 m (Range rifle');
   expect(isTold()).toBe(true);
   press('SAY WHICH IS RIGHT');
-  screen.getByText(/The other one says 3 shots, V -[23]0\.0 mm.* save it as it stands/);
+  screen.getByText(/The other one says: 3 shots, [23] cm LOW\. .* save it as it stands/);
   time.pass(1000);
   save();
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(2);

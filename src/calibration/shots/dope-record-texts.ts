@@ -34,7 +34,7 @@ import {
   windOfShot,
 } from './shot-texts';
 import { knownZeroings } from './shown-zeroings';
-import { turretTests } from './turret-tests';
+import { isTurretTest, turretTests } from './turret-tests';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
 interface Exception {
@@ -47,7 +47,7 @@ type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
 
 const DISPUTED: Exception = {
   brief: 'doesn’t count: two phones differ',
-  text: 'Two phones finished the result of this shot, and the other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
+  text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
 };
 const CORRECTED: Exception = {
   brief: 'corrected',
@@ -75,9 +75,11 @@ const exceptionsIn = rememberedFor(
   ['calibration', 'dopeRecords', 'targetPhotoWorkspace'],
   (document: Results): ReadonlyMap<string, Exception> => {
     const { shotEvents, dopeObservations, legacyEvidence } = document.calibration;
-    const tests = turretTests(document);
-    const tried = new Set(shotEvents.filter(({ targetId }) => tests.has(targetId)).map(({ id }) => id));
-    const ofTurret = dopeObservations.filter(({ shotEventId }) => tried.has(shotEventId));
+    const sheets = turretTests(document);
+    const tried = (shot: UsedSolutionShotEvent) =>
+      isTurretTest(sheets, shot, effectiveObservationForShot(document.calibration, shot.id));
+    const tests = new Set(shotEvents.filter(tried).map(({ id }) => id));
+    const ofTurret = dopeObservations.filter(({ shotEventId }) => tests.has(shotEventId));
     return new Map([
       ...correctedRecords(document).map((id) => [id, CORRECTED] as const),
       ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),

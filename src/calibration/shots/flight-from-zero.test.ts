@@ -22,3 +22,16 @@ test('a shot counts from where its scope was put on last, and not from a zero th
     isSure: false,
   });
 });
+
+test.each([
+  ['another rifle', [], true],
+  ['another rifle with that scope, but not surely', withScope('other', 30).componentAttachments, false],
+])('the first zero of a rifle’s only load is known beside %s', (_, componentAttachments, isSure) => {
+  const rifle = withScope(exampleRifle.id, 15);
+  const word = { rifleId: rifle.id, loadId: load.id, zeroDistanceM: 100, isNew: true, at: at(40) };
+  const fired = shot('shot', 400, { usedAt: at(20) });
+  const ofScope = { ...fired, snapshot: { ...fired.snapshot, rifle } };
+  const rifles = [{ ...rifle, id: 'other', componentAttachments }, rifle];
+  const document = { ...createDefaultData(), rifles, loads: [load], zeroings: [word] };
+  expect(formerZero(document, ofScope)).toMatchObject({ isSure });
+});

@@ -1,7 +1,7 @@
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
-import { mountedOn } from '../../records/mounted';
+import { isScopeShared, mountedOn } from '../../records/mounted';
 import type { LoadProfile } from '../../records/record-types';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { flightLedger } from './flight-ledger';
@@ -22,14 +22,18 @@ export interface FormerZero {
 type Held = Zeroed & Pick<LocalData, 'loads'>;
 
 /**
- * A rifle is first zeroed with its only load, whether anybody says so or not. Until somebody speaks of the next zero, that may be the
- * same one by another name.
+ * A rifle is first zeroed with its only load, whether anybody says so or not, unless its scope may have come with the zero of another
+ * one. Until somebody speaks of the next zero, that may be the same one by another name.
  */
 function neededNoWord(document: Held, { snapshot: { rifle, load }, usedAt }: UsedSolutionShotEvent): boolean {
   const isOther = ({ id, rifleId, createdAt }: LoadProfile) =>
     rifleId === rifle.id && id !== load.id && createdAt < usedAt;
   const isNext = ({ isNew, rifleId, at }: Zeroing) => isNew && rifleId === rifle.id && at > usedAt;
-  return (load.verified || !document.loads.some(isOther)) && document.zeroings.some(isNext);
+  return (
+    (load.verified || !document.loads.some(isOther)) &&
+    document.zeroings.some(isNext) &&
+    !isScopeShared(document.rifles, rifle)
+  );
 }
 
 /**

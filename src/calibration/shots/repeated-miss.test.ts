@@ -57,6 +57,53 @@ test('air that nobody had entered for a shot is no other air than that of now', 
   expect(neededWith({ examples: [], outdated: [] })).toBeGreaterThan(2);
 });
 
+test('clicks by a result whose air nobody knows say so where other air asks for others, until that is today’s', () => {
+  const openAt = (distanceM: number, laterMs: number) => {
+    const unmeasured: Unmeasured = { examples: ['temperatureC'], outdated: [] };
+    const shooter = createShooter({ unmeasured });
+    const shot = shooter.fire(distanceM);
+    shooter.enterResult(shot, { impactVertical: '-50' });
+    const calculatedAt = new Date(Date.parse(shot.usedAt) + laterMs).toISOString();
+    const solution = { ...shooter.calculate(distanceM).solution, calculatedAt };
+    return !!repeatedMiss(shooter.ledger, solution, shooter.load)!.isAirOpen;
+  };
+  const DAY_MS = 86_400_000;
+  expect([openAt(200, DAY_MS), openAt(600, DAY_MS), openAt(600, DAY_MS / 24)]).toEqual([false, true, false]);
+});
+
+test.each([
+  ['hardly misses, which the clicks of some airs round up', 0.55, undefined, 0],
+  ['misses', 0.75, undefined, 1],
+  ['hits in air that nobody had entered', 0, { examples: ['temperatureC', 'pressureHpa'], outdated: [] }, 0],
+] as const)(
+  'a group that a calibration was made of, and still %s, speaks against it in any air alike',
+  (_, lowMoa, unmeasured, count) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 }, unmeasured });
+    const fit = 'calibration_fit';
+    shooter.startDay({ 300: fit, 500: fit, 700: fit, 400: 'blind_holdout' });
+    for (const distanceM of [300, 500, 700]) {
+      shooter.enterResult(shooter.fire(distanceM), {}, distanceM === 500 ? lowMoa : 0);
+    }
+    shooter.propose();
+    shooter.enterResult(shooter.fire(400));
+    shooter.completeDay();
+    for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
+    const { rifle, load, solution } = shooter.calculate(500);
+    for (const [temperatureC, pressureHpa] of [
+      [-10, 1030],
+      [15, 900],
+      [35, 900],
+    ] as const) {
+      const now = calculateBallistics(rifle, load, {
+        ...solution.inputs.environment,
+        temperatureC,
+        pressureHpa,
+      });
+      expect([repeatedMiss(shooter.ledger, now, shooter.load)].filter(Boolean)).toHaveLength(count);
+    }
+  },
+);
+
 test.each([
   [1020, 0],
   [880, 1],

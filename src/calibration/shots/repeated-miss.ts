@@ -1,5 +1,6 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
+import { isSameWeather } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
@@ -10,7 +11,7 @@ import { firedAt } from '../../records/shot-time';
 import { isSameClick } from '../../records/sight';
 import { dayText } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
-import type { ShotResult } from '../ledger/shot-results';
+import { learnedInto, type ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
 import { reckonedMiss } from './reckoned-miss';
 import {
@@ -61,6 +62,7 @@ export function repeatedMiss(
   { zeroedAt = '', turnedAt = zeroedAt, isSure: isZeroSure = true, zeroThen = () => null }: ZeroNow = {},
 ): RepeatedMiss | null {
   const results: ReadResult[] = [];
+  const learned = learnedInto(ledger, solution.inputs.bcG7);
   let ofOtherZero: ReadResult | undefined;
   for (const result of resultsFor(ledger, solution, load, '')) {
     const { usedAt, target } = result.shot;
@@ -83,7 +85,8 @@ export function repeatedMiss(
       isSameClick(result.shot.actualInitialDial, solution.inputs);
     const isFact =
       mayBeOfNow && !ofOtherZero && !isOvertakenAt() && isNearlyAt(target.distanceM, solution.distanceM);
-    const readings = isTelling || isFact ? readingsOf(solution, result) : null;
+    const isLearned = learned.has(result.observation.id);
+    const readings = isTelling || isFact ? readingsOf(solution, result, isLearned) : null;
     if (!readings) continue;
     const read: ReadResult = { ...result, readings, formerZero };
     if (isFact) ofOtherZero = read;
@@ -153,7 +156,7 @@ function missOf(
       : dialledRad(solution);
   const missingRads = missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero);
   const [least, most] = [Math.min(...missingRads), Math.max(...missingRads)];
-  return toldMiss(result, solution, {
+  const miss = toldMiss(result, solution, {
     turret: 'elevation',
     dialledRad: dialledRad(solution),
     // Once its side is sure, the likeliest miss is worth telling.
@@ -161,6 +164,7 @@ function missOf(
     neededRads: missingRads,
     isOfOtherZero,
   });
+  return miss?.neededClicks && isAirOpen(solution, result) ? { ...miss, isAirOpen: true } : miss;
 }
 
 function reckonedWith(
@@ -196,16 +200,25 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
   return results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
 }
 
-/** Null where it can't be worked out. */
-function readingsOf(solution: BallisticSolution, { shot, observation }: ShotResult): Reading[] | null {
+/**
+ * Null where it can't be worked out. What these clicks have learned from speaks against them only where they miss it in the air that
+ * it was fitted with: the rest is what no fit can settle.
+ */
+function readingsOf(
+  solution: BallisticSolution,
+  { shot, observation }: ShotResult,
+  isLearned: boolean,
+): Reading[] | null {
   const centredRad =
     (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
   const readings: Reading[] = [];
   for (const muzzleVelocityFps of possibleVelocities(solution, shot)) {
-    for (const air of possibleAirs(solution, shot)) {
+    for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
       const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
       if (askedRad === null) return null;
-      readings.push({ askedRad, missedRad: centredRad - askedRad });
+      const missedRad = centredRad - askedRad;
+      const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
+      readings.push({ askedRad, missedRad: isSettled ? 0 : missedRad });
     }
     // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
     if (readings.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA)) break;
@@ -251,6 +264,24 @@ function possibleAirs(solution: BallisticSolution, shot: UsedSolutionShotEvent):
     Math.abs(then.pressureHpa - now.pressureHpa) > PRESSURE_LEAP_HPA &&
     dayText(firedAt(shot)) === dayText(solution.calculatedAt);
   return isLeap ? [then, { ...then, pressureHpa: now.pressureHpa }] : [then];
+}
+
+/** What another day brings, or a few hundred metres of height. */
+const OTHER_AIR = 0.1;
+
+/** Whether nobody knows the air of a shot of another time, and other air than today's would ask for other clicks here. */
+function isAirOpen(solution: BallisticSolution, { shot }: ShotResult): boolean {
+  const { examples = [] } = shot.snapshot.unmeasured ?? {};
+  const isKnown = !examples.includes('temperatureC') && !examples.includes('pressureHpa');
+  if (isKnown || isSameWeather(firedAt(shot), solution.calculatedAt)) return false;
+  const { environment, muzzleVelocityFps } = solution.inputs;
+  const [now, thinner] = [1, 1 - OTHER_AIR].map((share) =>
+    askedThen(solution, shot, muzzleVelocityFps, {
+      ...environment,
+      pressureHpa: share * environment.pressureHpa,
+    }),
+  );
+  return now == null || thinner == null || Math.abs(now - thinner) > clickRadians(solution.inputs) / 2;
 }
 
 /** Beside the examples of a new phone, today's weather would look like another one: what nobody had entered was as it is now. */

@@ -1,6 +1,7 @@
 import { mountedOn } from '../../records/mounted';
 import { isSameClick } from '../../records/sight';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { flightLedger } from './flight-ledger';
 import { isSaidByWrong, lastZeroResult, wordSince, zeroAgain } from './said-by-result';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { isSameSighting, sightingOf } from './sighting';
@@ -10,7 +11,7 @@ export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): st
   const { calibration, rifles } = document;
   const { rifle, calculation } = shot.snapshot;
   const zeroings = knownZeroings(document);
-  const last = lastZeroResult(calibration, zeroings, shot);
+  const last = lastZeroResult(flightLedger(document), zeroings, shot);
   const said = wordSince(zeroings, shot);
   // What only that result shows, it tells itself.
   const word = last && last.shot.usedAt === said?.at ? undefined : said;

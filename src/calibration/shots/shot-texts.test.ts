@@ -74,7 +74,7 @@ test('a result that another phone finished differently says so, until somebody c
   const cards = (ledger: typeof joined) =>
     dopeHistory(ledger, rifle.id, load.id).map((entry) => resultCard(entry, settings, rifle));
   expect(cards(joined)).toMatchObject([
-    { warning: expect.stringMatching(/The other one says 5 shots, V -30\.0 mm .* press CORRECT RESULT/) },
+    { warning: expect.stringMatching(/The other one says: 5 shots, 3 cm LOW\. .* press CORRECT RESULT/) },
   ]);
   const corrected = finish({ impactVertical: '-3' }, joined.dopeObservations[0]!.id, joined);
   expect(cards(corrected).map(({ warning }) => warning)).toEqual([undefined, undefined]);

@@ -24,6 +24,7 @@ import type {
 import { otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
 import { type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
+import { isTurretTest } from './turret-tests';
 import type { Zeroing } from './zeroing';
 
 /** A card of a list, as it is read. */
@@ -138,6 +139,8 @@ const centringRad = (
     windRad: number,
   ];
 
+export const WEATHER_UNKNOWN = 'The weather of that day is not known.';
+
 /** What was fired, before its result is entered. */
 export function shotCard(
   shot: UsedSolutionShotEvent,
@@ -154,7 +157,7 @@ export function shotCard(
     lines: [
       `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
       ...(former ? [`Shot${former}`] : []),
-      isWeatherKnown ? withChosenUnits(weather, settings) : 'The weather of that day is not known.',
+      isWeatherKnown ? withChosenUnits(weather, settings) : WEATHER_UNKNOWN,
     ],
     quiet: [
       `Initial dial: elevation ${dial.elevationClicks} clicks · wind ${dial.windClicks} clicks. Later profile or weather edits cannot change this record.`,
@@ -311,7 +314,7 @@ export function dopeHistory(
   ledger: CalibrationLedger,
   rifleId: string,
   loadId: string,
-  { told = ledger, turretTests }: HistoryBeside = {},
+  { told = ledger, turretTests = new Set() }: HistoryBeside = {},
 ): HistoryEntry[] {
   const { shotEvents, dopeObservations } = ledger;
   const correctedIds = new Set(
@@ -336,8 +339,11 @@ export function dopeHistory(
       if (!shot) return [];
       const isCorrected = correctedIds.has(observation.id);
       const other = isCorrected ? null : otherResultOf(ledger, observation);
-      const isTurretTest = !!turretTests?.has(shot.targetId);
-      return { shot, observation, isCorrected, other, isPutAway: !findShot(told, shot.id), isTurretTest };
+      return {
+        ...{ shot, observation, isCorrected, other },
+        isPutAway: !findShot(told, shot.id),
+        isTurretTest: isTurretTest(turretTests, shot, observation),
+      };
     })
     .sort((a, b) => (order(a) < order(b) ? 1 : -1));
 }
@@ -352,17 +358,20 @@ const centreText = (
 
 /** Names it as "the shot at 400 m (Range rifle / Match load, 25 December 2026, 14:03)". */
 export const disputedResultText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
-  `Two phones finished the result of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}) differently.`;
+  `Two phones entered different results of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}).`;
 
-/** Two phones finished the result of one shot, and perhaps the one that had less of it was first. */
+/** Two phones entered the result of one shot, and perhaps the one that had less of it was first. */
 export function otherResultText(
-  { group: { shotCount, centre }, rawEvidence }: DopeObservation,
+  { group: { shotCount, centre }, rawEvidence, observedCorrection }: DopeObservation,
   settings: DocumentSettings,
   way: string,
 ): string {
-  const told = [shotCount !== null && counted(shotCount, 'shot'), centre && centreText(centre, settings)];
-  const says = told.filter(Boolean).join(', ') || spaced(rawEvidence.method);
-  return `Two phones finished this result. The other one says ${says}. This one counts, because it reached the server first. ${way}`;
+  const { elevation, wind } = observedCorrection ?? {};
+  const hit = centre
+    ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
+    : elevation && wind && `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} was right`;
+  const told = [shotCount !== null && counted(shotCount, 'shot'), hit].filter(Boolean).join(', ');
+  return `Two phones entered different results of this shot. The other one says: ${told || spaced(rawEvidence.method)}. This one counts, because it reached the server first. ${way}`;
 }
 
 export function resultCard(

@@ -27,6 +27,8 @@ export interface RepeatedMiss extends ShotResult {
   neededClicks: readonly [least: number, most: number] | null;
   /** It may have counted from another zero, and nobody knows where the load hit there: only what it was is sure. */
   isOfOtherZero: boolean;
+  /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
+  isAirOpen?: boolean;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
 }

@@ -1,7 +1,10 @@
+import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
+import { WORST_TRACKING } from '../../records/scope-click';
 import { remembered } from '../../shared/remembered';
 import { isTrackingSheet } from '../../targets/calibration/tracking-sheet';
-import type { CalibrationLedger } from '../ledger/ledger-types';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
 
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
@@ -18,3 +21,34 @@ const testsAmong = remembered((printed: Sheets['targetPhotoWorkspace']['printedT
     return new Set([...sheets, ...planned].map(({ targetId }) => targetId));
   });
 });
+
+/** From there on, what a turret moves less or more than it says may look like a miss. */
+export const FAR_FROM_ZERO_RAD = leastMissRad() / WORST_TRACKING;
+
+/** Whether a shot tried the turret, by its sheet or by its dial. */
+export const isTurretTest = (
+  sheets: ReadonlySet<string>,
+  shot: UsedSolutionShotEvent,
+  result: DopeObservation | null,
+): boolean => sheets.has(shot.targetId) || (!!result && wentWhereDialled(shot, result));
+
+/**
+ * Up to the zero, nobody has to dial far. A group that went far beside, and there where its dial takes it, shows how the turret
+ * moves: what is left between the two is no miss.
+ */
+function wentWhereDialled(
+  shot: UsedSolutionShotEvent,
+  { rawEvidence, observedCorrection: centred }: DopeObservation,
+): boolean {
+  const { distanceM } = shot.target;
+  const { inputs, windageRadSigned } = shot.snapshot.calculation;
+  const isBeyondZero = distanceM > inputs.zeroDistanceM && !isNearlyAt(distanceM, inputs.zeroDistanceM);
+  if (isBeyondZero || rawEvidence.method !== 'measured_impact' || !centred) return false;
+  const { verticalMm, horizontalMm } = rawEvidence.canonicalImpact;
+  const besideRad = Math.hypot(verticalMm, horizontalMm) / (distanceM * 1000);
+  const missedRad = Math.hypot(
+    missedInAnyWind(shot, centred.elevation.radians),
+    centred.wind.radians - windageRadSigned,
+  );
+  return besideRad > FAR_FROM_ZERO_RAD && missedRad <= WORST_TRACKING * besideRad;
+}

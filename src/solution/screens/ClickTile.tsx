@@ -89,6 +89,7 @@ function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
           {needed}
         </Text>
       )}
+      {miss.isAirOpen && <Text style={[styles.resultsText, color]}>if the air was as it is now</Text>}
       {isOpen && <Text style={[styles.resultsText, color]}>unless zeroed since</Text>}
     </View>
   );

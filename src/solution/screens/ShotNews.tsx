@@ -9,6 +9,7 @@ import {
   fewShotsText,
   learnedText,
   missText,
+  WEATHER_UNKNOWN,
   wasCentred,
 } from '../../calibration/shots/shot-texts';
 import type { RepeatedMiss } from '../../calibration/shots/told-miss';
@@ -28,7 +29,8 @@ import { CautionLine } from './CautionLine';
 function whyText(...misses: readonly [RepeatedMiss, ...RepeatedMiss[]]): string {
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   const isAskedAbove = misses.every(({ neededClicks }) => neededClicks) && !wasCentred(misses[0], isOfBoth);
-  return isAskedAbove ? missText(misses[0], isOfBoth) : learnedText(...misses);
+  const text = isAskedAbove ? missText(misses[0], isOfBoth) : learnedText(...misses);
+  return misses.some(({ isAirOpen }) => isAirOpen) ? `${text} ${WEATHER_UNKNOWN}` : text;
 }
 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */

@@ -1123,7 +1123,7 @@ test('a result that two phones finished differently is told beside the clicks, a
   const calibration = joinCalibrationLedgers(finish('-9'), finish('+9'));
   const { core } = openTab({ ...PAIR, calibration });
   await press('CALCULATE + ANNOUNCE');
-  await press(/^Two phones finished the result of the shot at 300 m .* differently\./);
+  await press(/^Two phones entered different results of the shot at 300 m /);
   expect(core.subject(createResultRequests).getState().request).toEqual({ shotEventId: id, isToRead: false });
 });
 
