@@ -1,5 +1,4 @@
 import { remembered } from '../../shared/remembered';
-import { numberOrNull } from '../../shared/stored-values';
 import { findShot, observationsOf } from './ledger-lookup';
 import type {
   CalibrationLedger,
@@ -96,7 +95,7 @@ export const correctedDistances = (
     .flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? []);
 
 /** The results that a candidate was fitted or judged by. */
-const resultsBehind = (
+export const resultsBehind = (
   { calibrationWorkflowEvents }: CalibrationLedger,
   { id, evidence }: CalibrationProposal,
 ): string[] => [
@@ -114,11 +113,3 @@ const settledResults = remembered(
 /** Whether a candidate rests on the result, and goes on doing so when that is corrected. */
 export const isSettled = (ledger: CalibrationLedger, observationId: string): boolean =>
   settledResults(ledger).has(observationId);
-
-/** The results that a calibration has made this G7 of: it has learned from them already. */
-export const learnedInto = (ledger: CalibrationLedger, bcG7: number): ReadonlySet<string> =>
-  new Set(
-    ledger.calibrationProposals
-      .filter(({ candidateValues }) => numberOrNull(candidateValues.bcG7) === bcG7)
-      .flatMap((proposal) => resultsBehind(ledger, proposal)),
-  );

@@ -1,9 +1,11 @@
+import type { LocalData } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
 import { type Sight, sightOf } from '../../records/sight';
 import { remembered } from '../../shared/remembered';
+import { numberOrNull } from '../../shared/stored-values';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationProposal, DopeObservation } from '../ledger/ledger-types';
-import type { ShotResult } from '../ledger/shot-results';
+import { resultsBehind, type ShotResult } from '../ledger/shot-results';
 import { resultAsKnown } from '../ledger/sight-then';
 import { flown, predictedElevationMoa } from './predicted-elevation';
 
@@ -15,6 +17,22 @@ export interface FittedByNow {
   /** They fit one only as they were read before: what was said of the scope since may be what is wrong. */
   isRefuted?: boolean;
 }
+
+type Records = Pick<LocalData, 'rifles' | 'calibration'>;
+
+/** The coefficient that a calibration gives by now. */
+export function g7ByNow({ rifles, calibration }: Records, proposal: CalibrationProposal): unknown {
+  const rifle = rifles.find(({ id }) => id === proposal.baseProfile.rifleId);
+  return (rifle && fittedByNow(calibration, proposal, rifle)?.bcG7) ?? proposal.candidateValues.bcG7;
+}
+
+/** The results that a calibration has made this coefficient of: it has learned from them already. */
+export const learnedInto = (document: Records, bcG7: number): ReadonlySet<string> =>
+  new Set(
+    document.calibration.calibrationProposals
+      .filter((proposal) => numberOrNull(g7ByNow(document, proposal)) === bcG7)
+      .flatMap((proposal) => resultsBehind(document.calibration, proposal)),
+  );
 
 type Link = Readonly<Record<'shotEventId' | 'observationId', string>>;
 

@@ -5,10 +5,9 @@ import type { LoadProfile, TakenOverG7 } from '../../records/record-types';
 import { nowAfter } from '../../shared/times';
 import { bcText } from '../../shared/units';
 import { listed } from '../../shared/words';
-import type { CalibrationProposal } from '../ledger/ledger-types';
 import { correctedDistances } from '../ledger/shot-results';
 import { calibratedBcG7, isSameValue } from '../profiles/calibrated-values';
-import { fittedByNow } from '../profiles/fitted-by-now';
+import { g7ByNow } from '../profiles/fitted-by-now';
 import { calibrationProposalStatus } from './workflow';
 
 type Records = Pick<LocalData, 'rifles' | 'loads' | 'calibration'>;
@@ -37,15 +36,12 @@ export function doubtfulG7(document: Records, load: LoadProfile): DoubtfulG7 | n
   };
 }
 
-function whyDoubtful({ calibration, rifles }: Records, { loadId, bcG7 }: TakenOverG7): string {
-  const byNow = (proposal: CalibrationProposal) => {
-    const rifle = rifles.find(({ id }) => id === proposal.baseProfile.rifleId);
-    return (rifle && fittedByNow(calibration, proposal, rifle)?.bcG7) ?? proposal.candidateValues.bcG7;
-  };
+function whyDoubtful(document: Records, { loadId, bcG7 }: TakenOverG7): string {
+  const { calibration } = document;
   const proposal = calibration.calibrationProposals.findLast(
     (each) =>
       each.baseProfile.loadId === loadId &&
-      [each.candidateValues.bcG7, byNow(each)].some((found) => isSameValue(found, bcG7)),
+      [each.candidateValues.bcG7, g7ByNow(document, each)].some((found) => isSameValue(found, bcG7)),
   );
   if (!proposal) return '';
   const { calibrationWorkflowEvents: events } = calibration;
@@ -53,7 +49,7 @@ function whyDoubtful({ calibration, rifles }: Records, { loadId, bcG7 }: TakenOv
   const distancesM = correctedDistances(calibration, proposal.evidence);
   const where = listed([...new Set(distancesM)].map((distanceM) => `${distanceM} m`));
   if (where) return `which was found with a result at ${where} that was corrected since`;
-  return bcText(Number(byNow(proposal))) === bcText(bcG7)
+  return bcText(Number(g7ByNow(document, proposal))) === bcText(bcG7)
     ? ''
     : 'whose results say another one since the rifle’s record was corrected';
 }

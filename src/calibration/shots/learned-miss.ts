@@ -5,6 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
+import { learnedInto } from '../profiles/fitted-by-now';
 import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
@@ -60,6 +61,7 @@ const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses
       turnedAt: since,
       isSure: zero?.state !== 'unknown',
       zeroThen,
+      learned: learnedInto(document, solution.inputs.bcG7),
     });
     const misses = [
       repeated && ownZero.onScales(repeated),

@@ -5,6 +5,7 @@ import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { LoadProfile } from '../../records/record-types';
 import { sidedTextOf } from '../../ui/form/sides';
+import { learnedInto } from '../profiles/fitted-by-now';
 import { createShooter, impactCm } from '../testing/outing';
 import { repeatedMiss } from './repeated-miss';
 import type { ResultEntries } from './result-entries';
@@ -89,6 +90,7 @@ test.each([
     shooter.completeDay();
     for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
     const { rifle, load, solution } = shooter.calculate(500);
+    const learned = learnedInto({ calibration: shooter.ledger, rifles: [rifle] }, load.bcG7);
     for (const [temperatureC, pressureHpa] of [
       [-10, 1030],
       [15, 900],
@@ -99,7 +101,9 @@ test.each([
         temperatureC,
         pressureHpa,
       });
-      expect([repeatedMiss(shooter.ledger, now, shooter.load)].filter(Boolean)).toHaveLength(count);
+      expect([repeatedMiss(shooter.ledger, now, shooter.load, { learned })].filter(Boolean)).toHaveLength(
+        count,
+      );
     }
   },
 );

@@ -11,7 +11,7 @@ import { firedAt } from '../../records/shot-time';
 import { isSameClick } from '../../records/sight';
 import { dayText } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
-import { learnedInto, type ShotResult } from '../ledger/shot-results';
+import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
 import { reckonedMiss } from './reckoned-miss';
 import {
@@ -37,8 +37,8 @@ interface Reading {
   missedRad: number;
 }
 
-/** The zero that the clicks count from. */
-interface ZeroNow {
+/** What is known beside the results: the zero that the clicks count from, and what has been learned from them. */
+interface KnownNow {
   /** When somebody said so. */
   zeroedAt?: string;
   /** When the scope was last turned, as far as words or shots tell. */
@@ -46,6 +46,8 @@ interface ZeroNow {
   isSure?: boolean;
   /** The former zero that a shot counted from; null where it tells nothing of the load's flight. */
   zeroThen?: (shot: UsedSolutionShotEvent) => FormerZero | null;
+  /** The results that the load's coefficient was made of. */
+  learned?: ReadonlySet<string>;
 }
 
 /** So many tell enough, and each has to be worked out anew. */
@@ -59,10 +61,15 @@ export function repeatedMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  { zeroedAt = '', turnedAt = zeroedAt, isSure: isZeroSure = true, zeroThen = () => null }: ZeroNow = {},
+  {
+    zeroedAt = '',
+    turnedAt = zeroedAt,
+    isSure: isZeroSure = true,
+    zeroThen = () => null,
+    learned = new Set(),
+  }: KnownNow = {},
 ): RepeatedMiss | null {
   const results: ReadResult[] = [];
-  const learned = learnedInto(ledger, solution.inputs.bcG7);
   let ofOtherZero: ReadResult | undefined;
   for (const result of resultsFor(ledger, solution, load, '')) {
     const { usedAt, target } = result.shot;
