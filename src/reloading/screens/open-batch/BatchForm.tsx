@@ -8,9 +8,10 @@ import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
-import { isNextBatch } from '../../batch/next-batch';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import { findBatchRow, findRecordBatch } from '../../batch/stored-batches';
+import { nameOfBatch } from '../../book/card-texts';
+import { isNextBatch } from '../../book/next-batch';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
 import {
   type BatchInput,
@@ -191,14 +192,14 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   function saveWith(save: () => void) {
     if (!form.check()) return;
     const saved = findRecordBatch(documents.latest(), id);
-    if (!saved || !isNextBatch(saved, editor.getState().batch)) {
+    if (!saved || !isNextBatch(saved, editor.getState())) {
       save();
       return;
     }
     askWhichIsMeant(dialogs, {
-      message: `These values belong to “${saved.lot}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
+      message: `These values belong to “${nameOfBatch(saved)}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
       cancel: 'KEEP EDITING',
-      add: () => book.saveAsNew(id),
+      add: () => book.saveAsNext(id),
       change: save,
     });
   }
@@ -229,7 +230,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   if (isGone) {
     return {
       error: told.join('\n'),
-      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => book.saveAsNew(id) },
+      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => book.saveAgain(id) },
       cancel: wayOut(),
     };
   }

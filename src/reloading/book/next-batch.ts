@@ -1,0 +1,111 @@
+import type { Dialogs } from '../../platform/dialogs';
+import { askWhetherSame } from '../../records/forms/next-record';
+import { localDateOnly } from '../../shared/times';
+import { counted } from '../../shared/words';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { appendIndividualRoundsPage } from '../batch/create-batch';
+import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import type { BatchEditorState } from '../editor/batch-editor';
+import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput } from '../editor/entry-form';
+import { type BatchInput, pageInWork, placeKey, referenceInputs, valueInputs } from '../editor/inputs';
+import { nameOfBatch } from './card-texts';
+import { newWorksheetBatch } from './new-batch';
+
+// Whoever finds a saved batch still on the screen may type the next one over it: whether it is, and what goes along with it.
+
+type TypedOver = Pick<BatchEditorState, 'batch' | 'entered' | 'hasStayed'>;
+
+const valuesOf = (batch: ReloadRecordBatch) => valueInputs(batch, entryValueInput);
+const inputsOf = (batch: ReloadRecordBatch) => [
+  ...ENTRY_HEADER,
+  ...valuesOf(batch),
+  ...referenceInputs(batch, ENTRY_REFERENCES),
+];
+
+/** Where something was typed since the save, also where that is what stood there. */
+const typedKeys = (saved: ReloadRecordBatch, { batch, entered }: TypedOver): Set<string> =>
+  new Set(
+    inputsOf(batch).flatMap(({ key, load }) => (entered.has(key) || load(batch) !== load(saved) ? key : [])),
+  );
+
+const CHARGE_ON_SHEET = placeKey(null, POWDER_CHARGE_KEY);
+
+/** Nobody corrects more of a batch at once: another one may have no name, or the same. */
+const MOST_CORRECTED = 2;
+
+/**
+ * Whether the saved batch would give way to what seems to be the next. Whoever opened it may give it another name, or correct a few
+ * values; with both, it may as well be the next one. Whoever finds it still there after a save corrects one thing at a time. One that
+ * came from a photo gets its values only now.
+ */
+export function isNextBatch(saved: ReloadRecordBatch, typedOver: TypedOver): boolean {
+  if (hasImportedReloadEvidence(saved)) return false;
+  const { batch, hasStayed } = typedOver;
+  const isMoved = saved.loadId !== batch.loadId;
+  const typed = typedKeys(saved, typedOver);
+  if (saved.lot && batch.lot && saved.lot !== batch.lot) return hasStayed || isMoved || typed.size > 1;
+  const isReplaced = ({ key, load }: BatchInput) =>
+    typed.has(key) && load(saved) !== '' && load(batch) !== '';
+  // Another load has another charge, and the sheet's follows that of the batch.
+  const isFollowing = ({ key }: BatchInput) =>
+    key === CHARGE_ON_SHEET || (isMoved && key === 'powderChargeGrains');
+  const [ofBatch, measured] = [ENTRY_HEADER, valuesOf(batch)].map((inputs) =>
+    inputs.filter((input) => isReplaced(input) && !isFollowing(input)),
+  );
+  const replaced = ofBatch!.length + (measured!.length > 0 ? 1 : 0) + (isMoved ? 1 : 0);
+  return replaced > (hasStayed ? 1 : MOST_CORRECTED);
+}
+
+/** What all rounds have stands beside the name, in full sight: left as it is, it is meant. */
+const MEANT = ['lot', 'intendedRoundCount', 'powderChargeGrains', CHARGE_ON_SHEET];
+
+const placeOf = (key: string): string => key.split(' ', 1)[0]!;
+
+/** What stands in the form because it was typed for the saved batch, and may be true of the next one or not. */
+function leftStanding(batch: ReloadRecordBatch, typed: ReadonlySet<string>): BatchInput[] {
+  // Rounds of which nothing was typed are the saved batch's, and each sheet of paper has a number of its own.
+  const places = new Set([CHARGE_ON_SHEET, ...typed].map(placeOf));
+  const values = valuesOf(batch).filter(({ key }) => places.has(placeOf(key)));
+  const isAsked = ({ key, load }: BatchInput) =>
+    ![...MEANT, ...typed, 'handwrittenBatchNumber'].includes(key) && load(batch) !== '';
+  const isToday = ({ key }: BatchInput) => key === 'loadedAt' && batch.loadedAt === localDateOnly();
+  return [...ENTRY_HEADER, ...values].filter((input) => isAsked(input) && !isToday(input));
+}
+
+const MOST_TOLD = 5;
+
+function leftStandingText(saved: ReloadRecordBatch, left: readonly BatchInput[]): string {
+  const values = left.map(({ label, load }) => `${label}: ${load(saved)}`);
+  const more = values.length > MOST_TOLD ? [`and ${counted(values.length - MOST_TOLD, 'more value')}`] : [];
+  const date = left.some(({ key }) => key === 'loadedAt') ? ' If not, it gets today’s date.' : '';
+  return [
+    `You entered this for “${nameOfBatch(saved)}”:`,
+    ...values.slice(0, MOST_TOLD),
+    ...more,
+    `Is it true of the new one, too?${date}`,
+  ].join('\n');
+}
+
+/** Makes a new batch of all that was typed over the saved one, once the owner has said what else of that holds for both. */
+export function settleNextBatch(
+  saved: ReloadRecordBatch,
+  typedOver: TypedOver,
+  dialogs: Pick<Dialogs, 'show'>,
+  goOnWith: (next: ReloadRecordBatch) => void,
+): void {
+  const { batch } = typedOver;
+  const typed = typedKeys(saved, typedOver);
+  const left = leftStanding(batch, typed);
+  function goOn(holding: readonly BatchInput[]) {
+    const kept = new Set([...MEANT, ...typed, ...holding.map(({ key }) => key)]);
+    const begun = newWorksheetBatch({ id: batch.loadId }, batch, batch.template);
+    const paged = batch.pages.slice(1).reduce((next) => appendIndividualRoundsPage(next), begun);
+    const next = inputsOf(batch)
+      .filter(({ key }) => kept.has(key))
+      .reduce((entering, { enter, load }) => enter(entering, load(batch)), paged);
+    goOnWith({ ...next, pages: next.pages.slice(0, pageInWork(next)) });
+  }
+  if (left.length === 0) goOn([]);
+  else askWhetherSame(dialogs, leftStandingText(saved, left), (isSame) => goOn(isSame ? left : []));
+}
