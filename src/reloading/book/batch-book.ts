@@ -9,7 +9,7 @@ import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
-import { partsInRounds, partsOf } from '../batch/loaded-with';
+import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
@@ -117,16 +117,11 @@ export function createBatchBook(ports: BatchBookPorts) {
   }
 
   /** The typed values are this batch's from now on, and those of the one that they were typed into are as they were. */
-  function storeAsNew(editor: BatchEditor, batch: ReloadRecordBatch): void {
-    const { batch: typed, held } = editor.getState();
-    const document = documents.latest();
-    // The form names the parts that the saved one has.
-    const row = findBatchRow(document, typed.id);
-    const load = document.loads.find(({ id }) => id === typed.loadId);
-    const rounds = held ? partsOf(held.recipe) : row && partsInRounds(row, load);
-    if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
+  function storeAsNew(editor: BatchEditor, batch: ReloadRecordBatch, rounds?: LoadedWith): boolean {
+    if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
     void editor.reload();
     show(batch);
+    return true;
   }
 
   return {
@@ -174,15 +169,25 @@ export function createBatchBook(ports: BatchBookPorts) {
     /** What was typed into a batch that was deleted for good meanwhile. */
     saveAgain(batchId: string): void {
       const editor = editors.get(batchId);
-      if (editor) storeAsNew(editor, asNewBatch(editor.getState().batch, makeId('reload'), nowIso()));
+      if (!editor) return;
+      const { batch, held } = editor.getState();
+      storeAsNew(
+        editor,
+        asNewBatch(batch, makeId('reload'), nowIso()),
+        held ? partsOf(held.recipe) : undefined,
+      );
     },
 
     /** What was typed over a saved batch, and meant for the next one. */
-    saveAsNext(batchId: string): void {
+    saveAsNext(batchId: string, then: () => void): void {
       const editor = editors.get(batchId);
-      const saved = findRecordBatch(documents.latest(), batchId);
-      if (editor && saved)
-        settleNextBatch(saved, editor.getState(), dialogs, (next) => storeAsNew(editor, next));
+      const document = documents.latest();
+      const saved = findBatchRow(document, batchId);
+      if (!editor || !saved) return;
+      const store = (next: ReloadRecordBatch, rounds: LoadedWith) => {
+        if (storeAsNew(editor, next, rounds)) then();
+      };
+      settleNextBatch(saved, editor.getState(), { document, dialogs }, store);
     },
 
     leaveBatch,

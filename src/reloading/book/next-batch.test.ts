@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { createDefaultData } from '../../document/defaults';
 import type { DialogRequest } from '../../platform/dialogs';
+import type { LoadProfile } from '../../records/record-types';
+import { storedBatchFromRecord } from '../batch/batch-row';
 import { ENTRY_HEADER, entryValueInput } from '../editor/entry-form';
 import { valueInputs } from '../editor/inputs';
 import { newBatch } from '../testing/batches';
@@ -13,6 +16,8 @@ const textsIn = (batch = newBatch()): Texts =>
 const withTyped = (texts: Texts, before = newBatch()) => ({
   batch: INPUTS.reduce((batch, { key, enter }) => (key in texts ? enter(batch, texts[key]!) : batch), before),
   entered: new Set(Object.keys(texts)),
+  hasStayed: false,
+  held: null,
 });
 
 const FIRST: Texts = {
@@ -41,6 +46,25 @@ test.each<[what: string, typed: Texts, hasStayed: boolean, isNext: boolean]>([
   expect(isNextBatch(SAVED, { ...withTyped(typed, SAVED), hasStayed })).toBe(isNext);
 });
 
+const LOAD = { id: 'load-1', name: 'Match', powder: 'Harrier', powderChargeGrains: 41 } as LoadProfile;
+
+/** The next batch, once its owner has given these answers, and the powder in it. */
+function settled(typed: Texts, powder: string, answers: string[]) {
+  const row = { ...storedBatchFromRecord(SAVED), powder };
+  const document = { ...createDefaultData(), loads: [LOAD] };
+  const dialogs = {
+    show({ buttons }: DialogRequest) {
+      const answer = answers.shift();
+      buttons!.find(({ label }) => label === answer)!.onPress!();
+    },
+  };
+  let next = {};
+  settleNextBatch(row, withTyped(typed, SAVED), { document, dialogs }, (batch, rounds) => {
+    next = { ...textsIn(batch), powder: rounds.powder };
+  });
+  return next;
+}
+
 test.each<[answer: string, holding: Texts]>([
   ['YES, KEEP IT', { notes: 'Deep', '1.1 remark': 'tight' }],
   ['NO, LEAVE IT EMPTY', {}],
@@ -48,18 +72,17 @@ test.each<[answer: string, holding: Texts]>([
   'the next batch has all that was typed for it, also the same again; what else holds, its owner says: %s',
   (answer, holding) => {
     const typed = { lot: 'Liga 2', loadedAt: '2026-05-01', '1.0 coal': '71', '1.1 coal': '71.4' };
-    const asked: DialogRequest[] = [];
-    const dialogs = { show: (request: DialogRequest) => void asked.push(request) };
-    let next = SAVED;
-    settleNextBatch(SAVED, { ...withTyped(typed, SAVED), hasStayed: false }, dialogs, (batch) => {
-      next = batch;
-    });
-    asked[0]?.buttons?.find(({ label }) => label === answer)?.onPress?.();
-    expect(textsIn(next)).toEqual({
-      ...typed,
-      intendedRoundCount: '50',
-      powderChargeGrains: '42.5',
-      ...holding,
-    });
+    const seen = { intendedRoundCount: '50', powderChargeGrains: '42.5', powder: 'Harrier' };
+    expect(settled(typed, 'Harrier', [answer])).toEqual({ ...typed, ...seen, ...holding });
   },
 );
+
+test.each<[answer: string, typed: Texts, rounds: Texts]>([
+  ['THE SAME AS IN LIGA 1', {}, { powder: 'Kestrel', powderChargeGrains: '42.5' }],
+  ['WHAT THE LOAD SAYS', {}, { powder: 'Harrier', powderChargeGrains: '41' }],
+  ['WHAT THE LOAD SAYS', { powderChargeGrains: '42.5' }, { powder: 'Harrier', powderChargeGrains: '42.5' }],
+])('where the load has another powder by now, the next batch gets %s %o', (answer, typed, rounds) => {
+  expect(settled({ lot: 'Liga 2', ...typed }, 'Kestrel', [answer, 'NO, LEAVE IT EMPTY'])).toMatchObject(
+    rounds,
+  );
+});

@@ -1,11 +1,18 @@
+import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { askWhetherSame } from '../../records/forms/next-record';
+import { asCalledNow } from '../../records/part-names';
+import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
 import { counted } from '../../shared/words';
+import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendIndividualRoundsPage } from '../batch/create-batch';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
+import { differences, recipeOf } from '../batch/seen-recipe';
+import { recordBatchOf } from '../batch/stored-batches';
 import type { BatchEditorState } from '../editor/batch-editor';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput } from '../editor/entry-form';
 import { type BatchInput, pageInWork, placeKey, referenceInputs, valueInputs } from '../editor/inputs';
@@ -14,7 +21,7 @@ import { newWorksheetBatch } from './new-batch';
 
 // Whoever finds a saved batch still on the screen may type the next one over it: whether it is, and what goes along with it.
 
-type TypedOver = Pick<BatchEditorState, 'batch' | 'entered' | 'hasStayed'>;
+type TypedOver = Pick<BatchEditorState, 'batch' | 'entered' | 'hasStayed' | 'held'>;
 
 const valuesOf = (batch: ReloadRecordBatch) => valueInputs(batch, entryValueInput);
 const inputsOf = (batch: ReloadRecordBatch) => [
@@ -58,7 +65,8 @@ export function isNextBatch(saved: ReloadRecordBatch, typedOver: TypedOver): boo
 }
 
 /** What all rounds have stands beside the name, in full sight: left as it is, it is meant. */
-const MEANT = ['lot', 'intendedRoundCount', 'powderChargeGrains', CHARGE_ON_SHEET];
+const MEANT = ['lot', 'intendedRoundCount'];
+const CHARGE = ['powderChargeGrains', CHARGE_ON_SHEET];
 
 const placeOf = (key: string): string => key.split(' ', 1)[0]!;
 
@@ -68,7 +76,7 @@ function leftStanding(batch: ReloadRecordBatch, typed: ReadonlySet<string>): Bat
   const places = new Set([CHARGE_ON_SHEET, ...typed].map(placeOf));
   const values = valuesOf(batch).filter(({ key }) => places.has(placeOf(key)));
   const isAsked = ({ key, load }: BatchInput) =>
-    ![...MEANT, ...typed, 'handwrittenBatchNumber'].includes(key) && load(batch) !== '';
+    ![...MEANT, ...CHARGE, ...typed, 'handwrittenBatchNumber'].includes(key) && load(batch) !== '';
   const isToday = ({ key }: BatchInput) => key === 'loadedAt' && batch.loadedAt === localDateOnly();
   return [...ENTRY_HEADER, ...values].filter((input) => isAsked(input) && !isToday(input));
 }
@@ -87,25 +95,66 @@ function leftStandingText(saved: ReloadRecordBatch, left: readonly BatchInput[])
   ].join('\n');
 }
 
+interface Ports {
+  document: LocalData;
+  dialogs: Pick<Dialogs, 'show'>;
+}
+
+/**
+ * What is in the next rounds. Of a load that says something else by now than the saved ones have, only the owner knows. `ofLoad` is given
+ * where the load's recipe is in them, with its charge.
+ */
+function settleRounds(
+  saved: ReloadBatchRow,
+  { batch, held }: TypedOver,
+  { document, dialogs }: Ports,
+  goOnWith: (rounds: LoadedWith, ofLoad?: LoadProfile) => void,
+): void {
+  const load = document.loads.find(({ id }) => id === batch.loadId);
+  const rounds = held ? partsOf(held.recipe) : partsInRounds(saved, load);
+  // Cases are changed from batch to batch, and the charge stands in the form.
+  const toldOf = (parts: LoadedWith) => recipeOf({ ...parts, powderChargeGrains: 0, brass: '' });
+  const [former, now] =
+    load && !held ? differences(toldOf(asCalledNow(rounds, load)), toldOf(load)) : ['', ''];
+  if (!load || (!former && !now)) {
+    goOnWith(rounds);
+    return;
+  }
+  const name = nameOfBatch(recordBatchOf(saved)!);
+  dialogs.show({
+    title: 'What is in the new rounds?',
+    message: `“${name}” was loaded with ${former || 'nothing else'}, and the load says ${now || 'nothing'} by now.`,
+    dismissable: true,
+    buttons: [
+      { label: 'WHAT THE LOAD SAYS', onPress: () => goOnWith(partsOf(load), load) },
+      { label: `THE SAME AS IN ${name.toUpperCase()}`, onPress: () => goOnWith(rounds) },
+    ],
+  });
+}
+
 /** Makes a new batch of all that was typed over the saved one, once the owner has said what else of that holds for both. */
 export function settleNextBatch(
-  saved: ReloadRecordBatch,
+  row: ReloadBatchRow,
   typedOver: TypedOver,
-  dialogs: Pick<Dialogs, 'show'>,
-  goOnWith: (next: ReloadRecordBatch) => void,
+  ports: Ports,
+  goOnWith: (next: ReloadRecordBatch, rounds: LoadedWith) => void,
 ): void {
   const { batch } = typedOver;
+  const saved = recordBatchOf(row)!;
   const typed = typedKeys(saved, typedOver);
   const left = leftStanding(batch, typed);
-  function goOn(holding: readonly BatchInput[]) {
-    const kept = new Set([...MEANT, ...typed, ...holding.map(({ key }) => key)]);
-    const begun = newWorksheetBatch({ id: batch.loadId }, batch, batch.template);
-    const paged = batch.pages.slice(1).reduce((next) => appendIndividualRoundsPage(next), begun);
-    const next = inputsOf(batch)
-      .filter(({ key }) => kept.has(key))
-      .reduce((entering, { enter, load }) => enter(entering, load(batch)), paged);
-    goOnWith({ ...next, pages: next.pages.slice(0, pageInWork(next)) });
-  }
-  if (left.length === 0) goOn([]);
-  else askWhetherSame(dialogs, leftStandingText(saved, left), (isSame) => goOn(isSame ? left : []));
+  settleRounds(row, typedOver, ports, (rounds, ofLoad) => {
+    const meant = ofLoad ? MEANT : [...MEANT, ...CHARGE];
+    function goOn(holding: readonly BatchInput[]) {
+      const kept = new Set([...meant, ...typed, ...holding.map(({ key }) => key)]);
+      const begun = newWorksheetBatch({ id: batch.loadId }, ofLoad ?? batch, batch.template);
+      const paged = batch.pages.slice(1).reduce((next) => appendIndividualRoundsPage(next), begun);
+      const next = inputsOf(batch)
+        .filter(({ key }) => kept.has(key))
+        .reduce((entering, { enter, load }) => enter(entering, load(batch)), paged);
+      goOnWith({ ...next, pages: next.pages.slice(0, pageInWork(next)) }, rounds);
+    }
+    if (left.length === 0) goOn([]);
+    else askWhetherSame(ports.dialogs, leftStandingText(saved, left), (isSame) => goOn(isSame ? left : []));
+  });
 }

@@ -301,6 +301,7 @@ test('the next batch that is typed over a saved one becomes its own, without wha
       .sort();
   expect(saved()).toEqual([['First', 50, 41.5, 71.1, null]]);
   await act(async () => answer('ADD A NEW ONE'));
+  await act(async () => answer('THE SAME AS IN FIRST'));
   await act(async () => answer('NO, LEAVE IT EMPTY'));
   expect(saved()).toEqual([
     ['First', 50, 41.5, 71.1, null],

@@ -189,7 +189,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const giveUp = (then: () => void) => askToDiscard(dialogs, () => void editor.reload().then(then));
 
   /** Whoever finds a saved batch still there types the next one over it. */
-  function saveWith(save: () => void) {
+  function saveWith(save: () => void, then = () => {}) {
     if (!form.check()) return;
     const saved = findRecordBatch(documents.latest(), id);
     if (!saved || !isNextBatch(saved, editor.getState())) {
@@ -199,7 +199,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
     askWhichIsMeant(dialogs, {
       message: `These values belong to “${nameOfBatch(saved)}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
       cancel: 'KEEP EDITING',
-      add: () => book.saveAsNext(id),
+      add: () => book.saveAsNext(id, then),
       change: save,
     });
   }
@@ -211,7 +211,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       return {
         label,
         disabled: isBlocked,
-        onPress: () => saveWith(() => void editor.saveAndClose(onClose)),
+        onPress: () => saveWith(() => void editor.saveAndClose(onClose), onClose),
       };
     }
     return { label: texts.close, onPress: () => (dirty ? giveUp(onClose) : onClose()) };
