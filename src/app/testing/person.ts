@@ -124,10 +124,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   const loadOnForm = () =>
     ledger.entries().find((entry) => entry.kind === 'load' && phone.reads(saying('Load: ', nameOf(entry))))
       ?.id ?? ledger.pair().load;
+  const savedAs = (sheet?: string) =>
+    ledger.entries().find(({ kind, id }) => kind === 'reloadBatch' && sheet === sheetOf(id));
   /** What they see in a form, and know of a batch's rounds beside it. */
   function seenIn(kind: FormKind, owner: string): Texts {
-    const sheet = sheetInHand();
-    const stored = ledger.entries().find((entry) => entry.kind === kind && sheet === sheetOf(entry.id));
+    const stored = savedAs(sheetInHand());
     const load = kind === 'reloadBatch' && ledger.get(owner);
     return { ...(stored ? stored.texts : load && inRounds(load)), ...textsIn(kind) };
   }
@@ -418,6 +419,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {
     await restoreRifleOf(work);
     tell(`saves the ${work.kind}`);
+    // What is said of the saved rounds may have been put right since they began.
+    const saved = savedAs(work.sheet);
+    if (saved) work.found = { ...work.found, ...inRounds(saved) };
     // A round of which they typed nothing is one of the batch that was there before.
     const isRoundTyped = OF_ROUND.some((key) => key in work.typed);
     if (work.id === null && phone.reads('PER-ROUND VALUES') && !isRoundTyped) giveUp(work, OF_ROUND);

@@ -11,7 +11,7 @@ import { appendIndividualRoundsPage } from '../batch/create-batch';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
-import { differences, recipeOf } from '../batch/seen-recipe';
+import { differences, isSameRecipe, recipeOf } from '../batch/seen-recipe';
 import { recordBatchOf } from '../batch/stored-batches';
 import type { BatchEditorState } from '../editor/batch-editor';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput } from '../editor/entry-form';
@@ -107,23 +107,27 @@ interface Ports {
 function settleRounds(
   saved: ReloadBatchRow,
   { batch, held }: TypedOver,
+  isChargeTyped: boolean,
   { document, dialogs }: Ports,
   goOnWith: (rounds: LoadedWith, ofLoad?: LoadProfile) => void,
 ): void {
   const load = document.loads.find(({ id }) => id === batch.loadId);
   const rounds = held ? partsOf(held.recipe) : partsInRounds(saved, load);
-  // Cases are changed from batch to batch, and the charge stands in the form.
-  const toldOf = (parts: LoadedWith) => recipeOf({ ...parts, powderChargeGrains: 0, brass: '' });
-  const [former, now] =
-    load && !held ? differences(toldOf(asCalledNow(rounds, load)), toldOf(load)) : ['', ''];
-  if (!load || (!former && !now)) {
+  // Cases are changed from batch to batch.
+  const toldOf = (parts: LoadedWith, grains: number | null) =>
+    recipeOf({ ...parts, powderChargeGrains: isChargeTyped ? 0 : grains, brass: '' });
+  if (!load || held || isSameRecipe(toldOf(asCalledNow(rounds, load), 0), toldOf(load, 0))) {
     goOnWith(rounds);
     return;
   }
+  const [former, now] = differences(
+    toldOf(asCalledNow(rounds, load), batch.powderChargeGrains),
+    toldOf(load, load.powderChargeGrains),
+  );
   const name = nameOfBatch(recordBatchOf(saved)!);
   dialogs.show({
     title: 'What is in the new rounds?',
-    message: `“${name}” was loaded with ${former || 'nothing else'}, and the load says ${now || 'nothing'} by now.`,
+    message: `“${name}” was loaded with ${former || 'no such part'}, and the load says ${now || 'nothing'} by now.`,
     dismissable: true,
     buttons: [
       { label: 'WHAT THE LOAD SAYS', onPress: () => goOnWith(partsOf(load), load) },
@@ -143,7 +147,7 @@ export function settleNextBatch(
   const saved = recordBatchOf(row)!;
   const typed = typedKeys(saved, typedOver);
   const left = leftStanding(batch, typed);
-  settleRounds(row, typedOver, ports, (rounds, ofLoad) => {
+  settleRounds(row, typedOver, typed.has('powderChargeGrains'), ports, (rounds, ofLoad) => {
     const meant = ofLoad ? MEANT : [...MEANT, ...CHARGE];
     function goOn(holding: readonly BatchInput[]) {
       const kept = new Set([...meant, ...typed, ...holding.map(({ key }) => key)]);
