@@ -55,7 +55,7 @@ function settled(typed: Texts, powder: string, answers: string[]) {
   const dialogs = {
     show({ buttons }: DialogRequest) {
       const answer = answers.shift();
-      buttons!.find(({ label }) => label === answer)!.onPress!();
+      buttons!.find(({ label }) => label === answer)!.onPress?.();
     },
   };
   let next = {};
@@ -80,9 +80,14 @@ test.each<[answer: string, holding: Texts]>([
 test.each<[answer: string, typed: Texts, rounds: Texts]>([
   ['THE SAME AS IN LIGA 1', {}, { powder: 'Kestrel', powderChargeGrains: '42.5' }],
   ['WHAT THE LOAD SAYS', {}, { powder: 'Harrier', powderChargeGrains: '41' }],
-  ['WHAT THE LOAD SAYS', { powderChargeGrains: '42.5' }, { powder: 'Harrier', powderChargeGrains: '42.5' }],
+  ['WHAT THE LOAD SAYS', { powderChargeGrains: '41.1' }, { powder: 'Harrier', powderChargeGrains: '41.1' }],
 ])('where the load has another powder by now, the next batch gets %s %o', (answer, typed, rounds) => {
   expect(settled({ lot: 'Liga 2', ...typed }, 'Kestrel', [answer, 'NO, LEAVE IT EMPTY'])).toMatchObject(
     rounds,
   );
+});
+
+test('a charge that was typed beside the former powder is judged beside the next one', () => {
+  const typed = { lot: 'Liga 2', powderChargeGrains: '43.5' };
+  expect(settled(typed, 'Kestrel', ['WHAT THE LOAD SAYS', 'CANCEL'])).toEqual({});
 });

@@ -1,14 +1,17 @@
+import { ask } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { askWhetherSame } from '../../records/forms/next-record';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
+import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendIndividualRoundsPage } from '../batch/create-batch';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { differences, isSameRecipe, recipeOf } from '../batch/seen-recipe';
@@ -16,6 +19,7 @@ import { recordBatchOf } from '../batch/stored-batches';
 import type { BatchEditorState } from '../editor/batch-editor';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput } from '../editor/entry-form';
 import { type BatchInput, pageInWork, placeKey, referenceInputs, valueInputs } from '../editor/inputs';
+import { chargeDoubt } from '../editor/value-doubts';
 import { nameOfBatch } from './card-texts';
 import { newWorksheetBatch } from './new-batch';
 
@@ -124,13 +128,25 @@ function settleRounds(
     toldOf(asCalledNow(rounds, load), batch.powderChargeGrains),
     toldOf(load, load.powderChargeGrains),
   );
+  /** A charge that was typed beside the former powder has been judged by that. */
+  function takeLoads(load: LoadProfile) {
+    const goOn = () => goOnWith(partsOf(load), load);
+    const grains = isChargeTyped ? (batch.powderChargeGrains ?? 0) : 0;
+    const known = knownForHeld({ id: batch.id, loadId: load.id, ...partsOf(load) }, document);
+    const doubt = grains ? chargeDoubt(grains, known, null) : undefined;
+    if (!doubt) goOn();
+    else {
+      const confirm = `YES, ${weighed(grains).toUpperCase()}`;
+      ask(dialogs, { title: 'Is the charge right?', message: doubt.message, confirm }, goOn);
+    }
+  }
   const name = nameOfBatch(recordBatchOf(saved)!);
   dialogs.show({
     title: 'What is in the new rounds?',
     message: `“${name}” was loaded with ${former || 'no such part'}, and the load says ${now || 'nothing'} by now.`,
     dismissable: true,
     buttons: [
-      { label: 'WHAT THE LOAD SAYS', onPress: () => goOnWith(partsOf(load), load) },
+      { label: 'WHAT THE LOAD SAYS', onPress: () => takeLoads(load) },
       { label: `THE SAME AS IN ${name.toUpperCase()}`, onPress: () => goOnWith(rounds) },
     ],
   });
