@@ -86,7 +86,8 @@ export async function simulate(seed: number, steps = STEPS) {
   async function add(kind = chooseKind()): Promise<void> {
     if (!canBeMade(kind)) return;
     const opened = await openNew(kind, person, world);
-    if (!opened) return;
+    // What was saved on the way there may have left the rifle without a load.
+    if (!opened || (kind === 'reloadBatch' && !phone().sees(fieldOf(kind, NAME[kind])))) return;
     const { isNew } = opened;
     const owner = kind === 'reloadBatch' ? person.loadOnForm() : opened.owner;
     const sheet = person.sheetInHand();
@@ -138,8 +139,21 @@ export async function simulate(seed: number, steps = STEPS) {
       namesakes.length === 0 && phone().reads(name) ? entry! : [],
     );
 
+  /** Goes from the cabinet to a batch's own form. */
+  async function openSheet(): Promise<Entry | undefined> {
+    if (!(await toPage('cabinet'))) return undefined;
+    await follow('cabinet-kind-reloadBatch', 'cabinet-state-active');
+    const detailsOf = (entry: Entry) => `Show details for ${nameOf(entry)}`;
+    const chosen = pick(inUse('reloadBatch').filter((entry) => phone().sees(detailsOf(entry))));
+    if (!chosen) return undefined;
+    tell(`opens ${nameOf(chosen)} from the cabinet`);
+    await follow(detailsOf(chosen), `cabinet-action-reloadBatch-${chosen.id}-edit`);
+    return (await follow('OPEN SHEET AND ROUNDS')) ? chosen : undefined;
+  }
+
   /** Opens a record by the EDIT of its card. */
   async function openCard(kind: FormKind): Promise<Entry | undefined> {
+    if (kind === 'reloadBatch' && chance(0.3)) return openSheet();
     const { page, another } = WORDS[kind];
     if (!(await toPage(page))) return undefined;
     // The batches lie beneath the form of the one that is open.
