@@ -117,11 +117,16 @@ export function createBatchBook(ports: BatchBookPorts) {
   }
 
   /** The typed values are this batch's from now on, and those of the one that they were typed into are as they were. */
-  function storeAsNew(editor: BatchEditor, batch: ReloadRecordBatch, rounds?: LoadedWith): boolean {
-    if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
-    void editor.reload();
+  function storeAsNew(
+    editor: BatchEditor,
+    batch: ReloadRecordBatch,
+    rounds: LoadedWith | undefined,
+    then = () => {},
+  ): void {
+    if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
     show(batch);
-    return true;
+    // Where all batches are listed, none of them may say that it has unsaved changes.
+    void editor.reload().then(then);
   }
 
   return {
@@ -184,10 +189,9 @@ export function createBatchBook(ports: BatchBookPorts) {
       const document = documents.latest();
       const saved = findBatchRow(document, batchId);
       if (!editor || !saved) return;
-      const store = (next: ReloadRecordBatch, rounds: LoadedWith) => {
-        if (storeAsNew(editor, next, rounds)) then();
-      };
-      settleNextBatch(saved, editor.getState(), { document, dialogs }, store);
+      settleNextBatch(saved, editor.getState(), { document, dialogs }, (next, rounds) =>
+        storeAsNew(editor, next, rounds, then),
+      );
     },
 
     leaveBatch,
