@@ -1,6 +1,6 @@
 // `npm run soak`: simulates phones and server with ever new seeds until it is stopped, and prints those that fail.
 // `npm run soak -- load-development` does so with that subject's records instead of the cabinet's, `servers` with servers that
-// come and go; `forms` plays a person at the screens, who fills in the forms of rifles, loads and their tools.
+// come and go; `forms` plays a person at the screens, who fills in the forms of rifles, loads, batches and tools.
 // `range` plays a shooter whose rifles follow physics, and who dials what the app offers and enters what is true.
 // `npm run soak -- --cores 2` leaves the other cores alone; `npm run soak -- SEED` tells what happens in one run.
 import { fork } from 'node:child_process';

@@ -25,7 +25,15 @@ function typing(): () => unknown {
     batch = coal.enter(batch, `55.${count % 100}`);
     return [
       statisticsTable(batch),
-      entryProblems({ batch, save, typed: new Map(), isBegun: false, held: null }),
+      entryProblems({
+        batch,
+        save,
+        typed: new Map(),
+        isBegun: false,
+        held: null,
+        entered: new Set(),
+        hasStayed: false,
+      }),
     ];
   };
 }

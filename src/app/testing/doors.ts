@@ -1,7 +1,7 @@
 import type { World } from '../../account/record-sync/testing/world';
 import { WORDS } from './form-words';
 import type { FormKind } from './ledger';
-import type { Person, Work } from './person';
+import { type Person, saying, type Work } from './person';
 
 /** Where a way to a new record led. */
 export interface OpenedForm {
@@ -17,10 +17,6 @@ interface Door {
   /** Null: the person stayed with what they were at. */
   go(): Promise<OpenedForm | null>;
 }
-
-/** Text with a name in it, whose points are no more than that: "rifle 1." isn't "rifle 12.". */
-const saying = (before: string, name: string, after = '') =>
-  new RegExp(`^${before}${name.replaceAll('.', '\\.')}${after}`);
 
 /** Every way to the form of a new record, as far as it is open now. */
 function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[] {
@@ -156,6 +152,65 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         work.owner = owner;
         work.barrel = undefined;
         return { owner, isNew: true };
+      },
+    },
+    ...['BASIC BATCH', 'INDIVIDUAL ROUNDS'].map((layout) => ({
+      name: `a sheet for ${layout}`,
+      isThere: kind === 'reloadBatch',
+      async go() {
+        const enter = /^ENTER IN APP — /;
+        if (!(await toPage(page)) || !phone.sees(enter)) return null;
+        return (await follow(layout, enter)) ? own : null;
+      },
+    })),
+    {
+      name: 'a sheet that was begun',
+      isThere: kind === 'reloadBatch',
+      async go() {
+        if (!(await toPage(page)) || !phone.sees('GO ON')) return null;
+        return (await follow('GO ON')) ? own : null;
+      },
+    },
+    {
+      name: 'what waits for another load',
+      isThere: kind === 'reloadBatch',
+      async go() {
+        const waits = /^(GO ON WITH|NEW BATCH OF) /;
+        if (!(await toPage(page)) || !phone.sees(waits)) return null;
+        return (await follow(waits)) ? own : null;
+      },
+    },
+    {
+      name: 'what was typed for another load',
+      isThere: kind === 'reloadBatch',
+      async go() {
+        const takeAlong = /^USE THESE ENTRIES FOR /;
+        if (!(await toPage(page)) || !phone.sees(takeAlong)) return null;
+        const isTold = ({ sheet, owner }: Work) => {
+          const former = sheet ? undefined : ledger.get(owner);
+          return former?.kind === 'load' && phone.reads(saying('You began a batch of ', nameOf(former)));
+        };
+        const [work, ...others] = phone.works.filter(isTold);
+        if (!work || others.length > 0) return null;
+        await phone.press(takeAlong);
+        work.owner = person.loadOnForm();
+        work.found = person.seenIn(kind, work.owner);
+        return own;
+      },
+    },
+    {
+      name: 'what was said of it',
+      isThere: kind === 'reloadBatch',
+      async go() {
+        const enter = 'ENTER THE BATCH';
+        if (!(await toPage(page))) return null;
+        if (!phone.sees(enter)) {
+          if (!(await follow('Go to Solution')) || !phone.sees(/^VOICE/)) return null;
+          await phone.say('Log a reloading batch');
+          await person.until('The proposal', () => phone.sees('REVIEW PROPOSAL'));
+          return null;
+        }
+        return (await follow(enter)) ? { ...own, isNew: !phone.reads(editing) } : null;
       },
     },
   ];

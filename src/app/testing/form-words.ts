@@ -1,4 +1,4 @@
-import type { FormKind } from './ledger';
+import { type FormKind, MEMBERS } from './ledger';
 
 interface FormWords {
   page: string;
@@ -40,7 +40,31 @@ export const WORDS: Readonly<Record<FormKind, FormWords>> = {
     another: 'RECORD ANOTHER SETTING',
     editing: 'Update an equipment setting',
   },
+  reloadBatch: {
+    page: 'reloading',
+    save: /^SAVE (QUICK BASIC BATCH|BATCH OFFLINE|AS A NEW BATCH)$/,
+    another: 'CLOSE SAVED BATCH',
+    editing: 'DIRECT ENTRY',
+  },
 };
+
+/** Where the same is asked on several forms: the quick one of a batch, a sheet for all of it and one for single rounds. */
+const FIELDS: Readonly<Partial<Record<FormKind, Readonly<Record<string, RegExp>>>>> = {
+  reloadBatch: {
+    name: /^reload-(quick-batch-)?lot$/,
+    date: /^reload-(quick-batch-date|loadedAt)$/,
+    rounds: /^reload-(quick-batch-rounds|intendedRoundCount)$/,
+    charge: /^reload-(quick-batch-charge|powderChargeGrains)$/,
+    coal: /^reload-(quick-batch-|batch |1\.0 )coal$/,
+    caseLength: /^reload-(quick-batch-caseLength|(batch|1\.0) case_length)$/,
+    notes: /^reload-(quick-batch-)?notes$/,
+  },
+};
+
+/** What of a record is typed into its form. */
+export const typedKeys = (kind: FormKind): string[] => Object.keys(FIELDS[kind] ?? MEMBERS[kind]);
+export const fieldOf = (kind: FormKind, key: string): string | RegExp =>
+  FIELDS[kind]?.[key] ?? `${kind}-${key}`;
 
 /** What the catalogue has for a form, and the words that find it. */
 export const PUBLISHED: Readonly<Partial<Record<FormKind, { choose: RegExp; words: string; item: RegExp }>>> =
@@ -70,6 +94,7 @@ export const NAME: Readonly<Record<FormKind, string>> = {
   component: 'name',
   equipment: 'name',
   equipmentSetting: 'title',
+  reloadBatch: 'name',
 };
 /** Without these nobody would save such a record. */
 export const NEEDED: Readonly<Record<FormKind, readonly string[]>> = {
@@ -78,4 +103,5 @@ export const NEEDED: Readonly<Record<FormKind, readonly string[]>> = {
   component: ['name'],
   equipment: ['name'],
   equipmentSetting: ['title', 'value'],
+  reloadBatch: ['name', 'rounds'],
 };

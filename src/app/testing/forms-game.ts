@@ -5,13 +5,15 @@ import { createLocalServer } from '../../../local-server/server';
 import { createWorld } from '../../account/record-sync/testing/world';
 import { grouped } from '../../shared/grouped';
 import { membersOf } from '../../shared/stored-values';
+import { localDateOnly, nowMs } from '../../shared/times';
 import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
-import { DOUBT, FOR_THIS_BARREL, NAME, NEEDED, WORDS } from './form-words';
+import { DOUBT, FOR_THIS_BARREL, fieldOf, NAME, NEEDED, typedKeys, WORDS } from './form-words';
 import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson, type Work } from './person';
 
 const STEPS = 40;
+const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** What a person does with a record in the cabinet. */
 const ACTIONS = {
@@ -46,6 +48,10 @@ export async function simulate(seed: number, steps = STEPS) {
       velocity: `${between(2650, 2750)}`,
       weight: '140',
       zero: `${between(90, 110)}`,
+      rounds: `${between(10, 60)}`,
+      date: localDateOnly(new Date(nowMs() - between(1, 30) * DAY_MS)),
+      coal: `71.${between(1, 9)}`,
+      caseLength: `48.${between(1, 9)}`,
     };
     const part = kind === 'load' && chance(0.4) ? pick(inUse('component')) : undefined;
     if (part) measured.bullet = nameOf(part);
@@ -58,30 +64,46 @@ export async function simulate(seed: number, steps = STEPS) {
     return Object.fromEntries(said.map((key) => [key, textOf(key)]));
   }
 
-  const someFields = (kind: FormKind) => Object.keys(MEMBERS[kind]).filter(() => chance(0.4));
+  const someFields = (kind: FormKind) => typedKeys(kind).filter(() => chance(0.4));
+
+  /** A sheet has only the measurements that were chosen for it. */
+  const isAsked = (kind: FormKind) => (key: string) =>
+    kind !== 'reloadBatch' || phone().sees(fieldOf(kind, key));
 
   const canBeMade = (kind: FormKind) => {
     if (kind === 'load') return ledger.pair().rifle !== '';
+    if (kind === 'reloadBatch') return ledger.pair().load !== '';
     return kind !== 'equipmentSetting' || inUse('equipment').length > 0;
   };
 
-  async function add(): Promise<void> {
+  function chooseKind(): FormKind {
     // Without a rifle and a load in use, most of the app has nothing to do.
     const { rifle, load } = ledger.pair();
     const missing = rifle ? 'load' : 'rifle';
-    const kind = !load && chance(0.5) ? missing : pick(FORM_KINDS.filter(canBeMade))!;
+    return !load && chance(0.5) ? missing : pick(FORM_KINDS.filter(canBeMade))!;
+  }
+
+  async function add(kind = chooseKind()): Promise<void> {
+    if (!canBeMade(kind)) return;
     const opened = await openNew(kind, person, world);
-    if (!opened) return;
-    const { owner, isNew } = opened;
+    // What was saved on the way there may have left the rifle without a load.
+    if (!opened || (kind === 'reloadBatch' && !phone().sees(fieldOf(kind, NAME[kind])))) return;
+    const { isNew } = opened;
+    const owner = kind === 'reloadBatch' ? person.loadOnForm() : opened.owner;
+    const sheet = person.sheetInHand();
+    const isOneForm = !['load', 'reloadBatch'].includes(kind);
     const isBegun = (work: Work) =>
-      work.kind === kind && work.id === null && !work.isGuarded && (kind !== 'load' || work.owner === owner);
-    const begun = isNew && phone().works.find(isBegun);
+      work.id === null && !work.isGuarded && (isOneForm || work.owner === owner);
+    const begun = phone().works.find(
+      (work) => work.kind === kind && work.sheet === sheet && (sheet || (isNew && isBegun(work))),
+    );
     const work: Work = begun || {
       kind,
       id: null,
       owner,
+      sheet,
       typed: {},
-      found: isNew ? {} : person.textsIn(kind),
+      found: isNew && kind !== 'reloadBatch' ? {} : person.seenIn(kind, owner),
       isGuarded: !isNew,
     };
     // One that was put away since it was chosen can't be chosen any more.
@@ -96,10 +118,10 @@ export async function simulate(seed: number, steps = STEPS) {
     work.typed = { ...work.typed, ...chosen };
     // Whoever opened a record and then says nothing but a name has renamed it.
     const keys = [...NEEDED[kind], ...someFields(kind), ...(isNew ? [] : ['notes'])];
-    const unsaid = keys.filter((key) => key === NAME[kind] || !(key in chosen));
+    const unsaid = keys.filter((key) => key === NAME[kind] || !(key in chosen)).filter(isAsked(kind));
     await type(work, invent(kind, new Set(unsaid)));
     if (chance(0.7)) await save(work);
-    else if (isNew && chance(0.2)) await giveUp(work);
+    else if (isNew && phone().sees('CANCEL') && chance(0.2)) await giveUp(work);
   }
 
   async function giveUp(work: Work): Promise<void> {
@@ -117,26 +139,43 @@ export async function simulate(seed: number, steps = STEPS) {
       namesakes.length === 0 && phone().reads(name) ? entry! : [],
     );
 
+  /** Goes from the cabinet to a batch's own form. */
+  async function openSheet(): Promise<Entry | undefined> {
+    if (!(await toPage('cabinet'))) return undefined;
+    await follow('cabinet-kind-reloadBatch', 'cabinet-state-active');
+    const detailsOf = (entry: Entry) => `Show details for ${nameOf(entry)}`;
+    const chosen = pick(inUse('reloadBatch').filter((entry) => phone().sees(detailsOf(entry))));
+    if (!chosen) return undefined;
+    tell(`opens ${nameOf(chosen)} from the cabinet`);
+    await follow(detailsOf(chosen), `cabinet-action-reloadBatch-${chosen.id}-edit`);
+    return (await follow('OPEN SHEET AND ROUNDS')) ? chosen : undefined;
+  }
+
   /** Opens a record by the EDIT of its card. */
   async function openCard(kind: FormKind): Promise<Entry | undefined> {
-    if (!(await toPage(WORDS[kind].page))) return undefined;
+    if (kind === 'reloadBatch' && chance(0.3)) return openSheet();
+    const { page, another } = WORDS[kind];
+    if (!(await toPage(page))) return undefined;
+    // The batches lie beneath the form of the one that is open.
+    if (kind === 'reloadBatch' && phone().sees(another) && !(await follow(another))) return undefined;
     const chosen = pick(cards(kind));
     if (!chosen) return undefined;
     tell(`corrects ${nameOf(chosen)}`);
-    await phone().pressOnCard(nameOf(chosen), 'EDIT');
+    await phone().pressOnCard(nameOf(chosen), /^EDIT( IN APP)?$/);
     return (await person.answer()) ? chosen : undefined;
   }
 
-  /** Types the next load over one that is there. */
-  async function typeOver(): Promise<void> {
-    const chosen = await openCard('load');
+  /** Types the next load or batch over one that is there. */
+  async function typeOver(kind: 'load' | 'reloadBatch'): Promise<void> {
+    const chosen = await openCard(kind);
     if (!chosen) return;
-    const work = await change(chosen.id, NEEDED.load);
+    const work = await change(chosen.id, NEEDED[kind]);
     if (chance(0.2)) return;
-    const button = pick(['SAVE AS A NEW RECORD', WORDS.load.save])!;
-    const isRenamed = NEEDED.load.every((key) => key === NAME.load || work.typed[key] === work.found[key]);
+    const { save: saveIt } = WORDS[kind];
+    const button = kind === 'load' ? pick(['SAVE AS A NEW RECORD', saveIt])! : saveIt;
+    const isRenamed = NEEDED[kind].every((key) => key === NAME[kind] || work.typed[key] === work.found[key]);
     // The same recipe by another name is the same load, unless they say otherwise.
-    if (!isRenamed || button !== WORDS.load.save) work.id = null;
+    if (!isRenamed || kind !== 'load' || button !== saveIt) work.id = null;
     await save(work, button);
   }
 
@@ -145,18 +184,21 @@ export async function simulate(seed: number, steps = STEPS) {
     const rifle = await openCard('rifle');
     if (!rifle) return;
     await save(await change(rifle.id, ['caliber']));
-    await (chance(0.5) ? typeOver() : correct('load'));
+    await (chance(0.5) ? typeOver('load') : correct('load'));
   }
 
   /** Changes a little of a record, or makes another one out of it. */
-  async function correct(kind = pick(['rifle', 'load', 'component'] as const)!): Promise<void> {
+  async function correct(
+    kind = pick(['rifle', 'load', 'component', 'reloadBatch'] as const)!,
+  ): Promise<void> {
     const chosen = await openCard(kind);
     if (!chosen) return;
     const keys = someFields(kind).slice(0, 2);
     if (keys.length === 0) return;
     const work = await change(chosen.id, keys);
     if (phone().sees(FOR_THIS_BARREL) && chance(0.3)) await person.claim(work);
-    if (keys.includes(NAME[kind]) && chance(0.4)) {
+    const canBeNew = keys.includes(NAME[kind]) && (kind !== 'reloadBatch' || keys.length > 1);
+    if (canBeNew && chance(0.4)) {
       work.id = null;
       await save(work, 'SAVE AS A NEW RECORD');
     } else if (chance(0.6)) await save(work);
@@ -167,9 +209,12 @@ export async function simulate(seed: number, steps = STEPS) {
     const { kind, texts: found, owner } = ledger.get(id)!;
     await person.restoreRifleOf({ kind, owner });
     // What was typed into this very record before is still there.
-    const begun = phone().works.find((work) => work.isGuarded && work.kind === kind && work.id === id);
-    const work: Work = begun ?? { kind, id, owner, typed: {}, found, isGuarded: true };
-    await type(work, invent(kind, keys));
+    const sheet = person.sheetInHand();
+    const begun = phone().works.find(
+      (work) => work.isGuarded && work.kind === kind && (sheet ? work.sheet === sheet : work.id === id),
+    );
+    const work: Work = begun ?? { kind, id, owner, sheet, typed: {}, found, isGuarded: true };
+    await type(work, invent(kind, [...keys].filter(isAsked(kind))));
     return work;
   }
 
@@ -195,23 +240,6 @@ export async function simulate(seed: number, steps = STEPS) {
 
   /** Without one, nobody can save the load. */
   const hasRifle = (loadId: string) => ledger.get(ledger.get(loadId)?.owner ?? '') !== undefined;
-
-  /** Fills a box with the load in use. */
-  async function loadRounds(): Promise<void> {
-    if (!(await toPage('reloading')) || !phone().sees('Lot / batch')) return;
-    // What was saved on the way there may have changed it.
-    const load = ledger.get(ledger.pair().load);
-    if (!load) return;
-    count += 1;
-    const name = `Box ${count}.`;
-    tell(`loads ${name} with ${nameOf(load)}`);
-    await phone().type('Lot / batch', name);
-    await phone().press('SAVE QUICK BASIC BATCH');
-    while (phone().sees(DOUBT)) await phone().press(DOUBT);
-    await person.answer();
-    ledger.fillBox(name, load);
-    await follow('CLOSE SAVED BATCH');
-  }
 
   /** Develops a load, or goes back there for what the cabinet still lacks of it. */
   async function develop(): Promise<void> {
@@ -320,10 +348,11 @@ export async function simulate(seed: number, steps = STEPS) {
   }
 
   const moves: [weight: number, move: () => Promise<void>][] = [
-    [10, add],
+    [10, () => add()],
     [6, correct],
     [2, renameCartridge],
-    [3, loadRounds],
+    [6, () => add('reloadBatch')],
+    [2, () => typeOver('reloadBatch')],
     [2, complete],
     [2, choose],
     [3, () => (spokenOf ? enterSpoken() : speak())],

@@ -37,6 +37,20 @@ export const MEMBERS = {
   },
   equipment: { name: 'name', makeModel: 'makeModel', serialNumber: 'serialNumber', notes: 'notes' },
   equipmentSetting: { title: 'title', value: 'value', unit: 'unit', notes: 'notes' },
+  reloadBatch: {
+    name: 'lot',
+    date: 'loadedAt',
+    rounds: 'intendedRoundCount',
+    coal: 'coalMm',
+    caseLength: 'caseLengthMm',
+    notes: 'notes',
+    bullet: 'bullet',
+    weight: 'bulletWeightGrains',
+    powder: 'powder',
+    charge: 'powderChargeGrains',
+    primer: 'primer',
+    brass: 'brass',
+  },
 } as const satisfies Record<string, Record<string, string>>;
 
 export type FormKind = keyof typeof MEMBERS;
@@ -49,40 +63,40 @@ export interface Entry {
   id: string;
   texts: Texts;
   state: 'active' | 'archived' | 'trashed';
-  /** The record that this one belongs to: a load's rifle, a setting's tool. */
+  /** The record that this one belongs to: a load's rifle, a setting's tool, a batch's load. */
   owner: string;
   /** What a load was made for, whatever barrel its rifle has by now. */
   cartridge: string;
 }
 
-/** Rounds that the person has loaded, with what is in them. */
-export interface Box {
-  load: string;
-  texts: Texts;
-}
+const OWNERS: Partial<Record<FormKind, string>> = {
+  load: 'rifleId',
+  equipmentSetting: 'equipmentId',
+  reloadBatch: 'loadId',
+};
 
+/** What a load says of its rounds, and each batch of its own. */
 const IN_ROUNDS = ['bullet', 'weight', 'powder', 'charge', 'primer', 'brass'] as const;
 const A_CHARGE_IS_FOR = ['bullet', 'weight', 'powder'];
 
-const inRounds = (made: object): Texts =>
-  Object.fromEntries(IN_ROUNDS.map((key) => [key, plain(membersOf(made)[MEMBERS.load[key]])]));
+export const inRounds = ({ texts }: Entry): Texts =>
+  Object.fromEntries(IN_ROUNDS.map((key) => [key, plain(texts[key])]));
 
 /** An empty measure counts as 0 until it is taken. */
 const plain = (text: unknown) => (textOf(text) === '0' ? '' : textOf(text).trim());
 
-const ownerOf = (record: Record<string, unknown>) => textOf(record.rifleId ?? record.equipmentId);
-
 export function recordsIn(document: LocalData): Entry[] {
   return FORM_KINDS.flatMap((kind) =>
     document[COLLECTION_OF_KIND[kind]].map((item) => {
-      const record = membersOf(item);
+      // What a worksheet says stands in a record of its own.
+      const record = { ...membersOf(item), ...membersOf(membersOf(item).recordV2) };
       const texts = Object.entries(MEMBERS[kind]).map(([key, member]) => [key, plain(record[member])]);
       return {
         kind,
         id: item.id,
         texts: Object.fromEntries(texts),
         state: lifecycleOf(item).state,
-        owner: kind === 'load' || kind === 'equipmentSetting' ? ownerOf(record) : '',
+        owner: textOf(record[OWNERS[kind] ?? '']),
         cartridge: kind === 'load' ? textOf(record.cartridge) : '',
       };
     }),
@@ -97,8 +111,6 @@ const pairIn = (document: LocalData) => ({
 /** What a person typed for which record, and which rifle and load they chose. */
 export function createLedger() {
   const entries = new Map<string, Entry>();
-  /** By what is written on them. */
-  const boxes = new Map<string, Box>();
   /** What the person said of two names for one rifle's cartridge, the last word first. */
   const answers = new Map<string, CartridgeAnswer[]>();
   let chosen = { rifle: '', load: '' };
@@ -140,15 +152,11 @@ export function createLedger() {
     pair,
     strike: (id: string) => void entries.delete(id),
     write: (entry: Entry) => void entries.set(entry.id, entry),
-    /** The person loads a box of what the load says. */
-    fillBox(name: string, load: Entry) {
-      const texts = IN_ROUNDS.map((key) => [key, plain(load.texts[key])]);
-      boxes.set(name, { load: load.id, texts: Object.fromEntries(texts) });
-    },
-    /** A load got other values. Were they wrong before, they are so on the boxes that were filled with it. */
+    /** A load got other values. Were they wrong before, they are so in the batches that were made with it. */
     changeLoad(before: Entry, now: Entry, wasWrong: boolean) {
-      for (const [name, { load, texts }] of boxes) {
-        if (load !== before.id) continue;
+      for (const batch of entries.values()) {
+        if (batch.kind !== 'reloadBatch' || batch.owner !== before.id) continue;
+        const { texts } = batch;
         const isOfLoad = (key: string) => !texts[key] || texts[key] === plain(before.texts[key]);
         const followed = IN_ROUNDS.flatMap((key) => {
           const [said, says] = [before, now].map((entry) => plain(entry.texts[key]));
@@ -157,11 +165,8 @@ export function createLedger() {
           if (!isOpen || !isOfLoad(key)) return [];
           return [[key, wasWrong && says ? says : said]];
         });
-        boxes.set(name, { load, texts: { ...texts, ...Object.fromEntries(followed) } });
+        entries.set(batch.id, { ...batch, texts: { ...texts, ...Object.fromEntries(followed) } });
       }
-    },
-    renameBullet(former: string, bullet: string) {
-      for (const { texts } of boxes.values()) if (texts.bullet === former) texts.bullet = bullet;
     },
     hear: (rifle: string, answer: CartridgeAnswer) =>
       void answers.set(rifle, [answer, ...(answers.get(rifle) ?? [])]),
@@ -200,13 +205,6 @@ export function createLedger() {
         ...[...entries.values()].flatMap((entry) => {
           const rifle = document.rifles.find(({ id }) => id === entry.owner);
           return faultsOf(entry, byId.get(entry.id), rifle);
-        }),
-        ...[...boxes].flatMap(([name, { texts }]) => {
-          const batch = document.reloadBatches.find((each) => membersOf(each).lot === name);
-          const found = inRounds(batch ?? {});
-          return Object.entries(texts)
-            .filter(([key, text]) => found[key] !== text)
-            .map(([key, text]) => `${name}: ${key} is “${found[key]}”, not “${text}”.`);
         }),
         ...unknown.map(({ kind, texts }) => `Nobody made the ${kind} ${texts.name ?? texts.title}.`),
         ...(['rifle', 'load'] as const)

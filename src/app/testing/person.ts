@@ -2,8 +2,21 @@ import { join } from 'node:path';
 import type { LocalServer } from '../../../local-server/server';
 import type { World } from '../../account/record-sync/testing/world';
 import { isSameCartridge } from '../../records/same-cartridge';
-import { AND_USE, BY_HAND, DOUBT, FOR_THIS_BARREL, NAME, PUBLISHED, SAME, WORDS } from './form-words';
-import { createLedger, type Entry, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
+import { reloadBatchDisplayNumber } from '../../reloading/batch/create-batch';
+import { localDateOnly } from '../../shared/times';
+import {
+  AND_USE,
+  BY_HAND,
+  DOUBT,
+  FOR_THIS_BARREL,
+  fieldOf,
+  NAME,
+  PUBLISHED,
+  SAME,
+  typedKeys,
+  WORDS,
+} from './form-words';
+import { createLedger, type Entry, type FormKind, inRounds, recordsIn, type Texts } from './ledger';
 import { phoneInHand } from './phone-in-hand';
 
 const OWNER = { 'Email address': 'owner@example.com', Password: 'a long enough phrase' };
@@ -13,6 +26,9 @@ const LONGEST_WAIT_MS = 60_000;
 /** What holds only for the cartridge that it was found out with. */
 const OF_CARTRIDGE = ['charge', 'velocity', 'brass'];
 
+/** What is measured of single rounds. */
+const OF_ROUND = ['coal', 'caseLength'];
+
 /** What may only have been true of the stored record, and how the question about it calls that. */
 const TOLD_OF_FORMER: readonly (readonly [key: string, told: string])[] = [
   ['velocity', 'a muzzle velocity of'],
@@ -20,17 +36,29 @@ const TOLD_OF_FORMER: readonly (readonly [key: string, told: string])[] = [
   ['partNumber', 'the part number'],
   ['makeModel', 'the make and model'],
   ['notes', 'the notes “'],
+  ['notes', 'Batch notes: '],
+  ['coal', 'COAL (mm): '],
+  ['caseLength', 'Case length (mm): '],
 ];
 const askedOfNew = (message = ''): string[] =>
   TOLD_OF_FORMER.flatMap(([key, told]) => (message.includes(told) ? key : []));
+
+/** Text with a name in it, whose points are no more than that: "rifle 1." isn't "rifle 12.". */
+export const saying = (before: string, name: string, after = ''): RegExp =>
+  new RegExp(`^${before}${name.replaceAll('.', '\\.')}${after}`);
+
+/** The end of a batch's number, by which its form is known again. */
+const sheetOf = (id: string) => reloadBatchDisplayNumber('', id).replace('UNDATED-', '');
 
 /** What a person is at in one form. */
 export interface Work {
   kind: FormKind;
   /** Null: a new record. */
   id: string | null;
-  /** The rifle that a load is for, or the tool of a setting. */
+  /** The rifle that a load is for, the tool of a setting, or the load of a batch. */
   owner: string;
+  /** Every batch has a form of its own, with its number; the quick one has none. */
+  sheet?: string;
   typed: Texts;
   /** What stood in the fields when they began. */
   found: Texts;
@@ -50,6 +78,10 @@ export interface Work {
   before?: { readonly [question: string]: Pick<Work, 'typed' | 'emptied'> };
   /** What a load's rifle had when they began the load, or said that it fits. */
   barrel?: string;
+  /** What their load says by now is in the next rounds, and not what the former batch has. */
+  ofLoad?: Texts;
+  /** What stood there as the day belongs to the former batch. */
+  isOfToday?: boolean;
   /** The load's record was wrong, and so is what its boxes say. */
   wasWrong?: boolean;
   /** They were asked for which barrel a load is. */
@@ -84,7 +116,22 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     phone.works = phone.works.filter((other) => !works.includes(other));
   };
   const textsIn = (kind: FormKind): Texts =>
-    Object.fromEntries(Object.keys(MEMBERS[kind]).map((key) => [key, phone.textIn(`${kind}-${key}`) ?? '']));
+    Object.fromEntries(typedKeys(kind).map((key) => [key, phone.textIn(fieldOf(kind, key)) ?? '']));
+  /** The number of the batch whose form is open. */
+  const sheetInHand = () => phone.textLike(/(?<=^[A-Z ]+ · (\d{8}|UNDATED)-)\w+$/);
+
+  /** The load of which the batch on the screen is. */
+  const loadOnForm = () =>
+    ledger.entries().find((entry) => entry.kind === 'load' && phone.reads(saying('Load: ', nameOf(entry))))
+      ?.id ?? ledger.pair().load;
+  const savedAs = (sheet?: string) =>
+    ledger.entries().find(({ kind, id }) => kind === 'reloadBatch' && sheet === sheetOf(id));
+  /** What they see in a form, and know of a batch's rounds beside it. */
+  function seenIn(kind: FormKind, owner: string): Texts {
+    const stored = savedAs(sheetInHand());
+    const load = kind === 'reloadBatch' && ledger.get(owner);
+    return { ...(stored ? stored.texts : load && inRounds(load)), ...textsIn(kind) };
+  }
 
   /** Compares what the phone has stored with what the person typed. */
   async function check(): Promise<void> {
@@ -94,7 +141,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
 
   /** Writes down what was saved, and whether that put it into use. */
   async function book(work: Work, isUsed: boolean): Promise<void> {
-    const { kind, id, typed, found, owner } = work;
+    const { kind, id, typed, owner } = work;
+    const found = { ...work.found, ...work.ofLoad };
     drop(work);
     const records = recordsIn(await phone.stored());
     const name = nameOf({ kind, texts: { ...found, ...typed } });
@@ -112,6 +160,10 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       // What was noted on both phones stays.
       if (notes.length > 0 && notes.every((note) => note && text.includes(note))) return [key, text];
       if (!(key in typed) && work.emptied?.includes(key)) return [key, ''];
+      // What the former batch didn't say was in its load, which is what the next one has.
+      const part = work.isGuarded && kind === 'reloadBatch' && !known && inRounds(ledger.get(owner)!)[key];
+      if (!before && key !== 'charge' && part) return [key, part];
+      if (!before && key === 'date' && work.isOfToday && !(key in typed)) return [key, localDateOnly()];
       // A new tool that is made out of a stored one has a number of its own.
       if (!before && key === 'serialNumber' && !(key in typed) && text === '') return [key, ''];
       // What was noted for another cartridge says so.
@@ -156,12 +208,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (part && !isAnother) ledger.write({ ...part, state: 'active' });
   }
 
-  /** Loads go by the new name of what they are made with. */
+  /** Loads and batches go by the new name of what they are made with. */
   function renameBullet(former: string, bullet: string): void {
-    ledger.renameBullet(former, bullet);
-    for (const load of ledger.entries()) {
-      if (load.kind === 'load' && load.texts.bullet === former) {
-        ledger.write({ ...load, texts: { ...load.texts, bullet } });
+    for (const entry of ledger.entries()) {
+      if (entry.kind !== 'component' && entry.texts.bullet === former) {
+        ledger.write({ ...entry, texts: { ...entry.texts, bullet } });
       }
     }
   }
@@ -224,6 +275,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const guarded = work ?? phone.works.find(({ kind, isGuarded }) => isGuarded && isOn(kind));
       if (asked.title === 'Change it, or add a new one?') {
         await phone.answer(work?.id === null ? 'ADD A NEW ONE' : 'CHANGE IT');
+      } else if (asked.title === 'What is in the new rounds?') {
+        const { label } = pick(asked.buttons!)!;
+        tell(label);
+        if (work) work.ofLoad = label === 'WHAT THE LOAD SAYS' ? inRounds(ledger.get(work.owner)!) : {};
+        await phone.answer(label);
       } else if (asked.title === 'The same bullet?') {
         await phone.answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
       } else if (
@@ -236,6 +292,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         await phone.answer(label);
         const isOfCartridge = isForNow || asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
+        if (work) work.isOfToday = !isKept && asked.message?.includes('Date loaded: ');
         if (work && !isKept) {
           const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : askedOfNew(asked.message));
           if (isForNow) work.toEnter = givenUp;
@@ -324,11 +381,13 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   async function type(work: Work, texts: Texts): Promise<void> {
     const { kind, isGuarded } = work;
     if (kind === 'rifle' && !phone.sees('rifle-name')) await phone.press(BY_HAND);
-    for (const [key, text] of Object.entries(texts)) await phone.type(`${kind}-${key}`, text);
+    for (const [key, text] of Object.entries(texts)) await phone.type(fieldOf(kind, key), text);
     work.typed = { ...work.typed, ...texts };
     if (!isGuarded) work.barrel ??= barrelOf(work);
     // One form holds one stored record: what was begun there before is part of this now, or gone.
-    const before = phone.works.filter((other) => isGuarded && other.isGuarded && other.kind === kind);
+    const before = phone.works.filter(
+      (other) => isGuarded && other.isGuarded && other.kind === kind && other.sheet === work.sheet,
+    );
     work.barrel ??= before.find(({ barrel }) => barrel)?.barrel;
     work.madeOf ??= before.find(({ madeOf }) => madeOf)?.madeOf ?? work.id ?? undefined;
     drop(work, ...before);
@@ -345,12 +404,31 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     ledger.bringBack(owner);
   }
 
+  /** The load has another recipe than when they began to write down its rounds. */
+  async function settleRecipe(work: Work): Promise<void> {
+    if (!phone.sees('KEEP MINE')) return;
+    const takesNew = phone.sees('TAKE THE NEW') && chance(0.5);
+    tell(takesNew ? 'takes the new recipe' : 'keeps the recipe');
+    await phone.press(takesNew ? 'TAKE THE NEW' : 'KEEP MINE');
+    if (!takesNew) return;
+    giveUp(work, ['charge']);
+    work.emptied = undefined;
+    work.found = { ...work.found, ...inRounds(ledger.get(work.owner)!) };
+  }
+
   async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {
     await restoreRifleOf(work);
     tell(`saves the ${work.kind}`);
+    // What is said of the saved rounds may have been put right since they began.
+    const saved = savedAs(work.sheet);
+    if (saved) work.found = { ...work.found, ...inRounds(saved) };
+    // A round of which they typed nothing is one of the batch that was there before.
+    const isRoundTyped = OF_ROUND.some((key) => key in work.typed);
+    if (work.id === null && phone.reads('PER-ROUND VALUES') && !isRoundTyped) giveUp(work, OF_ROUND);
     const wantsUse = chance(0.5);
     let isUsed = false;
     async function pressSave(): Promise<void> {
+      await settleRecipe(work);
       // What was begun over a stored record may be a new one by now.
       const plain = phone.sees(button) ? button : WORDS[work.kind].save;
       const isChoice = phone.sees(AND_USE) && plain === WORDS[work.kind].save;
@@ -384,7 +462,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await pressSave();
     if (phone.reads(DELETED_MEANWHILE)) {
       tell('of what was deleted meanwhile');
-      await phone.press('SAVE AS A NEW RECORD');
+      await phone.press(/^SAVE AS A NEW (RECORD|BATCH)$/);
       await answer(work);
       work.id = null;
       isUsed = true;
@@ -454,6 +532,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     inUse,
     nameOf,
     textsIn,
+    sheetInHand,
+    loadOnForm,
+    seenIn,
     check,
     answer,
     follow,

@@ -1,16 +1,15 @@
 import { act, fireEvent, render } from '@testing-library/react';
 import type { LocalServer } from '../../../local-server/server';
 import type { LocalData } from '../../document/local-data';
-import {
-  ACCOUNT_LOCAL_DATA_PREFIX,
-  decodeRawLocalData,
-  LOCAL_DATABASE_NAME,
-} from '../../document/storage/document-storage';
+import { createDocumentStorage } from '../../document/storage/document-storage';
 import type { DatabaseConnection, Databases } from '../../platform/database';
 import { nodeDatabases } from '../../platform/database.node';
 import type { DialogRequest } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
 import type { Recorder } from '../../platform/recorder';
+import { atOnce } from '../../shared/in-turns';
+import { nowIso } from '../../shared/times';
+import * as trace from '../../shared/trace';
 import { memorySecureStore, testPlatform } from '../../testing/test-platform';
 import { onceDrawn } from '../../ui/once-drawn';
 import { QuenlarkApp } from '../QuenlarkApp';
@@ -18,7 +17,6 @@ import { QuenlarkApp } from '../QuenlarkApp';
 const CONTROLS = new Set(['button', 'tab', 'radio', 'checkbox', 'input', 'textarea']);
 const isControl = (part: Element) =>
   CONTROLS.has(part.localName) || CONTROLS.has(part.getAttribute('role') ?? '');
-const STORED = 'SELECT value FROM kv_store WHERE key LIKE ?';
 /** After this time everything that was entered is stored. */
 const SAVED_MS = 400;
 
@@ -66,7 +64,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
   const secureStore = memorySecureStore(
     new Map([['quenlark.server.address', 'https://range.example/api/v1']]),
   );
-  const reader = databases.open(LOCAL_DATABASE_NAME);
+  const reader = createDocumentStorage({ databases: files, now: nowIso, trace });
   let said = '';
   let unanswered = 0;
 
@@ -157,6 +155,12 @@ export function phoneInHand(server: LocalServer, folder: string) {
       await this.press(name, controls(name).findIndex(isBeneath));
     },
 
+    /** What stands on the screen and looks like this. */
+    textLike: (pattern: RegExp): string | undefined =>
+      [...document.querySelectorAll('[dir="auto"]')]
+        .filter(isOnShow)
+        .flatMap(({ textContent }) => pattern.exec(textContent ?? '')?.[0] ?? [])[0],
+
     screenText: () => document.body.textContent?.slice(0, 500),
 
     /** What the app has just said. */
@@ -166,7 +170,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
         .map(({ textContent }) => textContent)
         .filter(Boolean),
 
-    textIn: (field: string) => controls(field)[0]?.value,
+    textIn: (field: string | RegExp) => controls(field)[0]?.value,
     async type(field: string | RegExp, text: string): Promise<void> {
       const [input] = controls(field);
       if (!input) throw new Error(`The field ${field} isn't on the screen.`);
@@ -212,8 +216,8 @@ export function phoneInHand(server: LocalServer, folder: string) {
     /** What the phone's storage holds. */
     async stored(): Promise<LocalData> {
       await pass(SAVED_MS);
-      const value = reader.first(STORED, [`${ACCOUNT_LOCAL_DATA_PREFIX}%`])?.value;
-      const document = decodeRawLocalData(typeof value === 'string' ? value : null);
+      const [account] = reader.otherAccounts(null);
+      const document = account && atOnce(reader.readBesideOpen(account.key));
       if (!document) throw new Error('The phone has no record of its account.');
       return document;
     },
@@ -242,7 +246,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
 
     close(): void {
       app.end();
-      reader.close();
+      reader.database().close();
     },
   };
 }

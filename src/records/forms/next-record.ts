@@ -116,13 +116,22 @@ export function settleMeasured<Form extends object, Item extends PersonalRecord>
   }
   const values = listed(measured.map(({ told }) => told));
   const harm = saving.facts ? ' If not, it would give wrong clicks.' : '';
+  const message = `You entered ${values} for “${nameOfForm(draft.untouched, saving)}”. Is that true of the new one, too?${harm}`;
+  askWhetherSame(dialogs, message, (isSame) => goOn(isSame ? [] : measured));
+}
+
+/** Only their owner knows whether values of the stored record hold for the next one. */
+export const askWhetherSame = (
+  dialogs: Pick<Dialogs, 'show'>,
+  message: string,
+  goOn: (isSame: boolean) => void,
+): void =>
   dialogs.show({
     title: 'The same for the new one?',
-    message: `You entered ${values} for “${nameOfForm(draft.untouched, saving)}”. Is that true of the new one, too?${harm}`,
+    message,
     dismissable: true,
     buttons: [
-      { label: 'NO, LEAVE IT EMPTY', onPress: () => goOn(measured) },
-      { label: 'YES, KEEP IT', onPress: () => goOn([]) },
+      { label: 'NO, LEAVE IT EMPTY', onPress: () => goOn(false) },
+      { label: 'YES, KEEP IT', onPress: () => goOn(true) },
     ],
   });
-}

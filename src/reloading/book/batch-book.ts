@@ -7,10 +7,10 @@ import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
+import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
-import { partsInRounds, partsOf } from '../batch/loaded-with';
+import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
-import { withoutValuesOf } from '../batch/next-batch';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
@@ -32,6 +32,7 @@ import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
+import { settleNextBatch } from './next-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
@@ -71,11 +72,24 @@ export function createBatchBook(ports: BatchBookPorts) {
       openedBesideLoadId: documents.latest().activeLoadId,
     });
 
+  function show(batch: ReloadRecordBatch): void {
+    openForEntry(batch.id);
+    if (hasImportedReloadEvidence(batch)) desk.setState({ reviewBatchId: batch.id, entryBatchId: null });
+  }
+
+  /** A batch's one editor: unsaved edits are still there when the batch is opened again. */
+  function editorOf(batchId: string | null): BatchEditor | undefined {
+    if (batchId === null) return undefined;
+    const batch = editors.has(batchId) ? undefined : findBatch(batchId);
+    if (batch) editors.set(batchId, createBatchEditor(ports, batch, problemsOf));
+    return editors.get(batchId);
+  }
+
   function openBatch(batchId: string): void {
     const batch = findBatch(batchId);
     if (!batch) return;
-    openForEntry(batchId);
-    if (hasImportedReloadEvidence(batch)) desk.setState({ reviewBatchId: batchId, entryBatchId: null });
+    editorOf(batchId)?.choose();
+    show(batch);
   }
 
   /** A batch that nobody has saved leaves only what was typed into it, which waits on this phone. */
@@ -102,6 +116,19 @@ export function createBatchBook(ports: BatchBookPorts) {
     ports.tellDone(`${batchName(row, document)} is saved with the batches of ${load}.`);
   }
 
+  /** The typed values are this batch's from now on, and those of the one that they were typed into are as they were. */
+  function storeAsNew(
+    editor: BatchEditor,
+    batch: ReloadRecordBatch,
+    rounds: LoadedWith | undefined,
+    then = () => {},
+  ): void {
+    if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
+    show(batch);
+    // Where all batches are listed, none of them may say that it has unsaved changes.
+    void editor.reload().then(then);
+  }
+
   return {
     ...desk,
     photo,
@@ -114,13 +141,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       desk.setState(CLEAR_DESK);
     },
 
-    /** A batch's one editor: unsaved edits are still there when the batch is opened again. */
-    editorOf(batchId: string | null): BatchEditor | undefined {
-      if (batchId === null) return undefined;
-      const batch = editors.has(batchId) ? undefined : findBatch(batchId);
-      if (batch) editors.set(batchId, createBatchEditor(ports, batch, problemsOf));
-      return editors.get(batchId);
-    },
+    editorOf,
 
     /** Edits that the app's end cut off: they are there when the batch is opened. */
     hasUnsavedEdits: (batchId: string): boolean => hasKeptEdits(ports.unsavedForms, batchId),
@@ -150,22 +171,27 @@ export function createBatchBook(ports: BatchBookPorts) {
       });
     },
 
-    /** What was typed into a batch that was deleted for good meanwhile, or that was meant for the next one. */
-    saveAsNew(batchId: string): void {
+    /** What was typed into a batch that was deleted for good meanwhile. */
+    saveAgain(batchId: string): void {
       const editor = editors.get(batchId);
       if (!editor) return;
-      const { batch: typed, held } = editor.getState();
+      const { batch, held } = editor.getState();
+      storeAsNew(
+        editor,
+        asNewBatch(batch, makeId('reload'), nowIso()),
+        held ? partsOf(held.recipe) : undefined,
+      );
+    },
+
+    /** What was typed over a saved batch, and meant for the next one. */
+    saveAsNext(batchId: string, then: () => void): void {
+      const editor = editors.get(batchId);
       const document = documents.latest();
-      const saved = findRecordBatch(document, batchId);
-      const next = saved ? withoutValuesOf(saved, typed) : typed;
-      const batch = asNewBatch(next, makeId('reload'), nowIso());
-      // The form names the parts that the saved one has.
-      const row = findBatchRow(document, batchId);
-      const load = document.loads.find(({ id }) => id === typed.loadId);
-      const rounds = held ? partsOf(held.recipe) : row && partsInRounds(row, load);
-      if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return;
-      void editor.reload();
-      openBatch(batch.id);
+      const saved = findBatchRow(document, batchId);
+      if (!editor || !saved) return;
+      settleNextBatch(saved, editor.getState(), { document, dialogs }, (next, rounds) =>
+        storeAsNew(editor, next, rounds, then),
+      );
     },
 
     leaveBatch,

@@ -19,7 +19,7 @@ export const withLengthsOfLoad = (
 /** An empty batch, to be filled on this form. */
 export function newWorksheetBatch(
   { id: loadId }: Pick<LoadProfile, 'id'>,
-  { powderChargeGrains }: SeenRecipe,
+  { powderChargeGrains }: Pick<ReloadRecordBatch, 'powderChargeGrains'>,
   template: ReloadWorksheetTemplate,
   loadedAt = localDateOnly(),
 ): ReloadRecordBatch {

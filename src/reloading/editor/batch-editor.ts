@@ -38,6 +38,10 @@ export interface BatchEditorState {
   batch: ReloadRecordBatch;
   save: ReloadBatchSaveState;
   typed: TypedTexts;
+  /** The inputs that somebody has typed in since the last save, also where that is what stood there. */
+  entered: ReadonlySet<string>;
+  /** Nobody opened the batch just now: whoever types over what stands there may mean the next one. */
+  hasStayed: boolean;
   /** Nobody has saved the batch yet: no record has it. */
   isBegun: boolean;
   /** What is in its rounds, while the record doesn't say so: the batch was just begun, or goes to another load. */
@@ -49,6 +53,8 @@ export const inputText = ({ batch, typed }: BatchEditorState, input: BatchInput)
 
 export const inputProblem = (state: BatchEditorState, input: BatchInput): string | undefined =>
   fieldProblem(input, inputText(state, input), state.batch);
+
+const NOTHING: ReadonlySet<string> = new Set();
 
 /** What keeps a batch from being saved, as sentences for the user. */
 export type BatchProblems = (state: BatchEditorState) => string[];
@@ -104,11 +110,13 @@ export function createBatchEditor(
     batch: kept?.batch ?? opened,
     save: controller.snapshot,
     typed: kept?.typed ?? new Map(),
+    entered: kept?.entered ?? NOTHING,
+    hasStayed: true,
     isBegun: kept?.isBegun ?? begunWith !== undefined,
     held: kept?.held ?? begunWith ?? null,
   }));
   // A text that is no number gave the batch none: without it, what stood there before would be gone.
-  store.subscribe(({ batch, save, typed, isBegun, held }) =>
+  store.subscribe(({ batch, save, typed, entered, isBegun, held }) =>
     unsavedForms.keep(
       name,
       save.dirty
@@ -117,6 +125,7 @@ export function createBatchEditor(
             base,
             batch,
             typed: [...typed.values()],
+            entered: [...entered],
             confirmed: Object.fromEntries(confirmed),
             isBegun,
             held,
@@ -278,7 +287,7 @@ export function createBatchEditor(
     const isStored = await saving;
     const { dirty, conflict } = controller.snapshot;
     const stored = isStored && !dirty && !conflict && storedBatch();
-    show(stored ? { batch: stored } : {});
+    show(stored ? { batch: stored, entered: NOTHING, hasStayed: true } : {});
     if (clashes().length === 0) settle();
     return isStored;
   }
@@ -292,6 +301,7 @@ export function createBatchEditor(
     ...store.getState().batch,
     updatedAt: nowAfter(base.updatedAt),
   });
+  const withKey = (key: string): ReadonlySet<string> => new Set([...store.getState().entered, key]);
   const isBlocked = () => problemsOf(store.getState()).length > 0;
 
   return {
@@ -311,7 +321,7 @@ export function createBatchEditor(
       const edited = withOneCharge(input.enter(batch, text), batch, base);
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
-      edit(edited, { typed: withTyped(typed, edited, input, text) });
+      edit(edited, { typed: withTyped(typed, edited, input, text), entered: withKey(input.key) });
     },
 
     /** The batch is of this load, with `rounds` in it where they differ. All that was entered stays, and is judged anew. */
@@ -348,7 +358,8 @@ export function createBatchEditor(
     /** The user says that a doubtful text is right. */
     confirm(key: string, text: string): void {
       confirmed.set(key, text);
-      show();
+      // That is as good as typing it again.
+      show({ entered: withKey(key) });
     },
 
     /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
@@ -413,11 +424,21 @@ export function createBatchEditor(
       base = stored;
       met = stored;
       const { isBegun, held } = store.getState();
-      show({ batch: controller.reloadExternal(stored), typed: new Map(), held: isBegun ? held : null });
+      show({
+        batch: controller.reloadExternal(stored),
+        typed: new Map(),
+        entered: NOTHING,
+        held: isBegun ? held : null,
+      });
     },
 
     clashes,
     settle,
+
+    /** Its owner has chosen the batch just now, unless something that was typed before is still to be saved. */
+    choose(): void {
+      if (!controller.snapshot.dirty) show({ entered: NOTHING, hasStayed: false });
+    },
 
     /** For as long as the editor is on the screen; call what it returns when it goes. */
     open(): () => void {

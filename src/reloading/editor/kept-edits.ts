@@ -22,6 +22,7 @@ export function readKeptEdits(unsavedForms: UnsavedForms, batchId: string) {
   if (!isRecord(kept)) return null;
   const batch = normalizeReloadRecordBatch(kept.batch);
   const typed = listOf(kept.typed) as TypedText[];
+  const entered = new Set(listOf(kept.entered).map(textOf));
   const confirmed = Object.entries(membersOf(kept.confirmed));
   if (!batch) return null;
   // Older releases kept no base: whatever differs then counts as changed by both.
@@ -36,7 +37,16 @@ export function readKeptEdits(unsavedForms: UnsavedForms, batchId: string) {
   const base = normalizeReloadRecordBatch(kept.base ?? { ...batch, ...blank });
   const isBegun = kept.isBegun === true;
   const held = readHeldRecipe(kept.held) ?? null;
-  return { basedOn: textOf(kept.basedOn), base, batch, typed: byKey(typed), confirmed, isBegun, held };
+  return {
+    basedOn: textOf(kept.basedOn),
+    base,
+    batch,
+    typed: byKey(typed),
+    entered,
+    confirmed,
+    isBegun,
+    held,
+  };
 }
 
 const idsOfKept = (unsavedForms: UnsavedForms): string[] =>

@@ -301,6 +301,8 @@ test('the next batch that is typed over a saved one becomes its own, without wha
       .sort();
   expect(saved()).toEqual([['First', 50, 41.5, 71.1, null]]);
   await act(async () => answer('ADD A NEW ONE'));
+  await act(async () => answer('THE SAME AS IN FIRST'));
+  await act(async () => answer('NO, LEAVE IT EMPTY'));
   expect(saved()).toEqual([
     ['First', 50, 41.5, 71.1, null],
     ['Second', 20, 41.5, null, 48.6],
@@ -314,6 +316,12 @@ test('the next batch that is typed over a saved one becomes its own, without wha
     ['First', 50, 41.5, 71.1, null],
     ['Third', 21, 41.5, null, 48.6],
   ]);
+  type('Lot / batch name', 'Fourth');
+  await press('SAVE AND CLOSE');
+  for (const said of ['ADD A NEW ONE', 'THE SAME AS IN THIRD', 'YES, KEEP IT'])
+    await act(async () => answer(said));
+  screen.getByRole('heading', { name: 'Fourth' });
+  expect(screen.queryByText(/^UNSAVED CHANGES/)).toBeNull();
 });
 
 test('what was said of a note in the quick form holds for its next words, until they hint at another charge', async () => {

@@ -8,9 +8,10 @@ import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
-import { isNextBatch } from '../../batch/next-batch';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import { findBatchRow, findRecordBatch } from '../../batch/stored-batches';
+import { nameOfBatch } from '../../book/card-texts';
+import { isNextBatch } from '../../book/next-batch';
 import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
 import {
   type BatchInput,
@@ -188,17 +189,17 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const giveUp = (then: () => void) => askToDiscard(dialogs, () => void editor.reload().then(then));
 
   /** Whoever finds a saved batch still there types the next one over it. */
-  function saveWith(save: () => void) {
+  function saveWith(save: () => void, then = () => {}) {
     if (!form.check()) return;
     const saved = findRecordBatch(documents.latest(), id);
-    if (!saved || !isNextBatch(saved, editor.getState().batch)) {
+    if (!saved || !isNextBatch(saved, editor.getState())) {
       save();
       return;
     }
     askWhichIsMeant(dialogs, {
-      message: `These values belong to “${saved.lot}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
+      message: `These values belong to “${nameOfBatch(saved)}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
       cancel: 'KEEP EDITING',
-      add: () => book.saveAsNew(id),
+      add: () => book.saveAsNext(id, then),
       change: save,
     });
   }
@@ -210,7 +211,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       return {
         label,
         disabled: isBlocked,
-        onPress: () => saveWith(() => void editor.saveAndClose(onClose)),
+        onPress: () => saveWith(() => void editor.saveAndClose(onClose), onClose),
       };
     }
     return { label: texts.close, onPress: () => (dirty ? giveUp(onClose) : onClose()) };
@@ -229,7 +230,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   if (isGone) {
     return {
       error: told.join('\n'),
-      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => book.saveAsNew(id) },
+      save: { label: 'SAVE AS A NEW BATCH', disabled: isBlocked, onPress: () => book.saveAgain(id) },
       cancel: wayOut(),
     };
   }
