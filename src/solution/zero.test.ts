@@ -255,6 +255,17 @@ test.each<[what: string, isTold: boolean, group: object]>([
   },
 );
 
+test.each([
+  ['this barrel', {}, false],
+  ['another barrel', { barrelLengthMm: 500 }, true],
+])('a velocity of %s leaves a miss at the zero beside a smaller one far away: %j %s', (_, barrel, isTold) => {
+  const { besideClicks, shoot, edit } = withTwoLoads({ windSpeedKmh: 0 });
+  edit(barrel);
+  shoot(MATCH, 100, '8', '0', { shotCount: '5' });
+  shoot(MATCH, 800, '14', '0', { shotCount: '5' });
+  expect(besideClicks(MATCH).length > 1).toBe(isTold);
+});
+
 test('a small miss at the zero and a group farther away that speaks against it are both told', () => {
   const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '2', '0', { shotCount: '5' });

@@ -8,6 +8,7 @@ import {
 import { elevationInWindOf, withoutZeroMiss } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
 import { isSameClick } from '../../records/sight';
+import { velocitySince } from '../../records/velocity-time';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
@@ -106,6 +107,8 @@ export function lastAtLaterZero(
 
 /** What a velocity may be off that nobody has measured, as a share of it. */
 const OPEN_VELOCITY = 0.02;
+/** Two barrels differ by more, and it stays from the one that it was found out with. */
+const OPEN_IN_OTHER_BARREL = 0.04;
 /** Its drag moves a hit by a share that grows with the distance, until a calibration has found it. */
 const OPEN_DRAG_PER_KM = 0.02;
 
@@ -164,8 +167,12 @@ function doesStillMiss(
   // The drop goes by the square of the velocity.
   const isDragOpen = !later.snapshot.ballisticProfileVersion.sourceProposalId;
   const openDrag = isDragOpen ? (OPEN_DRAG_PER_KM * later.target.distanceM) / 1000 : 0;
-  const openShare = 2 * OPEN_VELOCITY + openDrag;
+  const openVelocity = isOfFormerBarrel(later.snapshot) ? OPEN_IN_OTHER_BARREL : OPEN_VELOCITY;
+  const openShare = 2 * openVelocity + openDrag;
   const openRad = scatterRad + openShare * Math.abs(askedRad);
   const [isHit, isSameMiss] = [0, missingRad].map((rad) => Math.abs(missedRad - rad) <= openRad);
   return isHit === isSameMiss ? null : !isHit;
 }
+
+const isOfFormerBarrel = ({ rifle, load }: UsedSolutionShotEvent['snapshot']): boolean =>
+  (rifle.formerBarrels ?? []).some(({ until }) => until > (velocitySince(load) ?? ''));
