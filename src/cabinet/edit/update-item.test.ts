@@ -419,6 +419,51 @@ test('an editor writes only what was typed, and tells what gave way', () => {
   ]);
 });
 
+const specified = (bcG7: number, lengthIn: number) => ({
+  values: [
+    { fieldKey: 'bc_g7', value: bcG7, unit: null, origin: 'measured' },
+    { fieldKey: 'projectile_length_in', value: lengthIn, unit: 'in', origin: 'measured' },
+  ],
+});
+
+test.each<[PersonalItemKind, object, Draft, object, object]>([
+  [
+    'component',
+    specified(0.3, 1.2),
+    { 'componentValue.0': '0.31' },
+    specified(0.3, 1.3),
+    specified(0.31, 1.3),
+  ],
+  [
+    'equipmentSetting',
+    { value: '41' },
+    { title: 'Measure' },
+    { value: '40' },
+    { title: 'Measure', value: '40' },
+  ],
+  [
+    'rifle',
+    { barrelLengthMm: 660 },
+    { twistInches: '9' },
+    { barrelLengthMm: 500 },
+    { twistInches: 9, barrelLengthMm: 500 },
+  ],
+])(
+  'what nobody typed of a %s follows it: %j, then %j here and %j elsewhere',
+  (kind, stored, typed, elsewhere, saved) => {
+    const documentWith = (members: object) => {
+      const collection = COLLECTION_OF_KIND[kind];
+      const items = workspace()[collection].map((item) => ({ ...item, ...SOUND[kind], ...members }));
+      return workspace({ [collection]: items });
+    };
+    const baseline = baselineOf(documentWith(stored), own(kind));
+    const entries = { ...untouched(baseline), draft: { ...baseline, ...typed } };
+    const after = withEntries(documentWith(elsewhere), own(kind), entries);
+    expect(getPersonalItem(after, own(kind))).toMatchObject(saved);
+    expect(after.overruledEdits).toEqual([]);
+  },
+);
+
 test('the record of a shot is changed only by correcting its result', () => {
   const shooter = createShooter();
   const { dopeRecord } = shooter.enterResult(shooter.fire(300), { impactVertical: '-7.8' });
