@@ -176,6 +176,38 @@ export const RECORD_FIELDS = {
   chronographSession,
 } satisfies Record<Exclude<PersonalItemKind, 'reloadBatch' | 'reloadPhotoDraft'>, FieldsByMember>;
 
+const RIFLE_ROLES = { ...SCOPE_PARTS, rifle: 'model', cartridge: 'caliber' };
+
+/**
+ * What a form takes for one entry, where that is less than a field: whoever types a velocity says nothing of the charge
+ * beside it, and that goes on to follow the record.
+ */
+export const ENTERED_AS_ONE = {
+  rifle: {
+    make: 'model',
+    scopeNominalClickUnit: 'scope',
+    scopeNominalClickValue: 'scope',
+    scopeAdjustmentSource: 'click',
+    manualClickUnit: 'click',
+    manualClickValue: 'click',
+    clickUnit: 'click',
+    clickValue: 'click',
+    catalogReferences: RIFLE_ROLES,
+    componentAttachments: RIFLE_ROLES,
+  },
+  load: {
+    takenOverG7: 'bcG7',
+    publishedG7FactKey: 'publishedBcG7',
+    muzzleVelocityTemperatureC: 'muzzleVelocityFps',
+    catalogReferences: { projectile: 'bullet' },
+  },
+  component: { categoryCode: 'category', manufacturer: 'model', partNumber: 'model' },
+  equipmentSetting: { unit: 'value', recordedAt: 'value', rifleId: 'use', loadId: 'use' },
+} satisfies Partial<Record<PersonalItemKind, FieldsByMember>>;
+
 /** None for batches and their photos, of which nothing is told by its field. */
 export const fieldsOfKind = (kind: PersonalItemKind): FieldsByMember | undefined =>
   (RECORD_FIELDS as Partial<Record<PersonalItemKind, FieldsByMember>>)[kind];
+
+export const enteredAsOne = (kind: PersonalItemKind): FieldsByMember | undefined =>
+  (ENTERED_AS_ONE as Partial<Record<PersonalItemKind, FieldsByMember>>)[kind];

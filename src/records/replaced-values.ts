@@ -268,7 +268,8 @@ function unsentText(document: LocalData, { unsent, parts = [], development = [] 
 /** Whoever changed something else wonders why a charge gave way. */
 function reason(before: Readonly<Record<string, unknown>>, now: Readonly<Record<string, unknown>>): string[] {
   if (!('powderChargeGrains' in before)) return [];
-  if ('muzzleVelocityFps' in before) return ['They go together: a velocity belongs to its charge.'];
+  if ('muzzleVelocityFps' in before)
+    return ['A velocity belongs to its charge: where one gives way, both do.'];
   const isLower = Number(now.powderChargeGrains) < Number(before.powderChargeGrains);
   return isLower && Object.keys(before).length === 1
     ? ['Where both change a charge, or one its primer or brass, the lower charge stands.']

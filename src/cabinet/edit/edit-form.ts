@@ -1,12 +1,12 @@
 import type { Question } from '../../core/asking';
-import { changedFields, type FieldsByMember, withFieldsOf } from '../../document/items/fields';
+import { changedFields, type FieldsByMember } from '../../document/items/fields';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
-import { notesMet } from '../../document/items/lines';
 import type { LocalData } from '../../document/local-data';
+import { type Entered, followTexts, withSavedThen } from '../../records/forms/follow-texts';
 import { misfitText } from '../../records/load-fit';
 import { withNamesFollowed } from '../../records/part-names';
-import { fieldsOfKind } from '../../records/record-fields';
+import { enteredAsOne, fieldsOfKind } from '../../records/record-fields';
 import { renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
@@ -165,25 +165,32 @@ export function baselineOf(document: LocalData, target: PersonalItemRef): Draft 
 export interface Entries {
   baseline: Draft;
   draft: Draft;
-  /** The fields that were changed elsewhere while the user had entered something in them. */
-  contested: ReadonlySet<string>;
+  contested: Entered<Draft>['contested'];
+  typedBeside: Entered<Draft>['typedBeside'];
 }
 
-export const untouched = (baseline: Draft): Entries => ({ baseline, draft: baseline, contested: new Set() });
+export const untouched = (baseline: Draft): Entries => ({
+  baseline,
+  draft: baseline,
+  contested: new Set(),
+  typedBeside: [],
+});
 
 /** What is kept of entries for when the app ends; null where there are none. */
-export const entriesToKeep = ({ baseline, draft, contested }: Entries): object | null =>
-  editorFieldsChanged(baseline, draft) ? { baseline, draft, contested: [...contested] } : null;
+export const entriesToKeep = ({ baseline, draft, contested, typedBeside }: Entries): object | null =>
+  editorFieldsChanged(baseline, draft) ? { baseline, draft, contested: [...contested], typedBeside } : null;
 
 /** The entries that were kept. Fields that an older release's form didn't have are as the item has them. */
 export function keptEntries(document: LocalData, target: PersonalItemRef, kept: unknown): Entries | null {
   if (!isRecord(kept) || !storedItem(document, target)) return null;
   const now = baselineOf(document, target);
-  const [baseline, draft] = [kept.baseline, kept.draft].map((texts) => ({
-    ...now,
-    ...(membersOf(texts) as Draft),
-  })) as [Draft, Draft];
-  return { baseline, draft, contested: new Set(listOf(kept.contested).map(textOf)) };
+  const textsIn = (texts: unknown): Draft => ({ ...now, ...(membersOf(texts) as Draft) });
+  return {
+    baseline: textsIn(kept.baseline),
+    draft: textsIn(kept.draft),
+    contested: new Set(listOf(kept.contested).map(textOf)),
+    typedBeside: listOf(kept.typedBeside).map(textsIn),
+  };
 }
 
 /** The fields of the item to which those of its editor belong that have other names. */
@@ -193,12 +200,15 @@ const MEMBER_OF: Readonly<Record<string, string>> = {
   linkMode: 'rifleId',
 };
 
-function fieldsOfDraft(kind: PersonalItemKind, draft: Draft): FieldsByMember {
-  const fields = fieldsOfKind(kind) ?? {};
+function fieldsOfDraft(
+  kind: PersonalItemKind,
+  draft: Draft,
+  fields = fieldsOfKind(kind) ?? {},
+): FieldsByMember {
   const fieldOf = (key: string) => {
     const [name = key] = key.split('.');
     const member = MEMBER_OF[name] ?? name;
-    return fields[member] ?? member;
+    return fields[member] ?? key.replace(name, member);
   };
   return Object.fromEntries(Object.keys(draft).map((key) => [key, fieldOf(key)]));
 }
@@ -210,18 +220,31 @@ export function followItem(document: LocalData, target: PersonalItemRef, entries
     ...storedItem(document, target),
     ...now,
   });
-  const fields = fieldsOfDraft(target.kind, { ...baseline, ...now });
-  const changed = changedFields(fields, baseline, now);
   if (!storedItem(document, target)) return entries;
-  if (changed.size === 0) return baseline === entries.baseline ? entries : { ...entries, baseline, draft };
-  const entered = changedFields(fields, baseline, draft);
-  const contested = [...changed].filter((field) => entered.has(field) && field !== 'notes');
-  return {
-    baseline: now,
-    draft: { ...withFieldsOf(fields, now, draft, entered), ...notesMet(baseline, now, draft) },
-    contested: new Set([...entries.contested, ...contested]),
-  };
+  const texts = { ...baseline, ...now };
+  const followed = followTexts(
+    {
+      fields: fieldsOfDraft(target.kind, texts),
+      enteredAsOne: fieldsOfDraft(target.kind, texts, enteredAsOne(target.kind)),
+    },
+    { ...entries, untouched: baseline, form: draft },
+    baseline,
+    now,
+  );
+  const isAsBefore = followed.untouched === entries.baseline && followed.form === entries.draft;
+  const { contested, typedBeside } = followed;
+  return isAsBefore
+    ? entries
+    : { baseline: followed.untouched, draft: followed.form, contested, typedBeside };
 }
+
+/** The document as it would be, had the entries been saved whenever another phone changed the item. */
+export const documentsThen = (
+  document: LocalData,
+  target: PersonalItemRef,
+  typedBeside: Entries['typedBeside'],
+): LocalData[] =>
+  typedBeside.map((then) => withSavedThen(document, target, editedItem(document, target, then)?.typed ?? {}));
 
 /** The draft after an entry or a choice, with what that changes in other fields. */
 export function withEntry(

@@ -11,7 +11,7 @@ import { catalogReply } from '../../records/testing/catalog-replies';
 import { temperatureOfVelocity } from '../../records/velocity-time';
 import { fieldsIn, judgeKnownField } from '../../ui/form/fields';
 import { LATER, own, TIME, trashed, workspace } from '../testing/workspace';
-import { baselineOf, editedItem, editForm, withEntry } from './edit-form';
+import { baselineOf, editedItem, editForm, untouched, withEntry } from './edit-form';
 import type { Draft } from './fields';
 import { updatePersonalItem, withEntries } from './update-item';
 
@@ -140,7 +140,7 @@ test.each<[PersonalItemKind, string[]]>([
   const baseline = baselineOf(document, own(kind));
   const emptied = (...keys: string[]) => {
     const draft = { ...baseline, ...Object.fromEntries(keys.map((key) => [key, ''])) };
-    const entries = { baseline, draft, contested: new Set<string>() };
+    const entries = { ...untouched(baseline), draft };
     return normalizePersonalItemData(withEntries(document, own(kind), entries));
   };
   const others = Object.keys(baseline).filter((key) => !needed.includes(key));
@@ -251,7 +251,7 @@ describe('another part than the published one', () => {
       .flat()
       .flatMap(Object.entries<string>)
       .reduce((current, [key, text]) => withEntry(known, own(kind), current, key, text), baseline);
-    const after = withEntries(known, own(kind), { baseline, draft, contested: new Set() });
+    const after = withEntries(known, own(kind), { ...untouched(baseline), draft });
     const [subject, before] = [draft, baseline].map((texts) => editedItem(known, own(kind), texts));
     const fields = fieldsIn(editForm(known, own(kind), draft)!.lines);
     const said = fields.flatMap((field) => [
@@ -399,21 +399,70 @@ test('a batch is changed in its worksheet too', () => {
   ]);
 });
 
-test('an editor writes only what was typed, whole fields at a time, and tells what gave way', () => {
+test('an editor writes only what was typed, and tells what gave way', () => {
   const target = own('load');
   const opened = updatePersonalItem(workspace(), target, { kind: 'load', values: SOUND.load! }, TIME);
   const baseline = baselineOf(opened, target);
   const elsewhere = { ...SOUND.load, notes: 'windy', bcG7: 0.32, muzzleVelocityFps: 2710 };
   const now = updatePersonalItem(opened, target, { kind: 'load', values: elsewhere }, LATER);
 
-  const draft = { ...baseline, powderChargeGrains: '42' };
-  const saved = withEntries(now, target, { baseline, draft, contested: new Set() });
-  const typed = { ...SOUND.load, notes: 'windy', powderChargeGrains: 42 };
-  expect(getPersonalItem(saved, target)).toMatchObject(typed);
-  expect(saved.overruledEdits.map((edit) => overruledText(saved, edit))).toEqual([
-    expect.stringContaining('Muzzle velocity: 2700\u00a0fps now stands in place of 2710\u00a0fps.'),
+  const saved = (typed: Draft) =>
+    withEntries(now, target, { ...untouched(baseline), draft: { ...baseline, ...typed } });
+  const charged = saved({ powderChargeGrains: '42' });
+  expect(getPersonalItem(charged, target)).toMatchObject({ ...elsewhere, powderChargeGrains: 42 });
+  expect(charged.overruledEdits).toEqual([]);
+
+  const measured = saved({ muzzleVelocityFps: '2720' });
+  expect(getPersonalItem(measured, target)).toMatchObject({ ...elsewhere, muzzleVelocityFps: 2720 });
+  expect(measured.overruledEdits.map((edit) => overruledText(measured, edit))).toEqual([
+    expect.stringMatching(/places\. Muzzle velocity: 2720\u00a0fps now stands in place of 2710\u00a0fps\.$/),
   ]);
 });
+
+const specified = (bcG7: number, lengthIn: number) => ({
+  values: [
+    { fieldKey: 'bc_g7', value: bcG7, unit: null, origin: 'measured' },
+    { fieldKey: 'projectile_length_in', value: lengthIn, unit: 'in', origin: 'measured' },
+  ],
+});
+
+test.each<[PersonalItemKind, object, Draft, object, object]>([
+  [
+    'component',
+    specified(0.3, 1.2),
+    { 'componentValue.0': '0.31' },
+    specified(0.3, 1.3),
+    specified(0.31, 1.3),
+  ],
+  [
+    'equipmentSetting',
+    { value: '41' },
+    { title: 'Measure' },
+    { value: '40' },
+    { title: 'Measure', value: '40' },
+  ],
+  [
+    'rifle',
+    { barrelLengthMm: 660 },
+    { twistInches: '9' },
+    { barrelLengthMm: 500 },
+    { twistInches: 9, barrelLengthMm: 500 },
+  ],
+])(
+  'what nobody typed of a %s follows it: %j, then %j here and %j elsewhere',
+  (kind, stored, typed, elsewhere, saved) => {
+    const documentWith = (members: object) => {
+      const collection = COLLECTION_OF_KIND[kind];
+      const items = workspace()[collection].map((item) => ({ ...item, ...SOUND[kind], ...members }));
+      return workspace({ [collection]: items });
+    };
+    const baseline = baselineOf(documentWith(stored), own(kind));
+    const entries = { ...untouched(baseline), draft: { ...baseline, ...typed } };
+    const after = withEntries(documentWith(elsewhere), own(kind), entries);
+    expect(getPersonalItem(after, own(kind))).toMatchObject(saved);
+    expect(after.overruledEdits).toEqual([]);
+  },
+);
 
 test('the record of a shot is changed only by correcting its result', () => {
   const shooter = createShooter();

@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { ErrorBox } from '../../ui/ErrorBox';
 import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
@@ -51,13 +52,17 @@ function Editor(props: EditorProps) {
   const noted = edited ? notedOfTyped(target.kind, edited.typed, data) : [];
   const velocity = props.velocityWarning?.(target, data) ?? '';
   const readOnly = shown?.readOnlyReason !== undefined;
+  const judgedIn = (document: LocalData) => ({
+    subject: editedItem(document, target, draft),
+    knownSubject: editedItem(document, target, editor.baseline),
+  });
   const form = useForm({
     name: 'personal-editor',
     lines: shown?.lines ?? [],
     texts: draft,
     known: editor.baseline,
-    subject: edited,
-    knownSubject: editedItem(data, target, editor.baseline),
+    ...judgedIn(data),
+    subjectsThen: editor.documentsThen.map(judgedIn),
     units: data.settings,
     onEnter: editor.enter,
     readOnly,

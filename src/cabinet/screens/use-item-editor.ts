@@ -19,6 +19,7 @@ import { numberOr } from '../../shared/stored-values';
 import type { FieldProblem } from '../../ui/form/fields';
 import {
   baselineOf,
+  documentsThen,
   type Entries,
   editedItem,
   editorFieldsChanged,
@@ -85,7 +86,7 @@ export function useItemEditor({
   const [known, setEntries] = useState<Entries>(() => kept ?? untouched(baselineOf(data, target)));
   const entries = followItem(data, target, known);
   if (entries !== known) setEntries(entries);
-  const { baseline, draft } = entries;
+  const { baseline, draft, typedBeside } = entries;
   const [error, setError] = useState('');
   const [underWay] = useState(createBusy);
   const doing = useStore(underWay);
@@ -153,6 +154,7 @@ export function useItemEditor({
     isChanged: changed,
     baseline,
     draft,
+    documentsThen: useMemo(() => documentsThen(data, target, typedBeside), [data, target, typedBeside]),
     /** What was entered before the app ended is back. */
     isResumed: kept !== null && changed,
     error,

@@ -8,7 +8,7 @@ import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/w
 import { linkedName, purposeOf } from '../former-records';
 import { nameAmong } from '../name-among';
 import { loadsOnOffer } from '../put-away';
-import { RECORD_FIELDS } from '../record-fields';
+import { ENTERED_AS_ONE, RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 import { ABOUT } from '../record-words';
 import { takenNameDoubt } from '../taken-name';
@@ -169,6 +169,7 @@ function toldOfSetting(
 export const settingSaving: RecordSaving<EquipmentSettingForm, EquipmentSettingRecord> = {
   kind: 'equipmentSetting',
   fields: { ...RECORD_FIELDS.equipmentSetting, appliesTo: 'use' },
+  enteredAsOne: ENTERED_AS_ONE.equipmentSetting,
   formOf(setting) {
     const { equipmentId, rifleId, loadId } = setting;
     const appliesTo = loadId ? `load:${loadId}` : rifleId ? `rifle:${rifleId}` : 'general';

@@ -10,7 +10,7 @@ import { asCompared } from '../charges/load-notices';
 import { asMeant } from '../former-values';
 import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
-import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from '../record-fields';
+import { BULLET_SIZE, ENTERED_AS_ONE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
 import { withRoundsAsLoaded } from '../rounds-as-loaded';
 import {
@@ -33,7 +33,7 @@ import {
 import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
 import type { RecordSaving } from './record-form';
-import { membersOfTexts } from './record-lines';
+import { membersOfTexts, readableMembers } from './record-lines';
 import { withRecord } from './save-record';
 
 export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
@@ -53,13 +53,9 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     isForFormerBarrel: 'isForFormerBarrel',
     madeLike: 'madeLike',
   },
+  enteredAsOne: { ...ENTERED_AS_ONE.load, bc: 'bcG7', publishedBc: 'publishedBcG7' },
   formOf: loadFormOf,
-  // Its rifle's cartridge may have got another name meanwhile.
-  followsAlone: ['cartridge'],
-  foundAnew: [
-    ['muzzleVelocityFps', 'velocity'],
-    ['bcG7', 'bc'],
-  ],
+  asTyped: (form) => ({ ...readableMembers(LOAD_LINES, form), cartridge: form.cartridge }),
   idPrefix: 'load',
   lines: LOAD_LINES,
   facts: LOAD_FACTS,

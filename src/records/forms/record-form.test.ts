@@ -134,7 +134,7 @@ test('an open form follows its record where nothing was entered, and writes noth
   });
 });
 
-test('a velocity that was measured anew elsewhere joins the charge that is being typed, and no other charge does', () => {
+test('what is measured anew elsewhere joins the charge that is being typed, which is told where both have changed it', () => {
   const rifle = { id: 'r', name: 'Krag', caliber: '8x58R' } as RifleProfile;
   const documents = memoryDocuments({ rifles: [rifle], activeRifleId: 'r' });
   const form = { ...emptyLoadForm(rifle), name: 'Match', charge: '44.5', velocity: '2800' };
@@ -149,7 +149,7 @@ test('a velocity that was measured anew elsewhere joins the charge that is being
     return [form.charge, form.velocity, contested.size];
   };
   expect(afterChange({ muzzleVelocityFps: 2790 })).toEqual(['44.6', '2790', 0]);
-  expect(afterChange({ muzzleVelocityFps: 2690, powderChargeGrains: 43 })).toEqual(['44.6', '2800', 1]);
+  expect(afterChange({ muzzleVelocityFps: 2690, powderChargeGrains: 43 })).toEqual(['44.6', '2690', 1]);
 });
 
 test('a load whose charge is being changed follows the new name of its rifle’s cartridge, and nobody changed its charge', () => {

@@ -20,7 +20,7 @@ import {
   publishedComponentValues,
 } from '../components';
 import { scopePartOf } from '../mounted';
-import { BARREL, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
+import { BARREL, ENTERED_AS_ONE, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
 import { attachNamed } from '../renamed-part';
@@ -55,7 +55,14 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     nominalClickValue: 'scope',
     manualClickChoice: 'scope',
   },
+  enteredAsOne: {
+    ...ENTERED_AS_ONE.rifle,
+    nominalClickUnit: 'scope',
+    nominalClickValue: 'scope',
+    manualClickChoice: 'click',
+  },
   formOf: rifleFormOf,
+  asTyped: typedRifle,
   idPrefix: 'rifle',
   lines: RIFLE_LINES,
   choices: [{ key: 'twistDirection', label: 'Twist direction' }],

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { askToDiscard } from '../../core/asking';
 import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
+import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { ignoreSecondTap } from '../../shared/second-tap';
 import { FORM_TOP, type FormState, useAnswered, useForm } from '../../ui/form/Form';
@@ -11,6 +12,7 @@ import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
+import { withSavedThen } from '../forms/follow-texts';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
@@ -129,13 +131,27 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   const missing = missingFacts(facts ?? [], draft.form);
   const mayBeNext = isOtherRecord(draft, saving) && !isMeant(draft, saving);
+  const judgedIn = (document: LocalData) => ({
+    subject: saving.judgedBeside?.(draft, document, mayBeNext),
+    knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, document),
+  });
+  const { typedBeside } = draft;
+  const latest = documents.latest();
+  const documentsThen = useMemo(
+    () =>
+      typedBeside.flatMap((then) => {
+        const typed = saving.asTyped?.(then, recordId);
+        return typed ? withSavedThen(latest, { kind, id: recordId }, typed) : [];
+      }),
+    [typedBeside, latest, kind, recordId, saving],
+  );
   const form = useForm({
     name: kind,
     lines: saving.lines,
     texts: draft.form,
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
-    subject: saving.judgedBeside?.(draft, documents.latest(), mayBeNext),
-    knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, documents.latest()),
+    ...judgedIn(latest),
+    subjectsThen: documentsThen.map(judgedIn),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
     onStoodBy(_, key) {

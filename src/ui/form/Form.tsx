@@ -12,9 +12,9 @@ import {
   type FormLine,
   type FormTexts,
   fieldsIn,
-  judgeChangedField,
-  judgeField,
-  judgeKnownField,
+  type Judged,
+  judgeThen,
+  judgeTyped,
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
@@ -78,17 +78,15 @@ export interface FormState extends Omit<FormLook, keyof SeenUnits>, FormTextsAcc
   calledRight(): string[];
 }
 
-interface FormDetails extends FormLook {
+interface FormDetails extends FormLook, Partial<Judged> {
   /** The fields from the top down, whether or not all of them are on the screen. */
   lines: readonly FormLine[];
   /** What the user typed so far. */
   texts: FormTexts;
   /** What stood there before: nobody is asked whether that is right. */
   known?: FormTexts;
-  /** What values are judged beside, where that isn't what was typed. */
-  subject?: unknown;
-  /** What the known values were judged beside: where that has changed, one of them may be doubtful by now. */
-  knownSubject?: unknown;
+  /** The same beside what stood there when something was typed, where that was changed elsewhere since. */
+  subjectsThen?: readonly Judged[];
   onEnter(key: string, text: string): void;
 }
 
@@ -101,6 +99,7 @@ export function useForm({
   known = {},
   subject = texts,
   knownSubject,
+  subjectsThen = [],
   onEnter,
   ...look
 }: FormDetails): FormState {
@@ -118,11 +117,11 @@ export function useForm({
     enter: ({ key }, text) => onEnter(key, text),
     judge(drawn, text = textOf(drawn)) {
       const field = told(drawn);
-      const isKnown = text === before(field);
-      if (!isKnown) return judgeChangedField(field, text, subject, before(field), knownSubject);
-      return knownSubject === undefined
-        ? judgeField(field, text, subject, true)
-        : judgeKnownField(field, text, subject, knownSubject);
+      const known = before(field);
+      return (
+        judgeTyped(field, text, known, { subject, knownSubject }) ??
+        subjectsThen.map((then) => judgeThen(field, text, known, then)).find(Boolean)
+      );
     },
     toCheck: () => fieldsIn(lines),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),

@@ -286,6 +286,38 @@ export function judgeKnownField(
   return before?.message === problem.message ? undefined : problem;
 }
 
+export interface Judged {
+  /** What values are judged beside. */
+  subject: unknown;
+  /** What the known ones were judged beside: where that has changed, one of them may be doubtful by now. */
+  knownSubject?: unknown;
+}
+
+/** The same of any text, which may be the `known` one. */
+export function judgeTyped(
+  field: FormField,
+  typed: string,
+  known: string,
+  { subject, knownSubject }: Judged,
+): FieldProblem | undefined {
+  if (typed !== known) return judgeChangedField(field, typed, subject, known, knownSubject);
+  return knownSubject === undefined
+    ? judgeField(field, typed, subject, true)
+    : judgeKnownField(field, typed, subject, knownSubject);
+}
+
+/** The same beside what stood there when something was typed. A known text is in doubt only beside what was typed. */
+export function judgeThen(
+  field: FormField,
+  typed: string,
+  known: string,
+  then: Judged,
+): FieldProblem | undefined {
+  const problem = judgeTyped(field, typed, known, then);
+  const isOfKnown = typed === known && judgeField(field, typed, then.knownSubject, false);
+  return problem?.mayStand && !isOfKnown ? problem : undefined;
+}
+
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>
   lines.flat().filter((line): line is Field => typeof line !== 'string');
 

@@ -1,0 +1,131 @@
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { describe, expect, test } from 'vitest';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../../document/defaults';
+import { normalizePersonalItemData } from '../../document/normalize';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
+import { MainScreen } from '../MainScreen';
+
+// A form is open while another phone changes its record.
+
+const load: LoadProfile = {
+  ...exampleLoad,
+  bullet: 'Karoo 140',
+  powder: 'Kestrel N 150',
+  powderChargeGrains: 41,
+};
+const ownClick = {
+  clickUnit: 'mil',
+  clickValue: 0.11,
+  manualClickUnit: 'mil',
+  manualClickValue: 0.11,
+} as const;
+const rifle: RifleProfile = {
+  ...exampleRifle,
+  ...ownClick,
+  scope: 'Ridge 10x',
+  scopeAdjustmentSource: 'manual',
+};
+
+const visible = (elements: HTMLElement[]) =>
+  elements.filter((element) => !element.closest('[aria-hidden="true"]'));
+const press = (name: string | RegExp) =>
+  act(async () => void fireEvent.click(visible(screen.getAllByRole('button', { name }))[0]!));
+const type = (label: RegExp, value: string) =>
+  fireEvent.change(visible(screen.getAllByLabelText(label))[0]!, { target: { value } });
+
+/** The two places where a record is changed. */
+const FORMS = {
+  'on its own page': { open: () => press('EDIT'), save: 'SAVE CHANGES' },
+  'in the cabinet’s editor': {
+    async open(name: string) {
+      await press(`Show details for ${name}`);
+      await press(`Edit ${name}`);
+    },
+    save: 'Save item changes',
+  },
+};
+
+/** What either place calls a value. */
+const LABELS = {
+  muzzleVelocityFps: /^Muzzle velocity/,
+  powderChargeGrains: /^(Powder charge|Charge)/,
+  bcG7: /^(Your|Working . measured) G7 BC/,
+  notes: /^Notes/,
+  clickValue: /^(Confirmed click value|Custom click increment)/,
+};
+
+describe.each(Object.entries(FORMS))('a record that is open %s', (place, { open, save }) => {
+  async function openForm(kind: 'rifles' | 'loads') {
+    const record = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
+    const { core } = signedInApp(normalizePersonalItemData({ ...createDefaultData(), ...record }));
+    renderIn(core, <MainScreen />);
+    act(() =>
+      core.navigation.goTo({ tab: 'records', recordTab: place === 'on its own page' ? kind : 'cabinet' }),
+    );
+    await open(kind === 'loads' ? load.name : rifle.name);
+    return {
+      core,
+      changeElsewhere: (members: object) =>
+        act(() =>
+          core.documents.update((document) => ({
+            ...document,
+            [kind]: document[kind].map((item) => ({
+              ...item,
+              ...members,
+              updatedAt: new Date().toISOString(),
+            })),
+          })),
+        ),
+    };
+  }
+
+  test.each<[keyof typeof LABELS, string | number, Partial<LoadProfile>, RegExp?]>([
+    ['muzzleVelocityFps', 2704, { powderChargeGrains: 41.2 }],
+    [
+      'muzzleVelocityFps',
+      2704,
+      { powderChargeGrains: 39 },
+      /^2704 fps was the velocity with 41 gr .* with 39 gr/,
+    ],
+    ['powderChargeGrains', 41.2, { muzzleVelocityFps: 2710 }],
+    [
+      'powderChargeGrains',
+      40,
+      { muzzleVelocityFps: 2710 },
+      /^2710 fps was the velocity with 41 gr .* with 40 gr/,
+    ],
+    ['powderChargeGrains', 41.2, { powder: 'Heron 60' }, /^41\.2 gr was the charge of Kestrel N 150\./],
+    ['bcG7', 0.31, { bullet: 'Veld 130', bulletWeightGrains: 130 }, /^0\.31 was the G7 of .*Karoo 140/],
+    ['notes', 'Windy', { bullet: 'Veld 130', powderChargeGrains: 39 }],
+  ])(
+    'whose %s becomes %s here keeps %j, and its owner is asked: %s',
+    async (member, typed, elsewhere, question) => {
+      const { core, changeElsewhere } = await openForm('loads');
+      type(LABELS[member], String(typed));
+      changeElsewhere(elsewhere);
+      await press(save);
+      const { latest } = core.documents;
+      if (question) {
+        expect(latest().loads).toMatchObject([{ [member]: load[member as keyof LoadProfile] }]);
+        screen.getByText(question);
+        await press(/^Keep [\d.]+ as/);
+      }
+      expect(latest()).toMatchObject({ loads: [{ ...elsewhere, [member]: typed }], overruledEdits: [] });
+    },
+  );
+
+  test('asks whether a typed click is that of the scope which is on by now, also after the app’s end', async () => {
+    const { core, changeElsewhere } = await openForm('rifles');
+    type(LABELS.clickValue, '0.05');
+    changeElsewhere({ scope: 'Hawk 4-16' });
+    cleanup();
+    renderIn(core, <MainScreen />);
+    await press(save);
+    screen.getByText(/^0\.05 MRAD was the click of Ridge 10x\. Is it right for this scope, too\?/);
+    await press('YES, KEEP 0.05 MRAD');
+    expect(core.documents.latest().rifles).toMatchObject([{ scope: 'Hawk 4-16', clickValue: 0.05 }]);
+  });
+});
