@@ -32,7 +32,6 @@ const TOLD = ['runs', 'dispositions', 'evidence', 'profiles'] as const;
 export function tellFired({ subject }: Pick<Core, 'subject'>, workbench: Workbench): () => void {
   const told = subject(createFiredRuns);
   const tell = (snapshot: BenchSnapshot) => told.setState({ byRifle: () => firedIn(snapshot) });
-  tell(workbench.getState().snapshot);
   const stop = workbench.subscribe(({ snapshot }, { snapshot: before }) => {
     if (TOLD.some((list) => snapshot[list] !== before[list])) tell(snapshot);
   });
