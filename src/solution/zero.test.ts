@@ -266,6 +266,19 @@ test.each([
   expect(besideClicks(MATCH).length > 1).toBe(isTold);
 });
 
+test.each([
+  ['0', false],
+  ['-48', true],
+])(
+  'a group far away at the right height and %s cm beside leaves what the load missed at the zero: %s',
+  (beside, isTold) => {
+    const { besideClicks, shoot } = withTwoLoads({ windSpeedKmh: 0 });
+    shoot(MATCH, 100, '8', '-8', { shotCount: '5' });
+    shoot(MATCH, 600, '0', beside, { shotCount: '5' });
+    expect(besideClicks(MATCH).some((text) => text.includes('DOWN'))).toBe(isTold);
+  },
+);
+
 test('a small miss at the zero and a group farther away that speaks against it are both told', () => {
   const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '2', '0', { shotCount: '5' });

@@ -48,7 +48,7 @@ const askedRad = (solution: BallisticSolution, twistDirection: RifleProfile['twi
   solution.windageRadSigned + againstSpinDriftRad(solution, twistDirection);
 
 /** How far from its wind and spin drift a shot needed its wind turret; null where nobody knows. */
-function missedSidewaysRad({
+export function missedSidewaysRad({
   shot: { snapshot, actualInitialDial },
   observation,
 }: ShotResult): number | null {

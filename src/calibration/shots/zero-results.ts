@@ -14,6 +14,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameRound } from './same-round';
 import { countedFrom } from './scope-then';
+import { isBesideItsWind, missedSidewaysRad } from './sideways-miss';
 import { isSameSighting, type Sighting } from './sighting';
 import { SHOTS_OF_GROUP } from './told-miss';
 
@@ -171,8 +172,16 @@ function doesStillMiss(
   const openShare = 2 * openVelocity + openDrag;
   const openRad = scatterRad + openShare * Math.abs(askedRad);
   const [isHit, isSameMiss] = [0, missingRad].map((rad) => Math.abs(missedRad - rad) <= openRad);
+  // A scope that is as far off to the side as it was there hasn't been turned since: slow bullets hide that it is high.
+  if (isHit && isBesideAlike({ shot: later, observation: result }, missingClicks.wind * clickRadians(click)))
+    return null;
   return isHit === isSameMiss ? null : !isHit;
 }
 
 const isOfFormerBarrel = ({ rifle, load }: UsedSolutionShotEvent['snapshot']): boolean =>
   (rifle.formerBarrels ?? []).some(({ until }) => until > (velocitySince(load) ?? ''));
+
+function isBesideAlike(later: ShotResult, missingRad: number): boolean {
+  const besideRad = isBesideItsWind(later) ? (missedSidewaysRad(later) ?? 0) : 0;
+  return missingRad !== 0 && Math.abs(besideRad - missingRad) <= Math.abs(missingRad) / 2;
+}
