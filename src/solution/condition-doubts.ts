@@ -96,6 +96,8 @@ function heightDoubt(
 
 /** More than the weather changes at one place, and less than 300 m of height do. */
 const WEATHER_HPA = 30;
+/** No weather report tells of less. */
+const LEAST_AT_SEA_LEVEL_HPA = 940;
 
 /** The weather report tells the pressure at sea level. What was fetched or calculated with at a range tells how high it lies. */
 function seaLevelDoubt(
@@ -104,6 +106,7 @@ function seaLevelDoubt(
   { fields: { pressureHpa: field } }: EnvironmentProvenance,
   lastSolution?: BallisticSolution | null,
 ): string | undefined {
+  if (pressureHpa < LEAST_AT_SEA_LEVEL_HPA) return undefined;
   const isLess = (known: number | null): known is number => !!known && pressureHpa - known > WEATHER_HPA;
   const asking = (why: string) =>
     `${pressureText(pressureHpa, units)} may be the value for sea level: ${why}. Is it right?`;

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
+import { heldDistanceM } from '../firing-solution-inputs';
 import { createDefaultEnvironment, type Environment } from './environment';
 import {
   applyEnvironmentSuggestionPreservingManual,
   applyManualEnvironmentEdit,
   createDefaultEnvironmentProvenance,
   halfFetchedWind,
+  isAngleOfOtherDistance,
   mayWindClockMislead,
   normalizeEnvironmentProvenance,
   outdatedEntries,
   type TracedEnvironment,
   unmeasured,
+  withAngleSeen,
 } from './provenance';
 import type { EnvironmentSuggestion } from './suggestion';
 
@@ -221,4 +224,12 @@ test('keeps of a stored record what is sound', () => {
   });
   const { observationAt, ...withoutTime } = stored.lastSuggestion;
   expect(normalizeEnvironmentProvenance({ lastSuggestion: withoutTime }, CREATED)).toEqual(provenance);
+});
+
+test('a slope that was entered with its distance in yards belongs to that distance', () => {
+  const typed = { ...environment, targetDistanceM: 545 * 0.9144, shotAngleDeg: 16 };
+  const solved = { ...typed, targetDistanceM: heldDistanceM(typed.targetDistanceM) };
+  const seen = withAngleSeen({ environment: typed, provenance }, solved);
+  const isOfOther = (now: Environment) => isAngleOfOtherDistance({ environment: now, provenance: seen });
+  expect([typed, { ...typed, targetDistanceM: 500 }].map(isOfOther)).toEqual([false, true]);
 });

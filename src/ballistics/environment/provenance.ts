@@ -1,6 +1,7 @@
 import { preferStored } from '../../shared/prefer-stored';
 import { isRecord, membersOf, numberOr, numberOrNull } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { heldDistanceM } from '../firing-solution-inputs';
 import { ANOTHER_DAY_MS, DEFAULT_OBSERVATION_STALE_AFTER_MS } from './age';
 import type { Environment } from './environment';
 import type { EnvironmentSuggestion, SuggestedConditions } from './suggestion';
@@ -290,7 +291,7 @@ export function withAngleSeen(
 export function isAngleOfOtherDistance({ environment, provenance }: TracedEnvironment): boolean {
   const { forDistanceM } = provenance.fields.shotAngleDeg;
   if (!numberOrNull(environment.shotAngleDeg) || forDistanceM === undefined) return false;
-  return forDistanceM !== numberOrNull(environment.targetDistanceM);
+  return forDistanceM !== heldDistanceM(numberOr(environment.targetDistanceM, Number.NaN));
 }
 
 /**

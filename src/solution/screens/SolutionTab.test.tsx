@@ -351,7 +351,9 @@ test('a pressure that no weather explains is asked about beside that of the last
   };
   // Nobody has measured the example that stood there.
   await press('CALCULATE + ANNOUNCE');
-  expect([await calculateAt('1002'), await calculateAt('829'), await calculateAt('1016')]).toEqual([0, 0, 1]);
+  // No weather report tells so little of any place.
+  for (const pressure of ['1002', '790', '829']) expect(await calculateAt(pressure)).toBe(0);
+  expect(await calculateAt('1016')).toBe(1);
   expect(shown[0]?.message).toMatch(
     /^1016.hPa may be the value for sea level: your last clicks were for 829.hPa, on /,
   );
