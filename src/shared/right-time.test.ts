@@ -71,6 +71,20 @@ test.each<[what: string, offMs: number, (one: Phone) => Phone]>([
   ['a day ahead, then put right', DAY, (one) => one.ask().pass(HOUR).setClock(0).pass(HOUR)],
   ['a day behind, then put right', -DAY, (one) => one.ask().pass(HOUR).setClock(0).pass(HOUR)],
   ['a day ahead, put right while the app was closed', DAY, (one) => one.ask().setClock(0).restart()],
+  [
+    'a year behind, put right while the app was closed',
+    -365 * DAY,
+    (one) => one.ask().pass(HOUR).setClock(0).restart().pass(HOUR),
+  ],
+  [
+    'a year behind, closed and opened again',
+    -365 * DAY,
+    (one) =>
+      one
+        .ask()
+        .restart()
+        .sleep(9 * DAY),
+  ],
   ['right, then set back by a slip', 0, (one) => one.ask().pass(HOUR).setClock(-DAY).pass(HOUR)],
   [
     'back in another year with an empty battery',

@@ -1,6 +1,8 @@
 import { membersOf } from './stored-values';
 
 const MINUTE_MS = 60_000;
+/** Nobody is without reception for so long. */
+const MONTH_MS = 30 * 24 * 60 * MINUTE_MS;
 
 export interface RightTimePorts {
   /** The phone's own clock, which anybody may set. */
@@ -36,7 +38,9 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
     const setAheadMs = clock - last.clock - (monotonic - last.monotonic);
     last = { clock, monotonic };
     const { behindMs } = known;
-    const isPutRight = Math.abs(behindMs) > MINUTE_MS && Math.abs(setAheadMs - behindMs) < MINUTE_MS;
+    const isSetAhead = Math.abs(behindMs) > MINUTE_MS && Math.abs(setAheadMs - behindMs) < MINUTE_MS;
+    // While the app is closed, nobody sees by how much: a clock that was a year behind tells a time that is possible again.
+    const isPutRight = isSetAhead || (behindMs > MONTH_MS && clock > least - MINUTE_MS);
     const isSetBack = setAheadMs < -MINUTE_MS || clock + behindMs < least - MINUTE_MS;
     // Whoever sets a clock mostly sets it right.
     if (isPutRight || isSetBack) known = { ...known, behindMs: 0 };
