@@ -139,6 +139,7 @@ test('results that can’t be true together are asked about', async () => {
   type(ofRun(first.groupSize), '14');
   for (const [field, sound, slip, asked] of [
     [shotAt, '2026-06-10', '2026-06-08', 'These rounds were loaded later: 2026-06-10 14:30. Is it right?'],
+    [shotAt, '2026-06-10', '4.6.87', '1987-06-04 is long past. Is the year right?'],
     [moa, '0.5', '4.8', '14 mm at 100 m is 0.48 MOA. Is it 4.8 MOA? -> 0.48'],
     [radius, '6', '16', 'A mean radius is always smaller than its group, which is 14 mm. Is it 16 mm?'],
     [deviation, '3', '6', 'An SD is never larger than the ES: 6 fps beside 3 fps. Did they change places?'],
