@@ -6,6 +6,7 @@ import { lineWidthMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import { needsOf, needsText } from '../../model/analysis/rule-needs';
+import { firingOrderOf, notWorkedUp } from '../../model/plans/firing-order';
 import {
   limitsOfPowder,
   named,
@@ -126,6 +127,7 @@ function instructionsOf({ revision, warnings }: DevelopmentReportModel, step: De
   const text = [
     powder && `Powder: ${powder}.`,
     warning && `${warning}.`,
+    notWorkedUp(step),
     instructions || 'User-defined development step.',
     needsText(step),
   ]
@@ -162,7 +164,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
     { header: 'TEST VALUE / PURPOSE', text: withOwnCharge, share: 1.6 },
     { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned },
-    { header: 'Order', text: () => firingOrder },
+    { header: 'Order', text: () => firingOrderOf(testPoints, firingOrder) },
     ...['Group', ...needed, 'Avg V', 'ES / SD', 'Range notes'].map(byHand),
   ];
   const table = longTextTablePart(columns, testPoints, {
