@@ -101,6 +101,11 @@ test('a velocity far from those of its own point is asked about before it become
     key: first.velocities.key,
     message: 'Point 1: 1270 fps: far from the others, which are near 2700 fps. Is it right?',
   });
+  type(first.velocities, '387 m/s');
+  expect(velocityQuestion(content())?.message.replaceAll('\u00a0', ' ')).toBe(
+    'Point 1: 387 m/s: far from the others, which are near 823 m/s. Is it right?',
+  );
+  type(first.velocities, '1270');
   await editor.save();
   expect(velocityQuestion(content())).toBeNull();
 });

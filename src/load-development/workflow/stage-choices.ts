@@ -45,8 +45,7 @@ export function workflowStageChoices(question: StageQuestion): WorkflowStageChoi
     const choice = { key: `run:${run.id}`, label: label.filter(Boolean).join(' · '), blocker: null };
     return [{ ...choice, stepId: step.id, runId: run.id, kind: 'existing_run' }];
   });
-  const isBegun = (step: string) =>
-    runs.some(({ revisionId, stepId }) => revisionId === revision.id && stepId === step);
+  const isBegun = (step: string) => existing.some(({ stepId }) => stepId === step);
   if (stage === 'RESULTS' || stage === 'ANALYSIS' || stage === 'NEXT_DECISION') return existing;
 
   const made = revision.steps.flatMap(({ id: stepId, name }): WorkflowStageChoice[] => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentPlan, RifleProjectileProfile } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -183,4 +184,15 @@ test('a stage offers the runs there are, and what its other steps could begin wi
     ['existing_run'],
   ]);
   expect(workflowStageChoices({ ...question, stage: 'RESULTS', verifiedAccountId: 'friend' })).toEqual([]);
+  // What was shot before the plan was changed elsewhere isn't offered as new.
+  const changed = reviseDevelopmentPlan({
+    plan,
+    current: revision,
+    patch: { title: 'B' },
+    changeReason: 'Name',
+  });
+  const snapshot = { ...at.snapshot, revisions: [revision, changed.revision] };
+  expect(
+    workflowStageChoices({ ...question, ...changed, snapshot, stage: 'AMMUNITION' }).map(({ kind }) => kind),
+  ).toEqual(['existing_run', 'new_run']);
 });

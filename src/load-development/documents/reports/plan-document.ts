@@ -17,9 +17,19 @@ import {
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
-import { roundCharges, roundName, stepChargeText } from '../../model/plans/round-charge';
+import {
+  loadedLine,
+  type RoundCharge,
+  roundCharges,
+  roundName,
+  stepChargeText,
+} from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
-import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
+import {
+  CONFIRMING_KINDS,
+  type DevelopmentStep,
+  type DevelopmentTestPoint,
+} from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
 import {
@@ -110,6 +120,14 @@ const NOTES = block(
   (1 + WRITING_LINES) * ROW_MM + 7,
 );
 
+/** A single point to confirm varies nothing: what its rounds are loaded with is known. */
+const isKnown = ({ kind, testPoints }: DevelopmentStep, { point, charge }: RoundCharge): boolean =>
+  CONFIRMING_KINDS.includes(kind) &&
+  testPoints.length === 1 &&
+  charge !== null &&
+  !point.quantity &&
+  point.value === null;
+
 /** Nobody fills in a charge by hand that the plan hasn't held to its limits. */
 const testValue =
   ({ variable }: DevelopmentStep) =>
@@ -155,7 +173,9 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     const named =
       round?.by === 'point'
         ? [roundName(round)]
-        : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
+        : round && isKnown(step, round)
+          ? [loadedLine(round)]
+          : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
     return [...named, seatedText(model.revision, step, point)].filter(Boolean).join(' · ');
   };
   const needed = needsOf(step).flatMap(({ blanks = [] }) => blanks);
