@@ -184,7 +184,7 @@ test('a stage offers the runs there are, and what its other steps could begin wi
     ['existing_run'],
   ]);
   expect(workflowStageChoices({ ...question, stage: 'RESULTS', verifiedAccountId: 'friend' })).toEqual([]);
-  // What was shot before the plan was changed elsewhere isn't offered as new.
+  // After a change of the plan, only what was shot before isn't offered as new.
   const changed = reviseDevelopmentPlan({
     plan,
     current: revision,
@@ -192,7 +192,11 @@ test('a stage offers the runs there are, and what its other steps could begin wi
     changeReason: 'Name',
   });
   const snapshot = { ...at.snapshot, revisions: [revision, changed.revision] };
-  expect(
-    workflowStageChoices({ ...question, ...changed, snapshot, stage: 'AMMUNITION' }).map(({ kind }) => kind),
-  ).toEqual(['existing_run', 'new_run']);
+  const results = planned.results.map((result) => ({ ...result, groupSizeMm: 12 }));
+  const offeredAfter = (run: DevelopmentRun) =>
+    workflowStageChoices({ ...question, ...changed, snapshot, runs: [run], stage: 'AMMUNITION' }).map(
+      ({ kind }) => kind,
+    );
+  expect(offeredAfter(planned)).toEqual(['existing_run', 'new_run', 'new_run']);
+  expect(offeredAfter({ ...planned, results })).toEqual(['existing_run', 'new_run']);
 });

@@ -145,13 +145,13 @@ function instructionsOf({ revision, warnings }: DevelopmentReportModel, step: De
   const text = [
     powder && `Powder: ${powder}.`,
     warning && `${warning}.`,
-    notWorkedUp(step),
     instructions || 'User-defined development step.',
     needsText(step),
   ]
     .filter(Boolean)
     .join(' ');
-  return lineWidthMm(name, STEP_NAME) > STEP_NAME.widthMm ? `${name}\n${text}` : text;
+  const isNameLong = lineWidthMm(name, STEP_NAME) > STEP_NAME.widthMm;
+  return [isNameLong && name, notWorkedUp(step), text].filter(Boolean).join('\n');
 }
 
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });

@@ -56,6 +56,8 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
   const { id, name, variable, testPoints } = step;
   const fields = useMemo(() => stepFields(id), [id]);
   const saved = inFiringOrder(step);
+  const isMoving = !isOff && saved.testPoints !== testPoints;
+  const warning = notWorkedUp(isMoving ? saved : step);
   const shots = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
 
   const holds = (key: string) =>
@@ -92,7 +94,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
       <RuleNeeds step={step} />
       <ProgressionPanel isOff={isOff} step={step} />
       <TestPoints isOff={isOff} step={step} />
-      {saved.testPoints !== testPoints && (
+      {isMoving && (
         <>
           <Text style={common.text}>{firedText(saved)}</Text>
           <LdButton
@@ -102,7 +104,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
           />
         </>
       )}
-      {notWorkedUp(saved) !== '' && <LdNotice warning>{notWorkedUp(saved)}</LdNotice>}
+      {warning !== '' && <LdNotice warning>{warning}</LdNotice>}
       <StepCharge isOff={isOff} step={step} />
       <StepDepth isOff={isOff} step={step} />
       <FormFold
