@@ -71,6 +71,8 @@ test.each([
   ['600 m is preserved.', '656.2\u00a0yd (600 m) is preserved.'],
   ['300 m / 400 m', '328.1\u00a0yd (300 m) / 437.4\u00a0yd (400 m)'],
   ['RMS 10.000 → 1.500 MOA.', 'RMS 2.91 → 0.44\u00a0MIL (10.000 → 1.500 MOA).'],
+  ['a group of 0.34 MOA', 'a group of 0.1\u00a0MIL (0.34 MOA)'],
+  ['0.28 → 0.01 MOA', '0.08 → 0.003\u00a0MIL (0.28 → 0.01 MOA)'],
   ['2700, 2710.5 fps at 24 °C', '823, 826.2\u00a0m/s (2700, 2710.5 fps) at 24 °C'],
   // What isn't told in a stored unit, or has the chosen one already, stays.
   ['0.25 MOA/CLICK, 5 m/s, 20 mm', '0.25 MOA/CLICK, 5 m/s, 20 mm'],

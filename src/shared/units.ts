@@ -260,7 +260,8 @@ export const weighed = (grains: number): string => `${roundTo(grains, 2)} gr`;
 export type AllUnits = Units<
   'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'
 >;
-type Other = (values: readonly number[], units: AllUnits, between?: string) => string;
+/** `decimals`: with how many the values were told. */
+type Other = (values: readonly number[], units: AllUnits, between?: string, decimals?: number) => string;
 
 /** How much velocity changes with each degree. */
 const otherSlope: Other = (slopes, { velocityUnit, temperatureUnit }, between = ', ') => {
@@ -268,6 +269,14 @@ const otherSlope: Other = (slopes, { velocityUnit, temperatureUnit }, between = 
   const degrees = temperatureUnit === 'f' ? 5 / 9 : 1;
   const shown = slopes.map((slope) => roundTo(velocityIn(velocityUnit, slope) * degrees, 3));
   return `${shown.join(between)}\u00a0${unitName(velocityUnit)} per\u00a0${unitName(temperatureUnit)}`;
+};
+
+/** "0.34 MOA" is rounded: with a third decimal, its MIL would tell of more than was measured, unless it is next to nothing. */
+const otherAngle: Other = (angles, units, between = ', ', decimals = angle.decimals) => {
+  if (units.angularUnit !== 'mil') return '';
+  const shown = angles.map((moa) => angle.display(moa, 'mil'));
+  const told = decimals < angle.decimals ? shown.map((mil) => roundTo(mil, 2) || mil) : shown;
+  return `${told.join(between)}\u00a0${unitName('mil')}`;
 };
 
 /** Centimetres are told in tenths, which must not make 1.3 of an inch and a quarter. */
@@ -298,7 +307,7 @@ const OTHERS: Readonly<Record<string, Other>> = {
   m: otherOf(distance),
   fps: otherOf(measuredVelocity),
   'fps/°C': otherSlope,
-  MOA: otherOf(angle),
+  MOA: otherAngle,
   '°C': otherOf(temperature),
   hPa: otherOf(pressure),
   'km/h': otherOf(wind),
@@ -342,7 +351,8 @@ function tellingValues(text: string, units: AllUnits, names: readonly string[], 
     (told: string, numbers?: string, between?: string, unit = '') => {
       if (numbers === undefined) return told;
       const values = between ? numbers.split(between) : [numbers];
-      return tell(told, OTHERS[unit]!(values.map(Number), units, between));
+      const decimals = Math.max(...values.map((value) => value.split('.')[1]?.length ?? 0));
+      return tell(told, OTHERS[unit]!(values.map(Number), units, between, decimals));
     },
   );
 }

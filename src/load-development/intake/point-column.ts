@@ -2,7 +2,7 @@ import { isChargeName, numberNamed } from '../../records/charges/charge-names';
 import { weightsIn } from '../../records/charges/weights-in-words';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { firedPlaces } from '../run-editor/firing-order';
+import { firedPlaces, plannedOrder } from '../run-editor/firing-order';
 import { normalizedPointKey, pointMatchers } from './point-matching';
 import { normalizedHeader } from './velocity-column';
 
@@ -107,7 +107,7 @@ export function mapPointColumn(
       ? []
       : firedPlaces(
           results,
-          firingOrder,
+          plannedOrder(results, firingOrder),
           results.map(() => ({ loaded: 1, fired: 0 })),
         );
   const isInOrder = !isWhole && (arePlaces || (keys.length === results.length && (matched === 0 || isCount)));

@@ -410,6 +410,25 @@ test('a draft on a revision that another phone has replaced is read, holds up no
   expect(await opened(theirs.revision)).toMatchObject({ otherDrafts: [] });
 });
 
+test('points that were corrected are saved from the lowest charge up', async () => {
+  const planned = createReadyPlan([ladder(['41', '41.5', '42'], { firingOrder: 'ascending' })]);
+  const commit = vi.fn(async (_: Pick<PlanEditorState, 'steps'>) => {});
+  const editor = createPlanEditor(
+    { ...planned, restored: null },
+    {
+      isReadOnly: () => false,
+      saveDraft: async () => {},
+      ask: async () => true,
+      commit,
+      acknowledge: vi.fn(),
+    },
+  );
+  editor.edit(enterPoint(step.id, point.id, 'value', '42.3'));
+  expect(await editor.commit()).toBe(true);
+  const [saved] = commit.mock.calls[0]![0].steps;
+  expect(saved!.testPoints.map(({ value }) => value)).toEqual(['41.5', '42', '42.3']);
+});
+
 test('nobody says yes to one charge for several powders: the recipe names its own first', async () => {
   const compared = createReadyPlan([ladder(['N 150', 'N 140'], { variable: 'primer', kind: 'custom' })]);
   const ask = vi.fn(async () => true);

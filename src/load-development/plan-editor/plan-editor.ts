@@ -21,6 +21,7 @@ import { NotSaved } from './not-saved';
 import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
 import { chargeQuestion, type PowderQuestion, sameCharge, withStandingAnswers } from './same-charge-question';
+import { withFiringOrder } from './steps';
 
 /** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
 const NAMELESS =
@@ -237,6 +238,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
       if (commitHint() || isAccepting || isAsking) return false;
       edit(withNamedPowders);
       edit(withStandingAnswers);
+      edit(withFiringOrder);
       if (!(await areChargesSaid())) return false;
       pressed = getState().content;
       setState({ isCommitting: true, problem: '' });

@@ -1,9 +1,10 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
+import { firedIn, inFiringOrder } from '../model/plans/firing-order';
 import { depthMeasure } from '../model/plans/round-lengths';
 import { unwritten } from '../model/plans/same-charge';
 import { moveDevelopmentStep } from '../model/plans/steps';
 import { mayBeLadder, progressionUnitOptions } from '../model/plans/units';
-import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import type { DevelopmentStep, DevelopmentTestPoint, FiringOrder } from '../model/records/plan-types';
 import { createDevelopmentId } from '../model/values/ids';
 import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
@@ -56,6 +57,15 @@ export const changeStep =
       state,
       state.steps.map((step) => (step.id === stepId ? { ...step, ...change(step) } : step)),
     );
+
+export const chooseFiringOrder = (stepId: string, order: FiringOrder): Edit =>
+  changeStep(stepId, (step) => firedIn(step, order));
+
+/** As a revision keeps them: whoever loads and shoots goes by the list. */
+export const withFiringOrder: Edit = (state) => {
+  const steps = state.steps.map(inFiringOrder);
+  return steps.every((step, i) => step === state.steps[i]) ? state : { ...state, steps };
+};
 
 export const depthKey = (stepId: string): string => `step.${stepId}.depth`;
 

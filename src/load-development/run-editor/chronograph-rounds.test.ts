@@ -241,6 +241,32 @@ test.each<[FiringOrder, string]>([
   expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe(places);
 });
 
+test.each<[values: string[], order: FiringOrder, places: string]>([
+  [['71.0', '70.8', '70.6'], 'descending', '112233'],
+  [['70.6', '70.8', '71.0'], 'ascending', '112233'],
+  [['71.0', '70.6', '70.8'], 'custom', '000000'],
+])('no velocity tells depths apart: their rounds follow the list on paper: %j', (values, order, places) => {
+  const step = ladder(values, { variable: 'coal_mm', firingOrder: 'ascending' });
+  const planned = createRun(createReadyPlan([step]));
+  const counts = Object.fromEntries(planned.results.map(({ testPointId }) => [testPointId, 2]));
+  const run = { ...planned, intendedSampleCountsByTestPoint: counts };
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const session = parseLabradarEntries([reportFile(Array.from({ length: 6 }, () => [2700]))]);
+  const shared = shareOut({ run, step, snapshot }, session);
+  const ids = run.results.map(({ testPointId }) => testPointId);
+  expect(shared.order).toBe(order);
+  expect(shared.rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe(places);
+});
+
+test('a ladder of charges that was fired as an unsorted list had them is asked about', () => {
+  const step = ladder(['42', '42.5', '41', '41.5'], { firingOrder: 'ascending' });
+  const run = createRun(createReadyPlan([step]));
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const fps = [2740, 2760, 2700, 2720].flatMap((mean) => [0, 4, -3, 2, -2].map((off) => [mean + off]));
+  const { otherOrder } = shareOut({ run, step, snapshot }, parseLabradarEntries([reportFile(fps)]));
+  expect(otherOrder).toBe('custom');
+});
+
 test('where rounds are missing and nobody knows which, the owner is asked, and the rest follows the answer', () => {
   const run = createRun(createReadyPlan([ladder(['41', '41.5', '42'])]));
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };

@@ -24,6 +24,8 @@ import {
   inFiredOrder,
   missedBefore,
   type PointRounds,
+  plannedOrder,
+  pointByPoint,
   roundsLeft,
 } from './firing-order';
 import { likelyOrder } from './likely-order';
@@ -200,6 +202,8 @@ export interface SharedSession {
   session: DevelopmentChronographImport;
   /** In which they were shared out: where it is open, the owner has to say where rounds belong. */
   order: FiringOrder;
+  /** In which the plan lists its points. */
+  planned: FiringOrder;
   /** The velocities speak for this order, and not for the planned one or for where the rounds stand: the owner has to say. */
   otherOrder: FiringOrder | null;
   /** As they were fired. */
@@ -239,8 +243,10 @@ function orderBehind(
   const charges = chargesOf(results);
   if (!charges) return null;
   const chargesAt = (fired: readonly number[]) => fired.map((place) => charges[place]!);
+  // An order of their own is most likely that of the list.
+  const inList = pointByPoint([...charges.keys()], ofPoints);
   return likelyOrder(velocities, chargesAt(places), (order) =>
-    chargesAt(firedPlaces(results, order, ofPoints)),
+    chargesAt(order === 'custom' ? inList : firedPlaces(results, order, ofPoints)),
   );
 }
 
@@ -307,7 +313,7 @@ export function shareOut(
   const isEachKnown = measured + sumOf(lost) === left;
   // At a single test point, every order is the same.
   const onlyOrder = results.length === 1 ? 'ascending' : undefined;
-  const planned = onlyOrder ?? fired.step?.firingOrder ?? 'custom';
+  const planned = onlyOrder ?? plannedOrder(results, fired.step?.firingOrder ?? 'custom');
   const isSeries = isOneSeries(importData, ofPoints);
   const velocities = shots.flatMap((shot, i) => [
     ...Array<null>(isEachKnown ? lost[i]! : 0).fill(null),
@@ -395,6 +401,7 @@ export function shareOut(
   return {
     session: { ...session, missedRounds },
     order,
+    planned,
     otherOrder,
     rounds,
     otherRuns,

@@ -1,4 +1,5 @@
-import { alongLadder, pointsInKeyOrder } from '../model/analysis/point-order';
+import { firingOrderOf, inDirection } from '../model/plans/firing-order';
+import { pointsInKeyOrder } from '../model/plans/point-order';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentPointResult } from '../model/records/run-types';
 import type { MeasuredRound } from './measured-sessions';
@@ -9,11 +10,18 @@ const settingsOf = (results: readonly DevelopmentPointResult[]) =>
     place,
   }));
 
+/**
+ * The order that a run was planned in. Velocities tell of charges that were fired otherwise, and of nothing else: there the list
+ * counts, as it stood on paper.
+ */
+export const plannedOrder = (results: readonly DevelopmentPointResult[], said: FiringOrder): FiringOrder =>
+  chargesOf(results) ? said : firingOrderOf(settingsOf(results), said);
+
 /** The places of the test points in which each pass over them was fired; empty where only the owner knows. */
 export function pointsInTurn(results: readonly DevelopmentPointResult[], order: FiringOrder): number[] {
   if (order === 'custom' || order === 'randomized') return [];
-  const places = alongLadder(settingsOf(results)).map(({ place }) => place);
-  return order === 'descending' ? places.reverse() : places;
+  const isWorkedUp = order === 'round_robin' && chargesOf(results) !== null;
+  return inDirection(settingsOf(results), isWorkedUp ? 'ascending' : order).map(({ place }) => place);
 }
 
 /** How much powder each test point gets, in grains; null where something else is tested. */
@@ -32,6 +40,10 @@ export interface PointRounds {
 
 export const roundsLeft = ({ loaded, fired }: PointRounds): number => Math.max(0, loaded - fired);
 
+/** The places of the rounds that are left, where each point was finished before the next one was begun. */
+export const pointByPoint = (places: readonly number[], rounds: readonly PointRounds[]): number[] =>
+  places.flatMap((place) => Array<number>(roundsLeft(rounds[place]!)).fill(place));
+
 /**
  * The test points' places as the rounds that are left were fired one after the other, one for each round. Empty where only the
  * owner knows the order.
@@ -42,9 +54,7 @@ export function firedPlaces(
   rounds: readonly PointRounds[],
 ): number[] {
   const places = pointsInTurn(results, order);
-  if (order !== 'round_robin') {
-    return places.flatMap((place) => Array<number>(roundsLeft(rounds[place]!)).fill(place));
-  }
+  if (order !== 'round_robin') return pointByPoint(places, rounds);
   // Whoever stopped within a pass goes on with that one.
   return Array.from({ length: Math.max(0, ...rounds.map(({ loaded }) => loaded)) }, (_, pass) =>
     places.filter((place) => pass >= rounds[place]!.fired && pass < rounds[place]!.loaded),

@@ -49,7 +49,7 @@ export function likelyOrder(
   if (unlike === null) return null;
   let least = unlike * mostLeft(velocities.filter((fps) => fps !== null).length);
   let likely: FiringOrder | null = null;
-  for (const order of ['ascending', 'descending', 'round_robin'] as const) {
+  for (const order of ['ascending', 'descending', 'round_robin', 'custom'] as const) {
     const left = leastUnexplained(velocities, chargesIn(order));
     if (left === null || left >= least) continue;
     least = left;

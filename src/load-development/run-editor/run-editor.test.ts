@@ -101,6 +101,11 @@ test('a velocity far from those of its own point is asked about before it become
     key: first.velocities.key,
     message: 'Point 1: 1270 fps: far from the others, which are near 2700 fps. Is it right?',
   });
+  type(first.velocities, '387 m/s');
+  expect(velocityQuestion(content())?.message.replaceAll('\u00a0', ' ')).toBe(
+    'Point 1: 387 m/s: far from the others, which are near 823 m/s. Is it right?',
+  );
+  type(first.velocities, '1270');
   await editor.save();
   expect(velocityQuestion(content())).toBeNull();
 });
@@ -139,6 +144,7 @@ test('results that can’t be true together are asked about', async () => {
   type(ofRun(first.groupSize), '14');
   for (const [field, sound, slip, asked] of [
     [shotAt, '2026-06-10', '2026-06-08', 'These rounds were loaded later: 2026-06-10 14:30. Is it right?'],
+    [shotAt, '2026-06-10', '4.6.87', '1987-06-04 is long past. Is the year right?'],
     [moa, '0.5', '4.8', '14 mm at 100 m is 0.48 MOA. Is it 4.8 MOA? -> 0.48'],
     [radius, '6', '16', 'A mean radius is always smaller than its group, which is 14 mm. Is it 16 mm?'],
     [deviation, '3', '6', 'An SD is never larger than the ES: 6 fps beside 3 fps. Did they change places?'],

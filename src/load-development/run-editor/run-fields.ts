@@ -152,8 +152,13 @@ const STATUSES: readonly DevelopmentRunStatus[] = [
 ];
 const BORE_STATES: readonly BoreState[] = ['clean', 'fouled', 'unknown'];
 
+/** No run was loaded or shot before that. */
+const EARLIEST = '2000';
+const dayDoubt = (time: unknown): Doubt | undefined =>
+  typeof time === 'string' ? dateDoubt(shownRunTime(time), undefined, EARLIEST) : undefined;
+
 /** An example would look like a date that was entered. */
-const DAY = { placeholder: 'YYYY-MM-DD' };
+const DAY = { placeholder: 'YYYY-MM-DD', doubt: dayDoubt };
 
 /** What is the same for the whole run, in the order in which it is asked. */
 export const RUN_DETAILS = {
@@ -161,7 +166,10 @@ export const RUN_DETAILS = {
   status: choice('status', 'STATUS', STATUSES),
   measured: [
     detail('loadedAt', 'Date loaded', time, DAY),
-    detail('shotAt', 'Date shot', time, { ...DAY, doubt: shotBeforeLoadedDoubt }),
+    detail('shotAt', 'Date shot', time, {
+      ...DAY,
+      doubt: (at, run) => dayDoubt(at) ?? shotBeforeLoadedDoubt(at, run),
+    }),
     detail('distanceM', 'Distance (m)', { ...number(0), unit: 'm' }, plausible('distanceM')),
     detail('ambientTemperatureC', 'Ambient temp (°C)', celsius, plausible('temperatureC')),
     detail('ammunitionTemperatureC', 'Ammunition temp (°C)', celsius, plausible('temperatureC')),

@@ -1,14 +1,23 @@
-import { typedVelocities, velocityListProblem, withOtherUnit } from '../../chronograph/velocity-lists';
+import {
+  typedVelocities,
+  unitOfList,
+  velocityListProblem,
+  withOtherUnit,
+} from '../../chronograph/velocity-lists';
 import type { Question } from '../../core/asking';
+import { createDefaultSettings } from '../../document/settings';
 import { stringDoubt } from '../../records/plausible/plausible-string';
+import { inChosenUnits } from '../../shared/units';
 import type { RunContent } from './draft';
 import { velocitiesKey } from './run-fields';
 
-/** What looks like a slip among the velocities typed for a point, beside each other and those that it holds. */
+/** What looks like a slip among the velocities typed for a point, beside each other and those that it holds, in the unit of the list. */
 export function velocityDoubt({ run, draft }: RunContent, resultId: string): string | undefined {
+  const list = draft.velocities[resultId] ?? '';
   const { shots = [] } = run.results.find(({ id }) => id === resultId) ?? {};
   const recorded = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
-  return stringDoubt(typedVelocities(draft.velocities[resultId]), recorded)?.message;
+  const message = stringDoubt(typedVelocities(list), recorded)?.message;
+  return message && inChosenUnits(message, { ...createDefaultSettings(), velocityUnit: unitOfList(list) });
 }
 
 /** Nothing in it is refused, and nothing asked about. */

@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { isOfFormerBarrel } from '../model/accepted-load/velocity-since';
+import { shotsPerGroup } from '../model/analysis/comparable';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
 import type { KnownOfBarrels } from '../model/analysis/one-barrel';
@@ -63,6 +64,8 @@ export interface ChosenRounds {
   byNow: DevelopmentPointAnalysis;
   /** How far away they were shot. */
   distanceM: number | null;
+  /** As far as they were counted. */
+  shotsPerGroup: number | null;
   isOfFormerBarrel?: boolean;
 }
 
@@ -84,6 +87,7 @@ export function chosenElsewhere(
     analysed,
     byNow,
     distanceM: distanceOf(shot),
+    shotsPerGroup: shotsPerGroup(shot, analysed.testPointId),
     isOfFormerBarrel: isOfFormerBarrel(last.analysis, results),
   };
 }

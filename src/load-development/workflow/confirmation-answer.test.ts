@@ -22,7 +22,7 @@ function answerAfter(rule: Partial<DevelopmentAnalysisRule>, ...executions: Shot
   const shot = shootStep(step, executions);
   const { pointAnalyses: points, candidates } = runDevelopmentAnalysis(shot);
   const analysed = { ...points[0]!, ...chosenFigures };
-  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed, distanceM: 50 };
+  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed, distanceM: 50, shotsPerGroup: 2 };
   const answer = confirmationAnswer({ ...shot, step, rule: step.analysisRule, points, chosen });
   return { answer: answer.join(' '), isFound: candidates.length > 0 };
 }
@@ -70,6 +70,17 @@ test.each([
   expect(answer).toMatch(said);
   expect(isFound).toBe(answer.includes('Confirmed,'));
 });
+
+test.each([
+  [10, true],
+  [4, false],
+])(
+  'groups of %i shots beside those of 5 are told apart where that alone makes them larger',
+  (shots, told) => {
+    const { answer } = answerAfter({}, [{ ...group(16), actualShotsFired: shots }]);
+    expect(answer.includes('That was with 2 shots in a group, and this is with 10 shots')).toBe(told);
+  },
+);
 
 test('a velocity that was corrected since the choice is compared as it is now', () => {
   const shot = shootStep(ladder(['41.5']), [[{ ...group(11), ...velocities(2639, 2690) }]]);

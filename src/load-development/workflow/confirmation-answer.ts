@@ -1,6 +1,7 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { roundTo } from '../../shared/numbers';
 import { counted, listed } from '../../shared/words';
+import { areShotAlike, shotsPerGroup } from '../model/analysis/comparable';
 import { distanceOf } from '../model/analysis/input';
 import { runsWithEvidence } from '../model/analysis/run-evidence';
 import { isAtMost } from '../model/analysis/strategy';
@@ -108,6 +109,13 @@ function textBefore({ analysed, byNow, distanceM, isOfFormerBarrel }: ChosenRoun
     : `Before that${barrel}: ${figures}, as corrected since you chose it.`;
 }
 
+/** Ten shots make a larger group than five of the same rounds. */
+function otherCountText({ shotsPerGroup: then, byNow }: ChosenRounds, now: number | null): string {
+  if (byNow.curatedGroupSizeMm.n === 0 || then === null || now === null || areShotAlike(then, now)) return '';
+  const [before, here] = [then, now].map((shots) => counted(roundTo(shots, 1), 'shot'));
+  return `That was with ${before} in a group, and this is with ${here}: more shots make a larger group by that alone.`;
+}
+
 /** What the shots of a confirmation say, and what is missing for an answer. */
 export function confirmationAnswer(confirmation: Confirmation): string[] {
   const { revision, step, rule, runs, points, chosen } = confirmation;
@@ -121,6 +129,9 @@ export function confirmationAnswer(confirmation: Confirmation): string[] {
     return [
       `${roundName(round)}: ${figures}.`,
       isChosen && textBefore(chosen),
+      isChosen &&
+        point.curatedGroupSizeMm.n > 0 &&
+        otherCountText(chosen, shotsPerGroup(runs, point.testPointId)),
       missing === '' && verdictOn(point, rule),
     ]
       .filter(Boolean)

@@ -1,3 +1,4 @@
+import { holdsResults } from '../model/analysis/run-evidence';
 import { revisionName } from '../model/plans/revision-words';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { stepCountedFor } from './counting-runs';
@@ -45,8 +46,13 @@ export function workflowStageChoices(question: StageQuestion): WorkflowStageChoi
     const choice = { key: `run:${run.id}`, label: label.filter(Boolean).join(' · '), blocker: null };
     return [{ ...choice, stepId: step.id, runId: run.id, kind: 'existing_run' }];
   });
+  /** Rounds that nobody has fired yet may be loaded anew, as the plan says by now. */
   const isBegun = (step: string) =>
-    runs.some(({ revisionId, stepId }) => revisionId === revision.id && stepId === step);
+    runs.some((run) =>
+      run.revisionId === revision.id
+        ? run.stepId === step
+        : holdsResults(run) && existing.some(({ runId, stepId }) => runId === run.id && stepId === step),
+    );
   if (stage === 'RESULTS' || stage === 'ANALYSIS' || stage === 'NEXT_DECISION') return existing;
 
   const made = revision.steps.flatMap(({ id: stepId, name }): WorkflowStageChoice[] => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentPlan, RifleProjectileProfile } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -183,4 +184,19 @@ test('a stage offers the runs there are, and what its other steps could begin wi
     ['existing_run'],
   ]);
   expect(workflowStageChoices({ ...question, stage: 'RESULTS', verifiedAccountId: 'friend' })).toEqual([]);
+  // After a change of the plan, only what was shot before isn't offered as new.
+  const changed = reviseDevelopmentPlan({
+    plan,
+    current: revision,
+    patch: { title: 'B' },
+    changeReason: 'Name',
+  });
+  const snapshot = { ...at.snapshot, revisions: [revision, changed.revision] };
+  const results = planned.results.map((result) => ({ ...result, groupSizeMm: 12 }));
+  const offeredAfter = (run: DevelopmentRun) =>
+    workflowStageChoices({ ...question, ...changed, snapshot, runs: [run], stage: 'AMMUNITION' }).map(
+      ({ kind }) => kind,
+    );
+  expect(offeredAfter(planned)).toEqual(['existing_run', 'new_run', 'new_run']);
+  expect(offeredAfter({ ...planned, results })).toEqual(['existing_run', 'new_run']);
 });

@@ -96,6 +96,18 @@ test.each([
   expect(readTypedDate(typed)).toBe(date);
 });
 
+test.each([
+  ['4.1.27', '2027-01-04'],
+  ['Jan 4, 27', '2027-01-04'],
+  ['27-01-04', null], // Either of the 4th in 2027, or the 27th in 2004.
+  ['27/12/26', '2026-12-27'], // Nobody dates what is a year ahead.
+  ['4.1.77', '1977-01-04'],
+])('at the end of 2026, the year of %j is the nearest: %j', (typed, date) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 30, 12), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(readTypedDate(typed)).toBe(date);
+});
+
 const NOON = new Date(2026, 11, 25, 12);
 
 test.each([
@@ -104,6 +116,7 @@ test.each([
   ['', undefined, undefined],
   ['2026-12-26', 'still to come', '2025-12-26'],
   ['2027-01-03', 'still to come', '2026-01-03'],
+  ['4.1.27', 'still to come', '2026-01-04'],
   ['2062-12-20', 'still to come', '2026-12-20'],
   ['1926-12-20', 'long past', '2026-12-20'],
   ['0026-12-20', 'long past', '2026-12-20'],

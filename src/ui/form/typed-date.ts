@@ -51,11 +51,23 @@ const dayOf = (year: string, month: string | number, day: string | number): stri
   return isoTimeOrNull(`${date}T00:00Z`) && date;
 };
 
-/** "98" is 1998: what is dated has been. */
+/** "98" is 1998, and "27" is 2027 shortly before that, too: the nearest such year. One that is still to come is asked about. */
 function fullYear(year: string): string {
   if (year.length !== 2) return year;
-  const ofThisCentury = 2000 + Number(year);
-  return String(ofThisCentury > new Date(nowMs()).getFullYear() ? ofThisCentury - 100 : ofThisCentury);
+  const now = new Date(nowMs()).getFullYear();
+  const ofThisCentury = now - (now % 100) + Number(year);
+  const nearest = [ofThisCentury - 100, ofThisCentury, ofThisCentury + 100].sort(
+    (a, b) => Math.abs(a - now) - Math.abs(b - now),
+  );
+  return String(nearest[0]);
+}
+
+/** Few put the year first: where the other end tells a recent day, "27/12/26" is none that is still to come. */
+function dayFromYearFirst(year: string, month: string, date: string): string | null {
+  const day = dayOf(fullYear(year), month, date);
+  const today = localDateOnly();
+  const isLately = Number(fullYear(date)) >= Number(today.slice(0, 4)) - 1;
+  return day && day > today && isLately ? null : day;
 }
 
 /**
@@ -70,7 +82,7 @@ function daysFromYearLast([, first = '', between, second = '', behind, last = ''
     dayFirst,
     between === '.' ? null : dayOf(year, first, second),
     between === behind && first.length === 2 && last.length === 2
-      ? dayOf(fullYear(first), second, last)
+      ? dayFromYearFirst(first, second, last)
       : null,
   ];
 }
@@ -90,16 +102,10 @@ function latestSuchDays(text: string): string[] {
   return [];
 }
 
-/** Nobody keeps rounds or readings of earlier days. */
-const EARLIEST = '1950';
-
 /** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands beside it. */
 export function datesMeant(typed: string): string[] {
   const [text, time] = partedFromTime(typed.trim());
-  const days = daysMeant(text);
-  // "27/12/26" is no day of 1927.
-  const likely = days.filter((day) => day >= EARLIEST);
-  return (likely.length > 0 ? likely : days).map((day) => day + time);
+  return daysMeant(text).map((day) => day + time);
 }
 
 function daysMeant(text: string): string[] {
@@ -125,8 +131,15 @@ export function readTypedDate(typed: string): string | null {
 /** What a record keeps of a typed date. What can't be read stays as it is: somebody may only know the summer. */
 const keptDate = (typed: string): string => readTypedDate(typed) ?? typed.trim();
 
-/** Why a date looks like a slip: there is none such, it is still to come, or its year is a century off. */
-export function dateDoubt(typed: string, now = new Date(nowMs())): Doubt | undefined {
+/** Nobody keeps rounds or readings of earlier days. */
+const EARLIEST = '1950';
+
+/** Why a date looks like a slip: there is none such, it is still to come, or it is earlier than such a thing can be. */
+export function dateDoubt(
+  typed: string,
+  now = new Date(nowMs()),
+  earliest: string = EARLIEST,
+): Doubt | undefined {
   if (!typed.trim()) return undefined;
   const isToCome = (date: string) =>
     date.length > 10 ? Date.parse(date) > now.getTime() : date > localDateOnly(now);
@@ -141,7 +154,7 @@ export function dateDoubt(typed: string, now = new Date(nowMs())): Doubt | undef
       : { message: `${written} is no date that can be read, such as ${localDateOnly(now)}. Is it right?` };
   }
   const isFuture = isToCome(read);
-  if (!isFuture && read >= EARLIEST) return undefined;
+  if (!isFuture && read >= earliest) return undefined;
   const thisYear = now.getFullYear();
   const years = isFuture ? [thisYear, thisYear - 1] : [2000 + (Number(read.slice(0, 4)) % 100)];
   return {

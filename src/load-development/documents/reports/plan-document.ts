@@ -6,6 +6,7 @@ import { lineWidthMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import { needsOf, needsText } from '../../model/analysis/rule-needs';
+import { firingOrderOf, notWorkedUp } from '../../model/plans/firing-order';
 import {
   limitsOfPowder,
   named,
@@ -16,9 +17,19 @@ import {
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
-import { roundCharges, roundName, stepChargeText } from '../../model/plans/round-charge';
+import {
+  loadedLine,
+  type RoundCharge,
+  roundCharges,
+  roundName,
+  stepChargeText,
+} from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
-import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
+import {
+  CONFIRMING_KINDS,
+  type DevelopmentStep,
+  type DevelopmentTestPoint,
+} from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
 import {
@@ -109,6 +120,14 @@ const NOTES = block(
   (1 + WRITING_LINES) * ROW_MM + 7,
 );
 
+/** A single point to confirm varies nothing: what its rounds are loaded with is known. */
+const isKnown = ({ kind, testPoints }: DevelopmentStep, { point, charge }: RoundCharge): boolean =>
+  CONFIRMING_KINDS.includes(kind) &&
+  testPoints.length === 1 &&
+  charge !== null &&
+  !point.quantity &&
+  point.value === null;
+
 /** Nobody fills in a charge by hand that the plan hasn't held to its limits. */
 const testValue =
   ({ variable }: DevelopmentStep) =>
@@ -131,7 +150,8 @@ function instructionsOf({ revision, warnings }: DevelopmentReportModel, step: De
   ]
     .filter(Boolean)
     .join(' ');
-  return lineWidthMm(name, STEP_NAME) > STEP_NAME.widthMm ? `${name}\n${text}` : text;
+  const isNameLong = lineWidthMm(name, STEP_NAME) > STEP_NAME.widthMm;
+  return [isNameLong && name, notWorkedUp(step), text].filter(Boolean).join('\n');
 }
 
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });
@@ -153,7 +173,9 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     const named =
       round?.by === 'point'
         ? [roundName(round)]
-        : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
+        : round && isKnown(step, round)
+          ? [loadedLine(round)]
+          : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
     return [...named, seatedText(model.revision, step, point)].filter(Boolean).join(' · ');
   };
   const needed = needsOf(step).flatMap(({ blanks = [] }) => blanks);
@@ -162,7 +184,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
     { header: 'TEST VALUE / PURPOSE', text: withOwnCharge, share: 1.6 },
     { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned },
-    { header: 'Order', text: () => firingOrder },
+    { header: 'Order', text: () => firingOrderOf(testPoints, firingOrder) },
     ...['Group', ...needed, 'Avg V', 'ES / SD', 'Range notes'].map(byHand),
   ];
   const table = longTextTablePart(columns, testPoints, {

@@ -146,6 +146,15 @@ test('the range form has a blank for all that the step’s rule goes by', async 
   expect(await press.cutOff(html)).toEqual([]);
 });
 
+test('nobody is asked to fill in what a confirmation is loaded with', () => {
+  const step = ladder(['41'], { kind: 'confirmation', variable: 'custom', customVariable: 'Configuration' });
+  const testPoints = step.testPoints.map((point) => ({ ...point, value: null, quantity: null }));
+  const ready = createReadyPlan([{ ...step, testPoints }]);
+  const html = createDevelopmentPlanHtml(reportOf({ ...ready, reportKind: 'plan' }));
+  expect(html).not.toContain('FILL IN');
+  expect(html).toMatch(/<td[^>]*>41\.5 gr Kestrel N 150</);
+});
+
 test('twenty runs stand on the first page, with the notice below', async () => {
   const runs = Array.from({ length: 20 }, (_, i) => ({ ...run, id: `run-${i}` }));
   const html = resultsOf({ runs });

@@ -25,13 +25,17 @@ export const runsBehind = (
 ): number => Math.min(...points.map(({ testPointId }) => resultsAt(runs, testPointId, metric).length));
 
 /** On average, as far as anybody has counted them. */
-function shotsPerGroup(runs: readonly DevelopmentRun[], testPointId: string): number | null {
+export function shotsPerGroup(runs: readonly DevelopmentRun[], testPointId: string): number | null {
   const counts = resultsAt(runs, testPointId, 'group').flatMap(({ actualShotsFired, shots }) => {
     const count = Math.max(actualShotsFired, shotsAmong(shots));
     return count > 0 ? count : [];
   });
   return counts.length > 0 ? meanOf(counts) : null;
 }
+
+/** Whether groups of so many shots can be compared with others; nobody knows where they weren't counted. */
+export const areShotAlike = (one: number | null, other: number | null): boolean =>
+  one === null || other === null || Math.min(one, other) >= ALIKE * Math.max(one, other);
 
 interface Comparison {
   compared: readonly DevelopmentPointAnalysis[];

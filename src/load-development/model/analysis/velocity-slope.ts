@@ -1,7 +1,7 @@
+import { pointsInKeyOrder } from '../plans/point-order';
 import type { DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import { meanOf } from './numeric-summary';
-import { pointsInKeyOrder } from './point-order';
 import { type EvidenceView, isAtMost, repeatedLevel, type Strategy, withoutTraces } from './strategy';
 
 interface VelocitySlope {

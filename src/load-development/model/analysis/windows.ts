@@ -1,12 +1,12 @@
 import { textOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
+import { type PlacedPoint, pointsInKeyOrder } from '../plans/point-order';
 import type {
   DevelopmentNumericSummary,
   DevelopmentPointAnalysis,
   EvidenceLevel,
 } from '../records/outcome-types';
 import { meanOf, spreadOf } from './numeric-summary';
-import { type PlacedPoint, pointsInKeyOrder } from './point-order';
 import {
   type AnalysedStep,
   confirmedLevel,

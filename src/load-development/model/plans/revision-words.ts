@@ -3,6 +3,7 @@ import { localTimeText } from '../../../shared/times';
 import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
+import { firingOrderOf } from './firing-order';
 import { pointPowder, recipeCharge, saysOwnCharges } from './plan-powders';
 import { powderText } from './powder';
 import { limitsText } from './published-limits';
@@ -81,7 +82,7 @@ const STEP_LINES: readonly Line<DevelopmentStep>[] = [
     ({ seated }) => (seated ? `${seated.semantic.toUpperCase()} ${quantityText(seated)}` : ''),
   ],
   ['method', ({ kind }) => spaced(kind)],
-  ['firing order', ({ firingOrder }) => spaced(firingOrder)],
+  ['firing order', ({ testPoints, firingOrder }) => spaced(firingOrderOf(testPoints, firingOrder))],
   ['candidate rule', ({ analysisRule }) => spaced(analysisRule.strategy)],
   ['instructions', ({ instructions }) => instructions],
   [

@@ -1,7 +1,8 @@
 import { isSameContent } from '../../../shared/same-content';
 import { textOf } from '../../../shared/stored-values';
+import { compareText } from '../../../shared/text-order';
 import { bareName } from '../../../shared/words';
-import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
+import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentQuantity } from '../values/quantity';
 import { named } from './plan-powders';
 import { isOnePowder, type PowderNames } from './powder';
@@ -20,12 +21,15 @@ interface Test {
 const exact = (quantity: DevelopmentQuantity | null): string =>
   quantity ? `${quantity.canonicalDecimal || quantity.enteredText} ${quantity.unit}` : '';
 
+const valueAt = ({ quantity, value }: DevelopmentTestPoint): string =>
+  exact(quantity) || textOf(value).trim();
+
 /** What a step tries, and what differs between its rounds. */
 const trialOf = ({ step }: Test) => [
   step.kind,
   step.variable,
   textOf(step.customVariable).trim(),
-  step.testPoints.map(({ quantity, value }) => exact(quantity) || textOf(value).trim()),
+  step.testPoints.map(valueAt),
 ];
 
 /** What else each round is made of. */
@@ -43,7 +47,14 @@ const roundsOf = ({ revision, step }: Test) =>
 /** Whoever completes a recipe loads no other rounds. */
 const isSameOrOpen = (one: string, other = ''): boolean => !one || !other || one === other;
 
-function isSameTest(one: Test, other: Test, names?: PowderNames): boolean {
+/** In whichever order they are fired. */
+const pointsByValue = ({ revision, step }: Test): Test => ({
+  revision,
+  step: { ...step, testPoints: [...step.testPoints].sort((a, b) => compareText(valueAt(a), valueAt(b))) },
+});
+
+function isSameTest(planned: Test, shot: Test, names?: PowderNames): boolean {
+  const [one, other] = [pointsByValue(planned), pointsByValue(shot)];
   if (!isSameContent(trialOf(one), trialOf(other))) return false;
   const others = roundsOf(other);
   return roundsOf(one).every(({ powder, charge, known }, i) => {

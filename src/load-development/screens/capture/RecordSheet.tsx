@@ -99,7 +99,10 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
       <LdInput {...line('title')} label="Record title" error={doubtOn(record.title)} />
       <LdInput
         {...line('shootingDate')}
-        error={shootingDateProblem(AS_DATE.read(record.shootingDate))}
+        error={
+          shootingDateProblem(AS_DATE.read(record.shootingDate)) ??
+          AS_DATE.doubt(record.shootingDate)?.message
+        }
         label="Shooting date (optional YYYY-MM-DD)"
       />
       <LdInput {...line('notes')} label="Overall comments" multiline error={doubtOn(record.notes)} />

@@ -104,7 +104,7 @@ function AttachmentForm({ place: { run, snapshot } }: { place: Pick<Places['run'
       />
       <LdInput
         disabled={isOff}
-        error={wrongDate}
+        error={wrongDate ?? AS_DATE.doubt(shootingDate)?.message}
         label="SHOOTING DATE (OPTIONAL)"
         onChangeText={setShootingDate}
         placeholder="YYYY-MM-DD"

@@ -5,6 +5,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { stateOf } from '../../model/analysis/run-evidence';
+import { firingOrderOf, notWorkedUp } from '../../model/plans/firing-order';
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -30,7 +31,7 @@ const editBlocker = ({ unappliedInputKeys, canonicalDirty }: PlanEditorState): s
 
 function outlineOf({ testPoints, firingOrder }: DevelopmentStep): string {
   const rounds = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
-  return `${testPoints.length} points · ${rounds} planned rounds · ${spaced(firingOrder)}`;
+  return `${testPoints.length} points · ${rounds} planned rounds · ${spaced(firingOrderOf(testPoints, firingOrder))}`;
 }
 
 const shotsIn = ({ results }: DevelopmentRun): number =>
@@ -65,6 +66,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
         <LdCard key={step.id}>
           <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>
           <Text style={common.muted}>{outlineOf(step)}</Text>
+          {notWorkedUp(step) !== '' && <LdNotice warning>{notWorkedUp(step)}</LdNotice>}
           {blocker === '' && !!blockerOf(step) && <Text style={common.warning}>{blockerOf(step)}</Text>}
           <View style={common.row}>
             <LdButton

@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react';
-import { View } from 'react-native';
+import { Text, View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { spaced } from '../../../shared/words';
@@ -7,11 +7,21 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
+import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { inFiringOrder, notWorkedUp } from '../../model/plans/firing-order';
+import { variedText } from '../../model/plans/point-words';
 import { type DevelopmentStep, FIRING_ORDERS, STEP_KINDS } from '../../model/records/plan-types';
 import { DEVELOPMENT_VARIABLES } from '../../model/values/quantity';
 import { stepFields } from '../../plan-editor/step-fields';
-import { changeStep, chooseVariable, holdsEntries, moveStep, removeStep } from '../../plan-editor/steps';
+import {
+  changeStep,
+  chooseFiringOrder,
+  chooseVariable,
+  holdsEntries,
+  moveStep,
+  removeStep,
+} from '../../plan-editor/steps';
 import { FormFold } from '../FormFold';
 import { RuleNeeds } from '../RuleNeeds';
 import { LadderStrip } from './LadderStrip';
@@ -28,6 +38,9 @@ const EXPECTATIONS = [
   ['optional', 'OPTIONAL STEP'],
 ] as const;
 
+const firedText = ({ testPoints }: Pick<DevelopmentStep, 'testPoints'>) =>
+  `Once you save, the points stand as they are loaded and fired: ${testPoints.map(variedText).join(', ')}.`;
+
 interface StepCardProps {
   step: DevelopmentStep;
   /** From 0. */
@@ -42,6 +55,9 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
   const { dialogs } = useCore().platform;
   const { id, name, variable, testPoints } = step;
   const fields = useMemo(() => stepFields(id), [id]);
+  const saved = inFiringOrder(step);
+  const isMoving = !isOff && saved.testPoints !== testPoints;
+  const warning = notWorkedUp(isMoving ? saved : step);
   const shots = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
 
   const holds = (key: string) =>
@@ -78,11 +94,22 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
       <RuleNeeds step={step} />
       <ProgressionPanel isOff={isOff} step={step} />
       <TestPoints isOff={isOff} step={step} />
+      {isMoving && (
+        <>
+          <Text style={common.text}>{firedText(saved)}</Text>
+          <LdButton
+            disabled={isOff}
+            label="PUT THEM IN THIS ORDER"
+            onPress={() => edit(changeStep(id, inFiringOrder))}
+          />
+        </>
+      )}
+      {warning !== '' && <LdNotice warning>{warning}</LdNotice>}
       <StepCharge isOff={isOff} step={step} />
       <StepDepth isOff={isOff} step={step} />
       <FormFold
         holds={(key) => key === fields.customVariable.key || key === fields.instructions.key}
-        summary={[spaced(step.kind), spaced(variable), spaced(step.firingOrder)].join(' · ')}
+        summary={[spaced(step.kind), spaced(variable), spaced(saved.firingOrder)].join(' · ')}
         title="METHOD AND FIRING ORDER"
       >
         <LdChoices
@@ -103,9 +130,9 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
         <LdChoices
           caption="FIRING ORDER"
           disabled={isOff}
-          onChoose={(firingOrder) => edit(changeStep(id, () => ({ firingOrder })))}
+          onChoose={(order) => edit(chooseFiringOrder(id, order))}
           options={FIRING_ORDERS}
-          value={step.firingOrder}
+          value={saved.firingOrder}
         />
         <View style={common.row}>
           {EXPECTATIONS.map(([member, label]) => (

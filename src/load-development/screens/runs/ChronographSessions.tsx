@@ -248,7 +248,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
   const typed = useRunContent(({ draft }) => draft.velocities);
   const powder = usePlannedPowder();
   const { mayStand } = useWrittenWords();
-  const { session, order, otherOrder, rounds, otherRuns, isTold, doubt, missed } = useMemo(
+  const { session, order, planned, otherOrder, rounds, otherRuns, isTold, doubt, missed } = useMemo(
     () =>
       shareOut({ run, step, snapshot, powder }, importData, {
         choices: told.rounds,
@@ -294,7 +294,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
   const turns = pointsInTurn(run.results, order).map((at) => placeLabel(run.results[at]!.testPointId));
   const isOrderAsked = !isTold && run.results.length > 1;
   const isOpen = told.order === undefined && (order === 'custom' || order === 'randomized');
-  const openText = order === step?.firingOrder ? ORDER_OPEN : ONE_SERIES;
+  const openText = order === planned ? ORDER_OPEN : ONE_SERIES;
   return (
     <>
       <RunsWithRounds runs={otherRuns} snapshot={snapshot} />
@@ -317,8 +317,8 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
             />
           )}
           {isOrderAsked && turns.length > 0 && <Text style={common.text}>{inTurn(order, turns)}</Text>}
-          {otherOrder && step ? (
-            <LdNotice warning>{otherOrderText(otherOrder, step.firingOrder)}</LdNotice>
+          {otherOrder ? (
+            <LdNotice warning>{otherOrderText(otherOrder, planned)}</LdNotice>
           ) : doubt ? (
             <>
               <LdNotice warning>{doubt}</LdNotice>

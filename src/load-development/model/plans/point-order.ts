@@ -2,7 +2,7 @@ import { GRAINS_PER_GRAM, METRES_PER_FOOT, MM_PER_INCH, storeTemperature } from 
 import type { DevelopmentTestPoint } from '../records/plan-types';
 import { developmentQuantityNumber } from '../values/quantity';
 
-type Setting = Pick<DevelopmentTestPoint, 'quantity' | 'value' | 'unit'>;
+export type Setting = Pick<DevelopmentTestPoint, 'quantity' | 'value' | 'unit'>;
 
 /** A test point with the number that places it among the others: a charge, a depth or a temperature. */
 export interface PlacedPoint<Point extends Setting> {
