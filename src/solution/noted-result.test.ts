@@ -14,8 +14,9 @@ test('what was written of the last noted shots at a distance is told there', () 
   note(600, 'Mirage');
   const document = { ...createDefaultData(), calibration: shooter.ledger };
   const toldAt = (distanceM: number) => {
-    const noted = notedResult(document, shooter.calculate(distanceM).solution);
-    return noted && noteText(noted, document.settings);
+    const { solution } = shooter.calculate(distanceM);
+    const noted = notedResult(document, solution);
+    return noted && noteText(noted, solution, document);
   };
   expect(toldAt(305)).toMatch(/ at 300\sm: “Wind turns behind the dam”$/);
   expect(toldAt(400)).toBeNull();
