@@ -45,7 +45,7 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
     .join(' ');
   const zero = inChosenUnits(formerZeroText(zeroOfShot(shot), rifle, knownZeroings(document)), settings);
   return [
-    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${setup} at ${where}${zero}: “${told}”`,
+    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${setup} at ${where}${zero}: “${told}”.`,
     changedFlightText(shot.snapshot.calculation, solution, settings),
   ]
     .filter(Boolean)
@@ -58,5 +58,5 @@ function changedFlightText(then: BallisticSolution, now: BallisticSolution, unit
     const [was, is] = [then, now].map(({ inputs }) => CALCULATOR_TEXTS[key](inputs[key], units));
     return was === is ? [] : `${CALCULATOR_NAMES[key]} ${was}\u00a0→\u00a0${is}`;
   });
-  return changes.length > 0 ? `Today’s clicks are others since: ${listed(changes)}.` : '';
+  return changes.length > 0 ? `Today’s clicks make up for what has changed since: ${listed(changes)}.` : '';
 }

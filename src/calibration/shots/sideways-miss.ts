@@ -121,7 +121,7 @@ export function windText(result: ShotResult): string {
   const wind = windOfShot({ ...snapshot.environment })
     ? `a ${isStronger ? 'stronger' : 'weaker'} wind than you entered`
     : `a light wind from the ${missedRad > 0 ? 'right' : 'left'}`;
-  return `Sideways, ${wind} does that, and says nothing of your next clicks.`;
+  return `Sideways, ${wind} does that, and says nothing of your next wind clicks.`;
 }
 
 /** The same of a group whose misses are told: one of the wind turret has its clicks. */
