@@ -3,8 +3,8 @@ import { findShot } from '../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { learnedMisses, quietMiss } from './learned-miss';
+import { windBeside } from './quiet-miss';
 import { wasCentred } from './shot-texts';
-import { windBeside } from './sideways-miss';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 
 /** Where the next solution will tell a result that was just saved, or why it doesn't count yet; empty where there is nothing to tell. */

@@ -8,7 +8,6 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { windOfShot } from './shot-texts';
 import { hasSameZero, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /** What a result says of its scope, sideways. */
@@ -84,7 +83,7 @@ function likeliest(results: readonly SidewaysResult[]): Pick<SidewaysResult, 'mi
 }
 
 /** Null where nobody knows its wind. */
-function readSideways(result: ShotResult): SidewaysResult | null {
+export function readSideways(result: ShotResult): SidewaysResult | null {
   const { shot, observation } = result;
   const { calculation, unmeasured, rifle } = shot.snapshot;
   const { observedCorrection, wasCalm = false, group } = observation;
@@ -107,26 +106,6 @@ export function isBesideItsWind(result: ShotResult): boolean {
   const read = readSideways(result);
   return !!read && Math.abs(read.missedRad) > read.openRad;
 }
-
-/** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */
-export function windText(result: ShotResult): string {
-  const { snapshot, actualInitialDial: dial } = result.shot;
-  const { missedRad, openRad } = readSideways(result) ?? { missedRad: 0, openRad: 0 };
-  const wentClicks = dial.windClicks - (result.observation.observedCorrection?.wind.clicks ?? 0);
-  // Whoever dialled other clicks for the wind, and hit, has judged it right.
-  const wentRad = wentClicks * clickRadians(dial);
-  const isOff = [missedRad, wentRad].every((rad) => !isNear(rad, 0)) && missedRad * wentRad < 0;
-  if (!isOff || Math.abs(missedRad) > openRad) return '';
-  const isStronger = missedRad * snapshot.calculation.windageRadSigned > 0;
-  const wind = windOfShot({ ...snapshot.environment })
-    ? `a ${isStronger ? 'stronger' : 'weaker'} wind than you entered`
-    : `a light wind from the ${missedRad > 0 ? 'right' : 'left'}`;
-  return `Sideways, ${wind} does that, and says nothing of your next wind clicks.`;
-}
-
-/** The same of a group whose misses are told: one of the wind turret has its clicks. */
-export const windBeside = (misses: readonly RepeatedMiss[]): string =>
-  misses[0] && misses.every(({ turret }) => turret === 'elevation') ? windText(misses[0]) : '';
 
 /** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
 function dialledWithDrift(

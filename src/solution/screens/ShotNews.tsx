@@ -4,6 +4,7 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedResults } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { doubtOfMiss, learnedMisses, quietMiss } from '../../calibration/shots/learned-miss';
+import { windBeside } from '../../calibration/shots/quiet-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import {
   disputedResultText,
@@ -12,7 +13,6 @@ import {
   WEATHER_UNKNOWN,
   wasCentred,
 } from '../../calibration/shots/shot-texts';
-import { windBeside } from '../../calibration/shots/sideways-miss';
 import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
