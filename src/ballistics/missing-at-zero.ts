@@ -40,9 +40,7 @@ export interface SeenGroup {
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
   Math.abs(distanceM - otherM) <= 0.05 * otherM;
 
-export type SolvedShot = SolvedElevation &
-  InWind &
-  Pick<BallisticSolution, 'windClicks' | 'windDirection'>;
+export type SolvedShot = SolvedElevation & InWind & Pick<BallisticSolution, 'windClicks' | 'windDirection'>;
 
 /** A shot with what is known of its wind. */
 export interface ShotAtZero extends DialledShot<SolvedShot> {
