@@ -3,6 +3,7 @@ import { type clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
+import { type InWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
 /** Whole clicks; up and right are positive. */
@@ -39,8 +40,7 @@ export interface SeenGroup {
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
   Math.abs(distanceM - otherM) <= 0.05 * otherM;
 
-export type SolvedShot = SolvedElevation &
-  Pick<BallisticSolution, 'distanceM' | 'windageRadSigned' | 'windClicks' | 'windDirection'>;
+export type SolvedShot = SolvedElevation & InWind & Pick<BallisticSolution, 'windClicks' | 'windDirection'>;
 
 /** A shot with what is known of its wind. */
 export interface ShotAtZero extends DialledShot<SolvedShot> {
@@ -71,8 +71,7 @@ export function missingAtZero(
   const elevation = beyond(leastRad, elevationRad);
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
-  // There may have been no wind at all, or twice as much.
-  const explainedRad = Math.abs(windRad);
+  const explainedRad = misjudgedWindRad(calculation, isCalm);
   const sidewaysRad = centredRad.wind - windRad;
   const wind = beyond(Math.max(leastRad, explainedRad), sidewaysRad);
   const exactRad = { elevation: elevationRad, wind: sidewaysRad };

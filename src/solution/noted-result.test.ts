@@ -14,9 +14,29 @@ test('what was written of the last noted shots at a distance is told there', () 
   note(600, 'Mirage');
   const document = { ...createDefaultData(), calibration: shooter.ledger };
   const toldAt = (distanceM: number) => {
-    const noted = notedResult(document, shooter.calculate(distanceM).solution);
-    return noted && noteText(noted, document.settings);
+    const { solution } = shooter.calculate(distanceM);
+    const noted = notedResult(document, solution);
+    return noted && noteText(noted, solution, document);
   };
-  expect(toldAt(305)).toMatch(/ at 300\sm: “Wind turns behind the dam”$/);
+  expect(toldAt(305)).toMatch(/ at 300\sm: “Wind turns behind the dam”\.$/);
   expect(toldAt(400)).toBeNull();
+});
+
+test('a note says of which clicks it was written, and what has changed since', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const notes = 'a hand low';
+  shooter.enterResult(shooter.fire(500), { notes, inspectionState: 'not_inspected' });
+  const told = () => {
+    const { solution, rifle, load } = shooter.calculate(500);
+    const document = {
+      ...createDefaultData(),
+      ...{ calibration: shooter.ledger, rifles: [rifle], loads: [load] },
+    };
+    return noteText(notedResult(document, solution)!, solution, document);
+  };
+  expect(told()).toBe('You noted on 1 May of 45 UP at 500\u00a0m: “a hand low”.');
+  shooter.load = { ...shooter.load, muzzleVelocityFps: 2600 };
+  expect(told()).toMatch(/what has changed since: muzzle velocity 2700\sfps\s→\s2600\sfps\.$/);
+  shooter.rifle = { ...shooter.rifle, scope: 'Longview', remountedAt: shooter.now() };
+  expect(told()).toMatch(/at 500\sm, before scope, barrel or mount was changed on 1 May: “a hand low”\./);
 });

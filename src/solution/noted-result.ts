@@ -1,15 +1,21 @@
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
+import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
+import { formerSetupText, formerZeroText, zeroOfShot } from '../calibration/shots/former-setup';
 import { toldLedger } from '../calibration/shots/put-away';
-import { slopeText } from '../calibration/shots/shot-texts';
-import type { DocumentSettings } from '../document/local-data';
+import { firedWithText, slopeText } from '../calibration/shots/shot-texts';
+import { knownZeroings } from '../calibration/shots/shown-zeroings';
+import type { LocalData } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
 import { firedAt } from '../records/shot-time';
 import { dayText } from '../shared/times';
-import { distanceText } from '../shared/units';
+import { distanceText, inChosenUnits } from '../shared/units';
+import { listed } from '../shared/words';
 import { besideSolution } from './beside-solution';
+import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 
-/** The last result at about this distance that somebody wrote something of, such as how the wind goes there. */
+/** The last result at about this distance that somebody wrote something of, such as how the wind goes there; also one that nobody measured. */
 export const notedResult = besideSolution((document, { rifleId, loadId, distanceM }): ShotResult | null => {
   const ledger = toldLedger(document);
   return ledger.shotEvents.reduce<ShotResult | null>((last, shot) => {
@@ -18,19 +24,39 @@ export const notedResult = besideSolution((document, { rifleId, loadId, distance
       snapshot.rifle.id === rifleId && snapshot.load.id === loadId && isNearlyAt(target.distanceM, distanceM);
     if (!isHere || (last && last.shot.usedAt > usedAt)) return last;
     const observation = effectiveObservationForShot(ledger, shot.id);
-    const isNoted = observation?.observedCorrection && isOwnNote(observation.notes);
-    return isNoted ? { shot, observation } : last;
+    return observation && isOwnNote(observation.notes) ? { shot, observation } : last;
   }, null);
 });
 
 /** The whole note stands with its result. */
 const LONGEST = 160;
 
-export function noteText({ shot, observation }: ShotResult, settings: DocumentSettings): string {
+/** The note with the clicks that it was written of: whoever took it for one on today’s would correct them twice. */
+export function noteText(result: ShotResult, solution: BallisticSolution, document: LocalData): string {
+  const { shot, observation } = result;
+  const { settings, rifles, loads, components } = document;
   const note = ownNote(observation.notes).replace(/\s+/g, ' ');
   const told = note.length > LONGEST ? `${note.slice(0, LONGEST).trimEnd()}…` : note;
+  const rifle = rifles.find(({ id }) => id === solution.rifleId) ?? shot.snapshot.rifle;
+  const load = loads.find(({ id }) => id === solution.loadId);
+  const setup = formerSetupText(shot, { rifle, load, components });
   const where = [distanceText(shot.target.distanceM, settings), slopeText(shot.snapshot.environment)]
     .filter(Boolean)
     .join(' ');
-  return `You noted on ${dayText(firedAt(shot))} at ${where}: “${told}”`;
+  const zero = inChosenUnits(formerZeroText(zeroOfShot(shot), rifle, knownZeroings(document)), settings);
+  return [
+    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${setup} at ${where}${zero}: “${told}”.`,
+    changedFlightText(shot.snapshot.calculation, solution, settings),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** What today’s clicks make up for already. */
+function changedFlightText(then: BallisticSolution, now: BallisticSolution, units: CalculatorUnits): string {
+  const changes = (['muzzleVelocityFps', 'bcG7'] as const).flatMap((key) => {
+    const [was, is] = [then, now].map(({ inputs }) => CALCULATOR_TEXTS[key](inputs[key], units));
+    return was === is ? [] : `${CALCULATOR_NAMES[key]} ${was}\u00a0→\u00a0${is}`;
+  });
+  return changes.length > 0 ? `Today’s clicks make up for what has changed since: ${listed(changes)}.` : '';
 }

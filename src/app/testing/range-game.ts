@@ -28,6 +28,7 @@ const WAYS = [
   'powder',
   'unmarked clicks',
   'two shooters',
+  'misjudged winds',
 ] as const;
 const HOUR_MS = 3_600_000;
 
@@ -50,6 +51,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     loads.map(({ id }) => id),
     way === 'powder' ? between(2, 5) / 10 : 0,
     way === 'unmarked clicks' ? 1 + between(-5, 5) / 100 : 1,
+    way === 'misjudged winds',
   );
   const phones = createPhones(world, record);
   const memory = createMemory(phones.known);
@@ -77,7 +79,8 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
 
   function checkClicks(id: string, distanceM: number): void {
     const page = shooter.open(id, distanceM);
-    const neededRad = physics.neededRad(id, distanceM);
+    const inCalm = physics.neededRad(id, distanceM);
+    const neededRad = { ...inCalm, wind: inCalm.wind + page.solution.windageRadSigned };
     const untruth = untruthOf(page, {
       neededRad,
       distanceM,
@@ -101,8 +104,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
 
   function waitForOtherAir(): void {
     physics.changeAir();
-    const { temperatureC, pressureHpa } = physics.air();
-    tell(`shoots on at ${temperatureC} °C and ${pressureHpa} hPa`);
+    const { temperatureC, pressureHpa, windSpeedKmh, windFromClock } = physics.air();
+    const wind = windSpeedKmh ? `, in wind ${windSpeedKmh} km/h from ${windFromClock} o'clock` : '';
+    tell(`shoots on at ${temperatureC} °C and ${pressureHpa} hPa${wind}`);
   }
 
   function correct(): void {
@@ -126,7 +130,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [6, () => shooter.shoot(anyLoad(), pick(DISTANCES)!, false)],
     [2, () => shooter.answer(anyLoad(), pick(DISTANCES)!)],
     [2, correct],
-    [way === 'powder' ? 4 : 1, waitForOtherAir],
+    [way === 'powder' || way === 'misjudged winds' ? 4 : 1, waitForOtherAir],
     [way === 'powder' ? 4 : 1, () => chronograph.measure(anyLoad(), barrels.on())],
     [1, () => calibrate(anyLoad(), pick(RANGE_DAYS)!, shooter, phones, tell)],
     [isSteady ? 0 : 1, knock],

@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
+import type { Environment } from '../../ballistics/environment/environment';
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { levelWindClicks } from '../../ballistics/slope-wind';
 import { createDefaultData } from '../../document/defaults';
 import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
-import { learnedMisses } from './learned-miss';
+import { learnedMisses, quietMiss } from './learned-miss';
 import { nextClicksText } from './next-clicks';
-import { learnedText, neededText } from './shot-texts';
+import type { ResultEntries } from './result-entries';
+import { learnedText, missText, neededText } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
 import { zeroOfLoad } from './zero-of-load';
 import { countFromText } from './zero-texts';
@@ -172,6 +175,53 @@ test('a shot that may be chance says so, and takes nothing from what a group has
   ]);
   expect(shoot('1')).toEqual([needed, ofFew]);
 });
+
+test.each<
+  [
+    by: string,
+    given: Partial<Environment>,
+    entries: Partial<ResultEntries>,
+    hit: string,
+    why: string,
+    unmeasured?: Unmeasured,
+  ]
+>([
+  ['little', {}, { impactVertical: '-7' }, '7 cm low', 'So little may be chance.'],
+  [
+    'a wind judged too low',
+    { windSpeedKmh: 3 },
+    { impactHorizontal: '-24' },
+    '24 cm left',
+    'a stronger wind than you entered',
+  ],
+  ['a wind that nobody felt', {}, { impactHorizontal: '+20' }, '20 cm right', 'a light wind from the left'],
+  [
+    'a wind that nobody entered',
+    {},
+    { impactHorizontal: '+60' },
+    '60 cm right',
+    'nobody had entered it',
+    { examples: ['windSpeedKmh'], outdated: [] },
+  ],
+])(
+  'a group that went beside by %s asks for nothing, and is told where it was shot',
+  (_, wind, entries, hit, why, unmeasured) => {
+    const conditions = { windSpeedKmh: 0, windFromClock: 3, ...wind };
+    const shooter = createShooter({ conditions, unmeasured });
+    const shot = shooter.fire(600);
+    shooter.enterResult(shot, { impactVertical: '0', ...entries, shotCount: '3' });
+    const document = documentOf(shooter);
+    const { solution } = shooter.calculate(600);
+    expect(learnedMisses(document, solution)).toEqual([]);
+    const quiet = quietMiss(document, solution)!;
+    expect(missText(quiet, true)).toContain(`hit ${hit} at 600 m.`);
+    expect(quiet.why).toContain(why);
+    expect(nextClicksText(document, shot.id)).toBe(quiet.why);
+    expect(quietMiss(document, shooter.calculate(800).solution)).toBeNull();
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2600 };
+    expect(quietMiss(documentOf(shooter), shooter.calculate(600).solution)).toBeNull();
+  },
+);
 
 test('whoever dialled other clicks than the solution’s and hit has missed nothing', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });

@@ -9,9 +9,11 @@ import { learnedInto } from '../profiles/fitted-by-now';
 import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
+import { type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
+import { fewShotsText } from './shot-texts';
 import { sidewaysMiss } from './sideways-miss';
-import { hasSameZero, type RepeatedMiss } from './told-miss';
+import { hasSameZero, type RepeatedMiss, resultsFor } from './told-miss';
 import { velocityDoubt } from './velocity-doubt';
 import { missToldAtZero, zeroedAt, zeroOfLoad, zeroSaidAt } from './zero-of-load';
 
@@ -26,23 +28,22 @@ const LEARNED_FROM = [
 
 interface JudgedMisses {
   learned: readonly RepeatedMiss[];
-  /** The last result here, where it says nothing yet. */
-  ofFew: ShotResult | null;
+  /** The last result here, where it asks for no other clicks. */
+  quiet: QuietMiss | null;
 }
 
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
 export const learnedMisses = (document: LocalData, solution: BallisticSolution): readonly RepeatedMiss[] =>
   judgedMisses(document, solution).learned;
 
-/** A small miss here of one or two shots, which asks for no other clicks: its shooter looks for it all the same. */
-export const missOfFewShots = (document: LocalData, solution: BallisticSolution): ShotResult | null =>
-  judgedMisses(document, solution).ofFew;
+export const quietMiss = (document: LocalData, solution: BallisticSolution): QuietMiss | null =>
+  judgedMisses(document, solution).quiet;
 
 const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses>(
   LEARNED_FROM,
   (document, solution) => {
     const load = document.loads.find(({ id }) => id === solution.loadId);
-    if (!load) return { learned: [], ofFew: null };
+    if (!load) return { learned: [], quiet: null };
     const zero = zeroOfLoad(document, solution);
     // Those clicks stand beside the solution's: only what they leave is still a miss.
     const missing = zero?.state === 'misses' ? toldClicks(solution, zero.result.missingClicks) : HITS;
@@ -67,13 +68,15 @@ const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses
       repeated && ownZero.onScales(repeated),
       sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => !!zeroThen(shot)?.isSure),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
-    const ofFew = misses.flatMap((miss) => (miss.isOfFew ? miss : (miss.laterOfFew ?? [])));
-    const isCountedHere = ({ shot, observation }: ShotResult) =>
-      observation.group.shotCount !== null && isNearlyAt(shot.target.distanceM, solution.distanceM);
-    return {
-      learned: misses.filter(({ isOfFew }) => !isOfFew),
-      ofFew: ofFew.find(isCountedHere) ?? null,
-    };
+    const learned = misses.filter(({ isOfFew }) => !isOfFew);
+    const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
+    const ofFew = misses
+      .flatMap((miss) => (miss.isOfFew ? miss : (miss.laterOfFew ?? [])))
+      .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
+    if (ofFew) return { learned, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
+    const last = resultsFor(ledger, solution, load, since).find(isHere);
+    const isTold = [...learned, missToldAtZero(zero)].some((told) => told && told.shot === last?.shot);
+    return { learned, quiet: last && !isTold ? quietMissOf(last, solution) : null };
   },
 );
 

@@ -2,8 +2,9 @@ import type { LocalData } from '../../document/local-data';
 import { findShot } from '../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
-import { learnedMisses, missOfFewShots } from './learned-miss';
-import { fewShotsText, wasCentred } from './shot-texts';
+import { learnedMisses, quietMiss } from './learned-miss';
+import { windBeside } from './quiet-miss';
+import { wasCentred } from './shot-texts';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 
 /** Where the next solution will tell a result that was just saved, or why it doesn't count yet; empty where there is nothing to tell. */
@@ -21,11 +22,12 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const isOfZero = isThis(missToldAtZero(zeroOfLoad(document, solution)));
   const misses = learnedMisses(document, solution).filter(isThis);
   if (!isOfZero && misses.length === 0) {
-    const ofFew = missOfFewShots(document, solution);
-    return ofFew && isThis(ofFew) ? fewShotsText(ofFew) : '';
+    const quiet = quietMiss(document, solution);
+    return quiet && isThis(quiet) ? quiet.why : '';
   }
   // Whoever dialled other clicks than the solution's may have hit.
   const isHit = !isOfZero && misses.every((miss) => wasCentred(miss, miss.turret === 'wind'));
   const where = isOfZero ? 'all clicks of this load' : `your next clicks for ${solution.distanceM} m`;
-  return `The SOLUTION tab tells ${isHit ? 'what hit' : 'this miss'} beside ${where}.`;
+  const told = `The SOLUTION tab tells ${isHit ? 'what hit' : 'this miss'} beside ${where}.`;
+  return [told, windBeside(misses)].filter(Boolean).join(' ');
 }

@@ -230,6 +230,9 @@ export function hitText(result: ShotResult, isOfBoth = false): string {
 /** “0 hit” would tell of shots, and that none did. */
 const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
 
+/** What both turrets read: "32 UP / 1 LEFT", "32 UP", "0 clicks". */
+export const firedWithText = (result: ShotResult): string => inClicks(firedDial(result, true));
+
 /** "32 UP missed, 28 UP was right" */
 function rightText(result: ShotResult, isOfBoth: boolean): string {
   const { elevation, wind } = result.observation.observedCorrection ?? {};

@@ -8,8 +8,11 @@ import { sidewaysMiss } from './sideways-miss';
 const CALM = { windSpeedKmh: 0 };
 const OPEN: Unmeasured = { examples: ['windSpeedKmh'], outdated: [] };
 
+const from = (windFromClock: number) => ({ windSpeedKmh: 3, windFromClock });
+
 interface Group {
   rightCm: string;
+  distanceM?: number;
   conditions?: Partial<Environment>;
   unmeasured?: Unmeasured;
 }
@@ -17,10 +20,13 @@ interface Group {
 /** What a calm day's solution for 500 m is told of these groups. */
 function toldAfter(...groups: readonly Group[]) {
   let shooter = createShooter({ conditions: CALM });
-  for (const { rightCm, conditions = CALM, unmeasured } of groups) {
+  for (const { rightCm, distanceM = 500, conditions = CALM, unmeasured } of groups) {
     const { ledger, now } = shooter;
     shooter = createShooter({ ledger, now, conditions, unmeasured });
-    shooter.enterResult(shooter.fire(500), { impactVertical: '0', impactHorizontal: rightCm });
+    const { windClicks, windDirection } = shooter.calculate(distanceM).solution;
+    const windDial = `${windDirection === 'LEFT' ? -windClicks : windClicks}`;
+    const shot = shooter.fire(distanceM, undefined, windDial);
+    shooter.enterResult(shot, { impactVertical: '0', impactHorizontal: rightCm });
   }
   const { ledger, load } = shooter;
   const miss = sidewaysMiss(ledger, createShooter({ conditions: CALM }).calculate(500).solution, load);
@@ -35,8 +41,22 @@ test('a group that went beside without wind is told with the clicks that centre 
 
 test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
   ['went where spin drift takes it', [{ rightCm: '+5.5' }], false],
-  ['went against its spin drift', [{ rightCm: '-5.5' }], true],
+  ['went against its spin drift', [{ rightCm: '-7' }], true],
   ['wind may have moved', [{ rightCm: '-20', conditions: { windSpeedKmh: 15, windFromClock: 3 } }], false],
+  ['went left in a light wind', [{ rightCm: '-20', conditions: from(3) }], false],
+  ['went left again and again in that', Array(3).fill({ rightCm: '-20', conditions: from(3) }), false],
+  [
+    'went left in wind from either side',
+    [3, 9].map((clock) => ({ rightCm: '-20', conditions: from(clock) })),
+    true,
+  ],
+  ['went far beyond any light wind', [{ rightCm: '-60', conditions: from(3) }], true],
+  [
+    'went left where the same scope hits near by',
+    [{ rightCm: '0', distanceM: 100 }, { rightCm: '-7' }],
+    false,
+  ],
+  ['went left with a scope that was knocked', [{ rightCm: '0', distanceM: 100 }, { rightCm: '-30' }], true],
   ['nobody had entered the wind of', [{ rightCm: '+20', unmeasured: OPEN }], false],
   ['came before one in an unknown wind', [{ rightCm: '+20' }, { rightCm: '+20', unmeasured: OPEN }], true],
   ['came before a hit', [{ rightCm: '+20' }, { rightCm: '+4' }], false],

@@ -1,17 +1,26 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isWindUnmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { misjudgedWindRad } from '../../ballistics/misjudged-wind';
+import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { METRES_PER_FOOT } from '../../shared/units';
+import { grouped } from '../../shared/grouped';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { hasSameZero, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
+/** What a result says of its scope, sideways. */
+interface SidewaysResult extends ShotResult {
+  /** How far from its wind and spin drift it needed its turret, right being positive. */
+  missedRad: number;
+  /** As much may be chance, or a misjudged wind. */
+  openRad: number;
+}
+
 /**
- * The last result that went beside by more than its wind can have done: a scope that is off sideways is so at every distance.
- * `addedClicks`: what is dialled beyond the solution, to the right.
+ * What results say of a scope that is off sideways, as it then is at every distance and in every wind: null where misjudged winds
+ * may have done it. `addedClicks`: what is dialled beyond the solution, to the right.
  */
 export function sidewaysMiss(
   ledger: CalibrationLedger,
@@ -21,67 +30,81 @@ export function sidewaysMiss(
   addedClicks = 0,
   tellsOfFlight: (shot: UsedSolutionShotEvent) => boolean = () => false,
 ): RepeatedMiss | null {
-  for (const result of resultsFor(ledger, solution, load, zeroedAt)) {
-    const { target, snapshot } = result.shot;
-    const missedRad = missedSidewaysRad(result);
-    if (missedRad === null) continue;
-    const isHere = isNearlyAt(target.distanceM, solution.distanceM);
-    const { twistDirection } = snapshot.rifle;
-    const isHit = Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-    // What the wind may have done says nothing for or against an earlier result.
-    if (!isHit && Math.abs(missedRad) <= mostOfWind(result)) continue;
-    // From elsewhere, only what must be the scope's tells of these clicks.
-    if (!isHere && !isHit && Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) continue;
-    const dialledRad =
-      dialledWithDrift(solution, twistDirection) + addedClicks * clickRadians(solution.inputs);
-    return toldMiss(result, solution, {
-      turret: 'wind',
-      dialledRad,
-      missingRads: [askedRad(solution, twistDirection) + missedRad - dialledRad],
-      isOfOtherZero: !hasSameZero(result.shot, solution) && !tellsOfFlight(result.shot),
-    });
+  const results: SidewaysResult[] = [];
+  for (const result of resultsFor(ledger, solution, load, zeroedAt).flatMap(
+    (each) => readSideways(each) ?? [],
+  )) {
+    // The scope was turned or knocked in between.
+    if (results.some((later) => isOfOtherScope(later, result))) break;
+    results.push(result);
   }
-  return null;
+  const [last] = results;
+  const { missedRad, openRad } = likeliest(results);
+  const addedRad = addedClicks * clickRadians(solution.inputs);
+  // What was last shot with these clicks, and hit, speaks for them in whatever wind.
+  if (!last || isNear(last.missedRad, addedRad) || Math.abs(missedRad - addedRad) <= openRad) return null;
+  const ofThatSide = results.filter(
+    (result) => !isNear(result.missedRad, addedRad) && result.missedRad > addedRad === missedRad > addedRad,
+  );
+  const here = ofThatSide.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  // From elsewhere, only what must be the scope's tells of these clicks.
+  if (!here && Math.abs(missedRad - addedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
+  const told = here ?? surest(ofThatSide);
+  const { twistDirection } = told.shot.snapshot.rifle;
+  const dialledRad = dialledWithDrift(solution, twistDirection) + addedRad;
+  return toldMiss(told, solution, {
+    turret: 'wind',
+    dialledRad,
+    missingRads: [askedRad(solution, twistDirection) + missedRad - dialledRad],
+    isOfOtherZero: !hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot),
+  });
+}
+
+const isNear = (missedRad: number, dialledRad: number): boolean =>
+  Math.abs(missedRad - dialledRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
+
+const isOfOtherScope = (one: SidewaysResult, other: SidewaysResult): boolean =>
+  Math.abs(one.missedRad - other.missedRad) > Math.hypot(one.openRad, other.openRad);
+
+const surest = (results: readonly SidewaysResult[]): SidewaysResult =>
+  results.reduce((best, each) => (each.openRad < best.openRad ? each : best));
+
+/** Whoever misjudges a wind does so again while it blows from that side: of each, only the surest result counts. */
+function likeliest(results: readonly SidewaysResult[]): Pick<SidewaysResult, 'missedRad' | 'openRad'> {
+  const ofEachWind = [
+    ...grouped(results, ({ shot }) => Math.sign(shot.snapshot.calculation.windageRadSigned)).values(),
+  ].map(surest);
+  let [weight, weighed] = [0, 0];
+  for (const { missedRad, openRad } of ofEachWind) {
+    weight += openRad ** -2;
+    weighed += missedRad * openRad ** -2;
+  }
+  return { missedRad: weighed / weight, openRad: weight ** -0.5 };
+}
+
+/** Null where nobody knows its wind. */
+export function readSideways(result: ShotResult): SidewaysResult | null {
+  const { shot, observation } = result;
+  const { calculation, unmeasured, rifle } = shot.snapshot;
+  const { observedCorrection, wasCalm = false, group } = observation;
+  const isCalm = !!unmeasured && isWindUnmeasured(unmeasured) && wasCalm;
+  if (!observedCorrection || (unmeasured && isWindUnmeasured(unmeasured) && !isCalm)) return null;
+  const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
+  const solved = isCalm ? { ...calculation, windageRadSigned: 0 } : calculation;
+  return {
+    ...result,
+    missedRad: centredRad - askedRad(solved, rifle.twistDirection),
+    openRad: Math.max(leastMissRad(group.shotCount), misjudgedWindRad(calculation, isCalm)),
+  };
 }
 
 const askedRad = (solution: BallisticSolution, twistDirection: RifleProfile['twistDirection']): number =>
   solution.windageRadSigned + againstSpinDriftRad(solution, twistDirection);
 
-/** How far from its wind and spin drift a shot needed its wind turret; null where nobody knows. */
-export function missedSidewaysRad({
-  shot: { snapshot, actualInitialDial },
-  observation,
-}: ShotResult): number | null {
-  const centred = observation.observedCorrection?.wind.clicks;
-  if (centred === undefined) return null;
-  const { calculation, rifle } = snapshot;
-  return centred * clickRadians(actualInitialDial) - askedRad(calculation, rifle.twistDirection);
-}
-
-/** Winds are often read wrong by that part of them, and a light one by as much as a calm. */
-const USUAL_WIND_ERROR = 1 / 3;
-const LEAST_WIND_ERROR_MPS = 1;
-
-/** Whether a shot went beside by more than its wind is usually misjudged. */
-export function isBesideItsWind(result: ShotResult): boolean {
-  const leastRad = Math.max(
-    LEAST_MISS_MOA * RADIANS_PER_MOA,
-    USUAL_WIND_ERROR * mostOfWind(result),
-    LEAST_WIND_ERROR_MPS * radPerMps(result.shot.snapshot.calculation),
-  );
-  return Math.abs(missedSidewaysRad(result) ?? 0) > leastRad;
-}
-
-/** Wind moves a bullet for as long as the air delays it. */
-function radPerMps({ flightTimeMs, distanceM, inputs }: BallisticSolution): number {
-  const inVacuumS = distanceM / (inputs.muzzleVelocityFps * METRES_PER_FOOT);
-  return (flightTimeMs / 1000 - inVacuumS) / distanceM;
-}
-
-/** There may have been no wind at all, or twice as much. */
-function mostOfWind({ shot: { snapshot }, observation }: ShotResult): number {
-  const isOpen = !!snapshot.unmeasured && isWindUnmeasured(snapshot.unmeasured) && !observation.wasCalm;
-  return isOpen ? Number.POSITIVE_INFINITY : Math.abs(snapshot.calculation.windageRadSigned);
+/** How far a shot went beside, if that is more than its wind is usually misjudged by; otherwise 0. */
+export function missedBesideWindRad(result: ShotResult): number {
+  const read = readSideways(result);
+  return read && Math.abs(read.missedRad) > read.openRad ? read.missedRad : 0;
 }
 
 /** Spin drift stands beside the clicks, unless those were observed: they have it in them. */

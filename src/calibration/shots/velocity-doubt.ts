@@ -21,7 +21,7 @@ import { findShot } from '../ledger/ledger-lookup';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
-import { isBesideItsWind } from './sideways-miss';
+import { missedBesideWindRad } from './sideways-miss';
 import { isOfFewShots, LARGE_MISS_MOA } from './told-miss';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
@@ -118,7 +118,7 @@ function openZeroOf(
   const missedAt = firedAt(result.shot);
   if (seenAt > missedAt) return null;
   // No velocity moves a group sideways.
-  if (isBesideItsWind(result)) return 'moved sideways';
+  if (missedBesideWindRad(result) !== 0) return 'moved sideways';
   // On the day of a hit there, a velocity is the likelier reason.
   return isVelocityOpen && seenAt && dayText(seenAt) === dayText(missedAt) ? null : 'moved';
 }

@@ -14,7 +14,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isSameRound } from './same-round';
 import { countedFrom } from './scope-then';
-import { isBesideItsWind, missedSidewaysRad } from './sideways-miss';
+import { missedBesideWindRad } from './sideways-miss';
 import { isSameSighting, type Sighting } from './sighting';
 import { SHOTS_OF_GROUP } from './told-miss';
 
@@ -182,6 +182,5 @@ const isOfFormerBarrel = ({ rifle, load }: UsedSolutionShotEvent['snapshot']): b
   (rifle.formerBarrels ?? []).some(({ until }) => until > (velocitySince(load) ?? ''));
 
 function isBesideAlike(later: ShotResult, missingRad: number): boolean {
-  const besideRad = isBesideItsWind(later) ? (missedSidewaysRad(later) ?? 0) : 0;
-  return missingRad !== 0 && Math.abs(besideRad - missingRad) <= Math.abs(missingRad) / 2;
+  return missingRad !== 0 && Math.abs(missedBesideWindRad(later) - missingRad) <= Math.abs(missingRad) / 2;
 }

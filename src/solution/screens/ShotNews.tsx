@@ -1,12 +1,13 @@
 import { useMemo } from 'react';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedResults } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
-import { doubtOfMiss, learnedMisses, missOfFewShots } from '../../calibration/shots/learned-miss';
+import { doubtOfMiss, learnedMisses, quietMiss } from '../../calibration/shots/learned-miss';
+import { windBeside } from '../../calibration/shots/quiet-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import {
   disputedResultText,
-  fewShotsText,
   learnedText,
   missText,
   WEATHER_UNKNOWN,
@@ -26,11 +27,18 @@ import { openInUse } from '../velocity-in-use';
 import { CautionLine } from './CautionLine';
 
 /** The clicks that such a group needs now stand with the others: here is why. */
-function whyText(...misses: readonly [RepeatedMiss, ...RepeatedMiss[]]): string {
-  const isOfBoth = misses.some(({ turret }) => turret === 'wind');
-  const isAskedAbove = misses.every(({ neededClicks }) => neededClicks) && !wasCentred(misses[0], isOfBoth);
-  const text = isAskedAbove ? missText(misses[0], isOfBoth) : learnedText(...misses);
-  return misses.some(({ isAirOpen }) => isAirOpen) ? `${text} ${WEATHER_UNKNOWN}` : text;
+function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSolution): string {
+  const [miss, ...others] = misses as [RepeatedMiss, ...RepeatedMiss[]];
+  const wind = isNearlyAt(miss.shot.target.distanceM, distanceM) ? windBeside(misses) : '';
+  const isOfBoth = wind !== '' || misses.some(({ turret }) => turret === 'wind');
+  const isAskedAbove = misses.every(({ neededClicks }) => neededClicks) && !wasCentred(miss, isOfBoth);
+  return [
+    isAskedAbove ? missText(miss, isOfBoth) : learnedText(miss, ...others),
+    isAskedAbove && wind,
+    misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
@@ -47,7 +55,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
       snapshot.rifle.id === solution.rifleId && snapshot.load.id === solution.loadId,
   );
   const misses = useDocument((document) => learnedMisses(document, solution));
-  const ofFew = useDocument((document) => missOfFewShots(document, solution));
+  const quiet = useDocument((document) => quietMiss(document, solution));
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
   const open = useDocument((document) =>
     isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
@@ -56,6 +64,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
   const noted = useDocument((document) => notedResult(document, solution));
+  const note = useDocument((document) => noted && noteText(noted, solution, document));
   return (
     <>
       {disputed.map(({ shot }) => (
@@ -67,22 +76,22 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={disputedResultText(shot, settings)}
         />
       ))}
-      {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, [miss, ...others]]) => (
+      {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, ofShot]) => (
         <CautionLine
-          isQuiet={![miss!, ...others].some(({ isLarge }) => isLarge)}
+          isQuiet={!ofShot.some(({ isLarge }) => isLarge)}
           key={shotId}
           onPress={() => showResult(shotId)}
           onStrong
-          text={withChosenUnits(whyText(miss!, ...others), settings)}
+          text={withChosenUnits(whyText(ofShot, solution), settings)}
         />
       ))}
-      {ofFew && (
+      {quiet && (
         <CautionLine
           action="SHOW"
           isQuiet
-          onPress={() => showResult(ofFew.shot.id)}
+          onPress={() => showResult(quiet.shot.id)}
           onStrong
-          text={withChosenUnits(`${missText(ofFew, true)} ${fewShotsText(ofFew)}`, settings)}
+          text={withChosenUnits(`${missText(quiet, true)} ${quiet.why}`, settings)}
         />
       )}
       {doubt && (hasMoved(doubt.openZero) || !isAskedAbove) && (
@@ -114,14 +123,8 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text="A calibration of this load waits for APPLY or REJECT."
         />
       )}
-      {noted && (
-        <CautionLine
-          action="SHOW"
-          isQuiet
-          onPress={() => showResult(noted.shot.id)}
-          onStrong
-          text={noteText(noted, settings)}
-        />
+      {noted && note && (
+        <CautionLine action="SHOW" isQuiet onPress={() => showResult(noted.shot.id)} onStrong text={note} />
       )}
     </>
   );

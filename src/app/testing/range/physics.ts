@@ -2,6 +2,8 @@ import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { createDefaultEnvironment } from '../../../ballistics/environment/environment';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 
@@ -31,15 +33,21 @@ export interface Barrel {
   besideMoa: Angles;
 }
 
-/** What is true, whether anybody knows it or not. No wind blows. */
+/** How much of what anybody may misjudge a wind by. */
+const MOST_MISJUDGED = 0.8;
+
+/** What is true, whether anybody knows it or not. */
 export function createPhysics(
   { between, chance, random }: World,
   loadIds: readonly string[],
   fasterPerDegreeFps: number,
   /** How far the turrets really move for each click that is marked on them. */
   tracking = 1,
+  isWindy = false,
 ) {
   let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
+  /** Whoever misjudges a wind does so until it changes. */
+  let misjudged = 0;
   /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
   let scalesRad: Angles = { elevation: 0, wind: 0 };
   let barrel: Barrel = { fasterFps: 0, besideMoa: { elevation: 0, wind: 0 } };
@@ -65,7 +73,13 @@ export function createPhysics(
     air: () => air,
     changeAir() {
       air = { ...air, temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) };
+      if (!isWindy) return;
+      air = { ...air, windSpeedKmh: chance(0.4) ? 0 : between(2, 15), windFromClock: chance(0.5) ? 3 : 9 };
+      misjudged = (2 * random() - 1) * MOST_MISJUDGED;
     },
+    /** What the wind asks for beside that. */
+    windRad: (solution: BallisticSolution): number =>
+      solution.windageRadSigned + misjudged * misjudgedWindRad(solution),
     mount(next: Barrel) {
       barrel = next;
     },
@@ -74,7 +88,7 @@ export function createPhysics(
     turnScales(by: Angles) {
       scalesRad = anglesOf((turret) => scalesRad[turret] + by[turret]);
     },
-    /** What the turrets must show to hit. */
+    /** What the turrets must show to hit without wind. */
     neededRad(loadId: string, distanceM: number): Angles {
       const { besideMoa, bcG7 } = truths.get(loadId)!;
       const load = { ...exampleLoad, bcG7, muzzleVelocityFps: velocityOf(loadId) };

@@ -52,7 +52,8 @@ export function createShooter(
       }),
     );
     change((now) => ({ ...now, calibration: fired.ledger }));
-    const neededRad = physics.neededRad(loadId, distanceM);
+    const { elevation, wind } = physics.neededRad(loadId, distanceM);
+    const neededRad: Angles = { elevation, wind: wind + physics.windRad(solution) };
     const besideCm = anglesOf((turret) => {
       const luckRad = (random() - random()) * MOST_LUCK_MOA * RADIANS_PER_MOA;
       return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;

@@ -1,3 +1,5 @@
+import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { temperatureText } from '../../../shared/units';
 import { firingContext } from '../../../solution/firing-context';
 import { flightNotices } from '../../../solution/flight-notices';
@@ -31,10 +33,12 @@ export function untruthOf(
   { neededRad, distanceM, seenM, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
 ): string | undefined {
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
+  // Nobody can tell less from a misjudged wind.
+  const openMoa = misjudgedWindRad(page.solution) / RADIANS_PER_MOA;
   const isSeen = seenM.includes(distanceM);
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
   for (const turret of TURRETS) {
-    const offMoa = page.offMoa(turret, neededRad[turret]);
+    const offMoa = page.offMoa(turret, neededRad[turret]) - (turret === 'wind' ? openMoa : 0);
     const misses = page.missesOf(turret);
     if (isZeroKnown && misses.some(({ isOfOtherZero, shot }) => isOfOtherZero && !isOfFormerZero(shot.id)))
       return 'It was shot from the zero of now';

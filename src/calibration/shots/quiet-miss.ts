@@ -1,0 +1,62 @@
+import { clickRadians } from '../../ballistics/angles';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { isOtherVelocity } from '../../records/measured-velocity';
+import type { ShotResult } from '../ledger/shot-results';
+import { wasCentred, windOfShot } from './shot-texts';
+import { readSideways } from './sideways-miss';
+import { hasSameZero, type RepeatedMiss } from './told-miss';
+
+/** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
+export interface QuietMiss extends ShotResult {
+  why: string;
+}
+
+/** Null for a hit, and once the solution’s clicks are for another velocity, G7 or zero than those that missed. */
+export function quietMissOf(result: ShotResult, { inputs, distanceM }: BallisticSolution): QuietMiss | null {
+  const { inputs: then } = result.shot.snapshot.calculation;
+  const isOfNow =
+    hasSameZero(result.shot, { inputs }) &&
+    then.bcG7 === inputs.bcG7 &&
+    !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
+  if (!isOfNow || wasCentred(result, true)) return null;
+  const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
+  // At the zero, the page says already that it hit.
+  const why = windText(result) || (!isAtZero && mayBeChance(result) ? 'So little may be chance.' : '');
+  return why ? { ...result, why } : null;
+}
+
+/** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */
+function windText(result: ShotResult): string {
+  const { shot, observation } = result;
+  // To the right.
+  const wentRad = -offClicksOf(result).wind * clickRadians(shot.actualInitialDial);
+  if (Math.abs(wentRad) < leastMissRad(observation.group.shotCount)) return '';
+  const read = readSideways(result);
+  if (!read) return 'Sideways, wind does that, and nobody had entered it.';
+  const { missedRad, openRad } = read;
+  // Whoever dialled other clicks than the solution’s went where these sent it.
+  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad() || Math.abs(missedRad) > openRad)
+    return '';
+  const { environment, calculation } = shot.snapshot;
+  const wind = windOfShot({ ...environment })
+    ? `a ${missedRad * calculation.windageRadSigned > 0 ? 'stronger' : 'weaker'} wind than you entered`
+    : `a light wind from the ${missedRad > 0 ? 'right' : 'left'}`;
+  return `Sideways, ${wind} does that, and says nothing of your next wind clicks.`;
+}
+
+/** The same of a group whose misses are told: one of the wind turret has its clicks. */
+export const windBeside = (misses: readonly RepeatedMiss[]): string =>
+  misses[0] && misses.every(({ turret }) => turret === 'elevation') ? windText(misses[0]) : '';
+
+function mayBeChance(result: ShotResult): boolean {
+  const { elevation, wind } = offClicksOf(result);
+  const offRad = Math.max(Math.abs(elevation), Math.abs(wind)) * clickRadians(result.shot.actualInitialDial);
+  return offRad <= leastMissRad(result.observation.group.shotCount);
+}
+
+/** What it lacked on its turrets, up and right being positive. */
+const offClicksOf = ({ shot: { actualInitialDial: dial }, observation }: ShotResult) => {
+  const { elevation, wind } = observation.observedCorrection!;
+  return { elevation: elevation.clicks - dial.elevationClicks, wind: wind.clicks - dial.windClicks };
+};
