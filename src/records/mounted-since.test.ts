@@ -92,3 +92,24 @@ test('a shot that was kept while another day stood there follows the corrected o
   const untils = saidSince(third, '2026-05-02').formerBarrels!.map(({ until }) => until);
   expect(untils).toEqual(['2026-05-10T00:00:00.000Z', '2026-05-10T00:00:00.001Z']);
 });
+
+const mil = { clickUnit: 'mil', clickValue: 0.1 } as const;
+const mount = [{ componentId: 'm', role: 'mount', attachedAt: '' }];
+
+test.each<[what: string, changes: Partial<RifleProfile>[], asked: string[][]]>([
+  ['a scope and a barrel at once', [{ ...mil, barrelLengthMm: 500 }], [['scope', 'barrel']]],
+  ['a scope after a barrel', [{ barrelLengthMm: 500 }, mil], [['scope'], ['barrel']]],
+  ['a second barrel', [{ barrelLengthMm: 500 }, { barrelLengthMm: 450 }], [['barrel']]],
+  ['another mount', [{ componentAttachments: mount }, { componentAttachments: [] }], [['mount']]],
+  ['a scope that is only off', [{ scope: '' }], []],
+])('%s is asked about once', (_, changes, asked) => {
+  const first: RifleProfile = { ...long, scope: 'Longview', clickUnit: 'moa', clickValue: 0.25 };
+  let rifle = first;
+  for (const [i, change] of changes.entries()) {
+    const at = `2026-06-0${i + 1}T12:00:00.000Z`;
+    // Another click alone may be a correction: its owner was asked.
+    const said = 'clickUnit' in change && { remountedAt: at };
+    rifle = edited(rifle, { ...rifle, ...change, ...said, updatedAt: at });
+  }
+  expect(lastChanges(rifle).map(({ parts }) => parts)).toEqual(asked);
+});

@@ -75,8 +75,10 @@ export function lastChanges(rifle: RifleProfile): MountedChange[] {
       former && isOtherMount(former, next) ? 'mount' : [],
       isBarrel ? 'barrel' : [],
     ].flat();
+    // Nobody shoots first with a scope that is only off.
+    const isOff = former?.scope.trim() && !next.scope.trim();
     return {
-      parts: parts.length > 0 ? parts : ['scope or mount'],
+      parts: parts.length > 0 || isOff ? parts : ['scope or mount'],
       since,
       before: times[i - 1] ?? '',
       next: times[i + 1],

@@ -1,5 +1,6 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import type { LocalData } from '../../document/local-data';
+import { lastChanges } from '../../records/mounted-since';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
@@ -21,13 +22,19 @@ const firedToHit = (document: Shots): CalibrationLedger =>
   withoutTurretTests(turretTests(document))(toldLedger(document));
 
 /** How many shots of this rifle and load wait for their owner's word on the scope that they were fired with. */
-export const countOfOpenScope = (
+export function countOfOpenScope(
   document: Shots,
   { rifleId, loadId }: Pick<BallisticSolution, 'rifleId' | 'loadId'>,
-): number =>
-  [...shotsOfOpenScope(document.rifles)(firedToHit(document))].filter(
-    ({ snapshot: { rifle, load } }) => rifle.id === rifleId && load.id === loadId,
+): number {
+  const open = shotsOfOpenScope(document.rifles)(firedToHit(document));
+  const rifle = open.size > 0 && document.rifles.find(({ id }) => id === rifleId);
+  const asked = rifle && lastChanges(rifle).find(({ parts }) => parts.includes('scope'));
+  if (!asked) return 0;
+  return [...open].filter(
+    ({ usedAt, snapshot }) =>
+      usedAt > asked.before && snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
   ).length;
+}
 
 const withoutTurretTests = remembered((sheets: ReadonlySet<string>) =>
   remembered((ledger: CalibrationLedger): CalibrationLedger => {

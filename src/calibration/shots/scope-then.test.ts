@@ -123,6 +123,9 @@ test.each<[first: 'the shots' | 'nobody knows what' | 'nothing', told: RegExp]>(
   if (said !== 'nobody knows what') saySince(said === 'the shots' ? first!.usedAt : undefined);
   sayZeroed();
   for (const distanceM of [400, 500, 600]) expect(toldAt(distanceM).text).toMatch(told);
+  // Whoever pressed the wrong one can say so.
+  saySince(said === 'nothing' ? first!.usedAt : undefined);
+  expect(toldAt(500).text !== '').toBe(said !== 'nothing');
 });
 
 test.each(['was seen to hit there', 'is the only one'])(
