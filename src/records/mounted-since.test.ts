@@ -57,10 +57,7 @@ test('whatever was shot first with a barrel tells since when it is on, for all e
   const shot = shotAround(shorter, change, held, runs);
   expect(shot.map(({ name }) => name)).toEqual(['2026-05-08', '2026-05-10', 'Ladder', runs[1]!.name]);
   const ofNow = (first?: number) => {
-    const now = edited(
-      shorter,
-      withMountedSince(shorter, change, first === undefined ? undefined : onSince(shot[first]!, shot)),
-    );
+    const now = edited(shorter, withMountedSince(shorter, change, onSince(shot[first ?? -1], shot, change)));
     const { remountedAt } = now;
     return ['2026-05-08', '2026-05-10', '2026-05-12'].map((day) => {
       const fired = asFired(shotOn(day), now).snapshot.rifle;

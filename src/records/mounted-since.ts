@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { editedAtOf, isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
-import { isDay, localDateOnly, nowAfter, nowIso } from '../shared/times';
+import { isDay, localDateOnly, nowAfter } from '../shared/times';
 import { counted } from '../shared/words';
 import { barrelOf, type ShotTime, stillHasBarrel, withFormerBarrel } from './barrel';
 import { holdsScope, isOtherMount, isOtherScope, type Mounted, mountedOn } from './mounted';
@@ -123,20 +123,28 @@ export function shotAround(
     .sort((one, other) => one.until.localeCompare(other.until));
 }
 
-/** Since when something was on that this was the first to be shot with. What was surely shot before had the former one. */
-export function onSince(first: Shooting, all: readonly Shooting[]): string {
+/**
+ * Since when something was on that this was the first to be shot with. What was surely shot before had the former one; without a first,
+ * that is all of it, while what was said of the zero after the last shot still holds.
+ */
+export function onSince(
+  first: Shooting | undefined,
+  all: readonly Shooting[],
+  { since }: MountedChange,
+): string {
+  if (!first) return nowAfter(all.at(-1)?.until ?? '', since);
   const before = all.findLast(({ until }) => until < first.until);
   return before ? nowAfter(before.until, first.from) : first.from;
 }
 
-/** The rifle with its owner's word on since when that is on: since now, or the next change, where nothing was shot with it yet. */
+/** The rifle with its owner's word on since when that is on. */
 export function withMountedSince(
   rifle: RifleProfile,
-  { since: was, before, next }: MountedChange,
-  said?: string,
+  { since: was, before }: MountedChange,
+  said: string,
 ): RifleProfile {
   // A run that was planned before the last change but one may have been shot first after this.
-  const since = nowAfter(before, said ?? (next ? justBefore(next) : nowIso()));
+  const since = nowAfter(before, said);
   const moved = <Time extends string | undefined>(time: Time) => (time === was ? since : time) as Time;
   const { formerBarrels, formerMounted, componentAttachments, remountedAt, updatedAt } = rifle;
   return {
@@ -162,8 +170,6 @@ export function withMountedSince(
     updatedAt: nowAfter(updatedAt),
   };
 }
-
-const justBefore = (time: string): string => new Date(Date.parse(time) - 1).toISOString();
 
 interface KeptShot {
   usedAt: string;

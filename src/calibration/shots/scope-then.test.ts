@@ -45,7 +45,7 @@ function createOwner(first: Partial<RifleProfile> = {}) {
       const edited = { ...shooter.rifle, ...change, updatedAt: shooter.now() };
       [shooter.rifle] = rifles.edited!([shooter.rifle], [edited]) as [RifleProfile];
     },
-    saySince(since: string | undefined) {
+    saySince(since = nowIso()) {
       const { rifle } = shooter;
       const said = withMountedSince(rifle, lastChanges(rifle)[0]!, since);
       [shooter.rifle] = rifles.edited!([rifle], [said]) as [RifleProfile];

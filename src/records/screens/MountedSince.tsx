@@ -38,8 +38,7 @@ function FirstShot({ rifle, change, document, firedRuns, onSay }: FirstShotProps
     .slice(Math.max(0, place - NEAR), place + NEAR)
     .reverse();
   const choose = (value: string) => {
-    const first = shot[Number(value)];
-    const since = first ? onSince(first, shot) : undefined;
+    const since = onSince(shot[Number(value)], shot, change);
     onSay((current) => ({
       ...current,
       rifles: current.rifles.map((each) =>
