@@ -3,11 +3,11 @@ import { editedAtOf, lifecycleOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
 import { isSameContent } from '../shared/same-content';
 import { hasWords, searchable, searchedWords } from '../shared/search';
-import { barrelOf, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
+import { barrelOf, type FormerBarrel, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
 import { clickScopeOf } from './former-scope';
 import { isAmong } from './part-names';
-import type { FormerScope, RifleProfile } from './record-types';
-import { type Sight, wrongSightsOf } from './sight';
+import type { ComponentAttachment, FormerMounted, FormerScope, RifleProfile } from './record-types';
+import { isSameClick, isSameHeight, type Sight, sightOf, wrongSightsOf } from './sight';
 
 /** What a rifle's zero rests on, besides its turret: with another scope, barrel or mount comes another zero. */
 export interface Mounted {
@@ -27,6 +27,10 @@ export interface Mounted {
 }
 
 const HOLDING = ['mount', 'ring', 'base'];
+
+/** Whether a part is the scope, or holds it. */
+export const holdsScope = ({ role }: Pick<ComponentAttachment, 'role'>): boolean =>
+  role === 'scope' || HOLDING.includes(role);
 
 type MountedRifle = Pick<
   RifleProfile,
@@ -104,12 +108,14 @@ function formerScopesOf(before: RifleProfile, now: RifleProfile): FormerScope[] 
 /** Shots of older releases don't say. */
 function partsOf(rifle: MountedRifle): string[] {
   const { part } = barrelOf(rifle);
-  const holding = (rifle.componentAttachments ?? []).filter(({ role }) => HOLDING.includes(role));
-  return [
-    ...(part ? [`barrel ${part}`] : []),
-    ...holding.map(({ role, componentId }) => `${role} ${componentId}`),
-  ];
+  return [...(part ? [`barrel ${part}`] : []), ...holdingOf(rifle)];
 }
+
+const holdingOf = ({ componentAttachments = [] }: Pick<MountedRifle, 'componentAttachments'>): string[] =>
+  componentAttachments
+    .filter(({ role }) => HOLDING.includes(role))
+    .map(({ role, componentId }) => `${role} ${componentId}`)
+    .sort();
 
 /** The rifle says what it consists of by now: a name alone outdates no clicks. */
 export const mountedOn = (rifle: MountedRifle | undefined): Mounted => ({
@@ -172,12 +178,46 @@ export function isTakenOff(before: RifleProfile, now: RifleProfile): boolean {
   );
 }
 
-const untimed = ({ formerBarrels = [] }: RifleProfile) =>
-  formerBarrels.map(({ until: _, ...barrel }) => barrel);
+type Sighted = Omit<FormerMounted, 'until'>;
 
-/** Whether its owner has only said since when its barrel is on: that is no other one. */
+/** Whether another scope came on: by name, by its saved part, or by its clicks. */
+export const isOtherScope = (before: Sighted, now: Sighted): boolean =>
+  !isSameClick(before, now) ||
+  !hasSameScope(before, now) ||
+  (scopePartOf(before) !== scopePartOf(now) && !!scopePartOf(before) && !!scopePartOf(now));
+
+/** Whether the scope sits otherwise by now. */
+export const isOtherMount = (before: Sighted, now: Sighted): boolean =>
+  !isSameHeight(before, now) || holdingOf(before).join() !== holdingOf(now).join();
+
+/** What its zero rested on, once that was changed. */
+function formerMountedOf(before: RifleProfile, until: string): FormerMounted[] {
+  const { formerMounted = [], scope, componentAttachments, remountedAt } = before;
+  const parts = componentAttachments.filter(holdsScope);
+  const former = { ...sightOf(before), scope, componentAttachments: parts, remountedAt, until };
+  return [...formerMounted, former].slice(-MOST_FORMER);
+}
+
+/** What the record of a rifle tells of what it had, and since when. */
+const formersOf = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => [
+  formerBarrels,
+  formerMounted,
+];
+
+const undated = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => [
+  formerBarrels.map(({ until: _, ...barrel }) => barrel),
+  formerMounted.map(({ until: _, remountedAt: __, isSaid: ___, ...mounted }) => mounted),
+];
+
+/** Whether its owner has only said since when its scope or barrel is on: that is no other one. */
 const isOnlyDated = (before: RifleProfile, now: RifleProfile): boolean =>
-  !isSameContent(before.formerBarrels, now.formerBarrels) && isSameContent(untimed(before), untimed(now));
+  !isSameContent(formersOf(before), formersOf(now)) && isSameContent(undated(before), undated(now));
+
+/** Whoever was asked about the barrel has changed it with all else that this edit changes. */
+function sinceThen({ formerBarrels: before }: RifleProfile, now: FormerBarrel[] | undefined, at: string) {
+  if (now?.at(-1)?.until === before?.at(-1)?.until) return now;
+  return now?.map((barrel, i) => (i === now.length - 1 ? { ...barrel, until: at } : barrel));
+}
 
 /** The edited rifles, which know since when they are mounted as they are. Whoever changes one needn't think of it. */
 export const withRemounted = (before: readonly RifleProfile[], after: RifleProfile[]): RifleProfile[] =>
@@ -190,14 +230,14 @@ export const withRemounted = (before: readonly RifleProfile[], after: RifleProfi
       if (!old || old === edited || at === editedAtOf(old)) return edited;
       if (isOnlyDated(old, edited)) return edited;
       const rifle = withUnnamedBarrel(old, edited);
-      const formerBarrels = formerBarrelsOf(old, rifle, at);
+      const formerBarrels = sinceThen(old, formerBarrelsOf(old, rifle, at), at);
       const isOff = isTakenOff(old, rifle) || formerBarrels !== old.formerBarrels;
       const clickScope = clickScopeOf(old, rifle);
       const formerScopes = formerScopesOf(old, rifle);
       return preferStored(edited, {
         ...rifle,
         ...(formerBarrels && { formerBarrels }),
-        ...(isOff && { remountedAt: at }),
+        ...(isOff && { remountedAt: at, formerMounted: formerMountedOf(old, at) }),
         ...(clickScope !== rifle.clickScope && { clickScope }),
         ...(formerScopes !== rifle.formerScopes && { formerScopes }),
       });

@@ -118,6 +118,7 @@ export function personalProfileExport(
       formerNames: undefined,
       // Neither what was shot with them nor their parts are in the file.
       remountedAt: undefined,
+      formerMounted: undefined,
       formerBarrels: undefined,
       isRebarrelled: undefined,
       unnamedBarrel: undefined,

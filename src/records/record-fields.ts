@@ -63,6 +63,7 @@ const rifle: FieldsOf<RifleProfile> = {
   cartridgeAnswers: 'cartridgeAnswers',
   partNames: 'partNames',
   remountedAt: 'remountedAt',
+  formerMounted: 'formerMounted',
   formerBarrels: 'formerBarrels',
   isRebarrelled: 'isRebarrelled',
   unnamedBarrel: 'unnamedBarrel',

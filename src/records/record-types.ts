@@ -2,7 +2,7 @@ import type { PersonalRecord } from '../document/items/kinds';
 import type { BarrelName, CorrectedLength, FormerBarrel } from './barrel';
 import type { PublishedCharge } from './charges/published-charges';
 import type { FormerRecipe } from './former-recipes';
-import type { CorrectedSight } from './sight';
+import type { CorrectedSight, Sight } from './sight';
 
 export type ClickUnit = 'moa' | 'mil';
 
@@ -63,6 +63,15 @@ export interface FormerScope extends ComponentAttachment {
   click?: Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 }
 
+/** What a rifle's zero rested on, until when. */
+export interface FormerMounted
+  extends Sight,
+    Pick<RifleProfile, 'scope' | 'componentAttachments' | 'remountedAt'> {
+  until: string;
+  /** Its owner has said since when it is off. Else that is only when somebody wrote it down. */
+  isSaid?: boolean;
+}
+
 export interface RifleProfile extends PersonalRecord {
   name: string;
   /** See `withFormerNames`. */
@@ -93,6 +102,8 @@ export interface RifleProfile extends PersonalRecord {
   partNames?: string[][];
   /** When scope, barrel or mount was last taken off: see `Mounted`. */
   remountedAt?: string;
+  /** One for each time that it was. The latest last. */
+  formerMounted?: FormerMounted[];
   /** The latest last. */
   formerBarrels?: FormerBarrel[];
   /** The barrel that it had before any was named is off. */

@@ -13,8 +13,8 @@ import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
-import { withBarrelSince } from '../records/barrel-since';
 import { rifles } from '../records/document-parts';
+import { lastChanges, withMountedSince } from '../records/mounted-since';
 import { personalProfileCopy, personalProfileExport } from '../records/profile-file';
 import type { RifleProfile } from '../records/record-types';
 import { settleRifle } from '../records/settle-rifle';
@@ -647,10 +647,8 @@ test.each(['a result', 'their word'])(
     else answer(MATCH, 'SCALES READ 0 THERE');
     edit({ barrelLengthMm: 510 });
     expect(besideClicks(MATCH)[0]).toContain('barrel or mount was changed');
-    const [{ formerBarrels, remountedAt }] = sentFor(100).rifles.map((each) =>
-      withBarrelSince(each, since),
-    ) as [RifleProfile];
-    edit({ formerBarrels, remountedAt });
+    const [rifle] = sentFor(100).rifles as [RifleProfile];
+    edit(withMountedSince(rifle, lastChanges(rifle)[0]!, since));
     expect(besideClicks(MATCH)).toEqual(['']);
   },
 );

@@ -5,6 +5,7 @@ import { calibrate } from './range/calibrate';
 import { createChronograph } from './range/chronograph';
 import { createClicks } from './range/clicks';
 import { firstRecord } from './range/first-record';
+import { createLateScopes } from './range/late-scopes';
 import { createMemory } from './range/memory';
 import { createPhones } from './range/phones';
 import { anglesOf, createPhysics } from './range/physics';
@@ -24,6 +25,7 @@ const RANGE_DAYS = [
 const WAYS = [
   'nothing else',
   'new barrels',
+  'late scopes',
   'one scope for two rifles',
   'powder',
   'unmarked clicks',
@@ -63,13 +65,14 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const barrels = createBarrels(world, physics, phones, memory, rifles[0]!, tell);
   const chronograph = createChronograph(world, physics, phones, memory, shooter, tell);
   const scope = createScope(world, physics, phones, memory, tell);
+  const lateScopes = createLateScopes(world, physics, phones, memory, tell);
   const clicks = createClicks(world, physics, phones, shooter, loads, tell);
   const loadsToFire = () => loads.filter(scope.isOnRifleOf);
   const anyLoad = () => pick(loadsToFire())!.id;
 
   function check(): void {
-    // What was mistyped misleads anybody until it is corrected.
-    if (memory.mistyped()) return;
+    // What was mistyped misleads anybody until it is corrected, and clicks of a former scope until the new one is entered.
+    if (memory.mistyped() || !lateScopes.isTold()) return;
     for (const { id } of loadsToFire()) {
       const ofVelocity = untruthOfVelocity(shooter.open(id, 500), memory.velocityOf(id));
       if (ofVelocity) throw new Error(`${id}: ${ofVelocity}`);
@@ -138,6 +141,8 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [way === 'new barrels' ? 2 : 0, barrels.change],
     [way === 'new barrels' ? 1 : 0, barrels.tellOfIt],
     [way === 'new barrels' ? 1 : 0, barrels.correct],
+    [way === 'late scopes' ? 2 : 0, () => lateScopes.change(anyLoad())],
+    [way === 'late scopes' ? 3 : 0, lateScopes.tellOfIt],
     [way === 'one scope for two rifles' ? 3 : 0, scope.move],
     [way === 'unmarked clicks' ? 2 : 0, clicks.measure],
     [hasSecondPhone ? 3 : 0, takeOtherPhone],

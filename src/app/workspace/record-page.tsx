@@ -6,7 +6,7 @@ import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
 import type { LocalData } from '../../document/local-data';
-import { createFiredRuns } from '../../records/barrel-since';
+import { createFiredRuns } from '../../records/mounted-since';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { createDevelopedVelocities } from '../../records/retold-velocities';

@@ -3,6 +3,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { MountedSince } from '../../records/screens/MountedSince';
 import { ErrorBox } from '../../ui/ErrorBox';
 import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
@@ -138,6 +139,13 @@ function Editor(props: EditorProps) {
                   isGone={shown.context.isGone && !isDeleted}
                   busy={busy}
                   onGive={() => editor.runOnSaved(() => props.onOpenForm(target))}
+                />
+              )}
+              {target.kind === 'rifle' && !isDeleted && (
+                <MountedSince
+                  document={data}
+                  onSay={(change) => void props.onSave(change, target)}
+                  rifle={data.rifles.find(({ id }) => id === target.id)}
                 />
               )}
               <FormFields lines={shown.lines} />

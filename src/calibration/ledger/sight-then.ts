@@ -1,7 +1,15 @@
 import { clickRadians } from '../../ballistics/angles';
 import { hasSameScope, isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
+import { asFired } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
-import { isSameClick, isSameHeight, type Sight, wrongSightsOf } from '../../records/sight';
+import {
+  isSameClick,
+  isSameHeight,
+  isSameSight,
+  type Sight,
+  sightOf,
+  wrongSightsOf,
+} from '../../records/sight';
 import { remembered } from '../../shared/remembered';
 import { axisCorrection } from './axis-correction';
 import type { DopeObservation, InitialDial, UsedSolutionShotEvent } from './ledger-types';
@@ -14,8 +22,23 @@ export function resultAsKnown({ shot, observation }: ShotResult, now: RifleProfi
   return { shot: known, observation: dials[0] === dials[1] ? observation : withDial(observation, ...dials) };
 }
 
+/** With so many clicks on its scales the group went there: they are those of the scope that was on, whatever its record said then. */
+function withScope(kept: UsedSolutionShotEvent, now: RifleProfile): UsedSolutionShotEvent {
+  const shot = asFired(kept, now);
+  const { rifle, calculation } = shot.snapshot;
+  if (isSameSight(kept.snapshot.rifle, rifle)) return shot;
+  const { clickUnit, clickValue } = rifle;
+  const inputs = { ...calculation.inputs, ...sightOf(rifle) };
+  return {
+    ...shot,
+    actualInitialDial: { ...shot.actualInitialDial, clickUnit, clickValue },
+    snapshot: { ...shot.snapshot, calculation: { ...calculation, inputs } },
+  };
+}
+
 /** Whoever corrects the height or click of a scope tells of all that was shot with it. */
-export function withSight(shot: UsedSolutionShotEvent, now: RifleProfile): UsedSolutionShotEvent {
+export function withSight(kept: UsedSolutionShotEvent, now: RifleProfile): UsedSolutionShotEvent {
+  const shot = withScope(kept, now);
   const { snapshot, actualInitialDial: dial } = shot;
   const { rifle } = snapshot;
   const isAsNow = now.clickValue === dial.clickValue && now.clickUnit === dial.clickUnit;

@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import { type Barrel, barrelOf, stillHasBarrel } from '../../records/barrel';
-import { asFired } from '../../records/barrel-since';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { hasSameScope, mountedOn } from '../../records/mounted';
+import { asFired } from '../../records/mounted-since';
 import { isOnePart } from '../../records/part-names';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';

@@ -1,5 +1,5 @@
-import { asFired } from '../../records/barrel-since';
 import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
+import { asFired } from '../../records/mounted-since';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';

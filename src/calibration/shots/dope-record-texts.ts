@@ -124,9 +124,13 @@ function anglesOf(record: Stored, document: Told): readonly [elevationMoa: unkno
   return isAsWritten ? anglesIn(withScopesAsKnown(document, calibration)) : written;
 }
 
+/** With what is known by now of the scope that it was fired with. */
+const knownShotOf = ({ id }: Stored, document: Told) =>
+  shotIn(withScopesAsKnown(document, document.calibration), textOf(id));
+
 /** From which former zero the clicks of a flat record count; empty where it is today's. */
 function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>): string {
-  const shot = shotIn(withScopesAsKnown(document, document.calibration), textOf(record.id));
+  const shot = knownShotOf(record, document);
   const then = shot ? zeroOfShot(shot) : { at: textOf(record.createdAt) };
   return formerZeroText(then, now, knownZeroings(document));
 }
@@ -197,7 +201,7 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
         settings,
       );
   const slope = slopeOf(document.calibration, record.id);
-  const shot = shotIn(document.calibration, record.id);
+  const shot = knownShotOf(record, document);
   const known = measuredThen(record, shot?.snapshot);
   const wind = withChosenUnits(windOfShot({ ...known, ...slope }), settings);
   const day = dayOf(record, document.calibration);

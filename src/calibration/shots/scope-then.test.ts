@@ -4,6 +4,7 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { rifles } from '../../records/document-parts';
+import { lastChanges, withMountedSince } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
 import { nowIso } from '../../shared/times';
 import { createShooter } from '../testing/outing';
@@ -43,6 +44,11 @@ function createOwner(first: Partial<RifleProfile> = {}) {
     edit(change: Partial<RifleProfile>) {
       const edited = { ...shooter.rifle, ...change, updatedAt: shooter.now() };
       [shooter.rifle] = rifles.edited!([shooter.rifle], [edited]) as [RifleProfile];
+    },
+    saySince(since = nowIso()) {
+      const { rifle } = shooter;
+      const said = withMountedSince(rifle, lastChanges(rifle)[0]!, since);
+      [shooter.rifle] = rifles.edited!([rifle], [said]) as [RifleProfile];
     },
     sayZeroed() {
       ({ zeroings } = withWordOnZero(document(), shooter.calculate(100).solution, true));
@@ -96,6 +102,30 @@ test('once a click was measured, all that was dialled with it counts in that siz
   edit({ ...QUARTER, scope: 'Other 5-25', componentAttachments: [] });
   sayZeroed();
   expect(toldAt(800).offClicks).toBeLessThan(1);
+});
+
+test.each<[first: 'the shots' | 'nobody knows what' | 'nothing', told: RegExp]>([
+  ['the shots', /^$/],
+  ['nobody knows what', /^$/],
+  ['nothing', / high at \d00 m/],
+])('where %s came first with a new scope that was entered late, its clicks count by that', (said, told) => {
+  const { shooter, edit, sayZeroed, saySince, toldAt } = createOwner({ zeroDistanceM: 200 });
+  shooter.trueBcG7 = shooter.load.bcG7;
+  sayZeroed();
+  const [first] = [300, 400, 500].map((distanceM) => {
+    const shot = shooter.fire(distanceM);
+    const moreRad = shot.actualInitialDial.elevationClicks * (clickRadians(MIL) - clickRadians(QUARTER));
+    const highCm = Math.tan(moreRad) * distanceM * 100;
+    shooter.enterResult(shot, { impactVertical: `+${highCm.toFixed(1)}`, shotCount: '5' });
+    return shot;
+  });
+  edit({ ...MIL, remountedAt: nowIso() });
+  if (said !== 'nobody knows what') saySince(said === 'the shots' ? first!.usedAt : undefined);
+  sayZeroed();
+  for (const distanceM of [400, 500, 600]) expect(toldAt(distanceM).text).toMatch(told);
+  // Whoever pressed the wrong one can say so.
+  saySince(said === 'nothing' ? first!.usedAt : undefined);
+  expect(toldAt(500).text !== '').toBe(said !== 'nothing');
 });
 
 test.each(['was seen to hit there', 'is the only one'])(

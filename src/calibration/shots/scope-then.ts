@@ -4,7 +4,6 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { fieldTimeOf } from '../../document/items/fields';
 import { itemsById } from '../../document/items/items';
 import type { LocalData } from '../../document/local-data';
-import { asFired } from '../../records/barrel-since';
 import type { RifleProfile } from '../../records/record-types';
 import { isOnlyDayKnown } from '../../records/shot-time';
 import { preferStored } from '../../shared/prefer-stored';
@@ -33,7 +32,7 @@ const knownBy = remembered((rifles: Scopes['rifles']) =>
       // A word without a load says nothing of a distance.
       ...words.filter(({ rifleId, loadId }) => rifleId === now.id && loadId !== ''),
     ]);
-    return withShots(rifles, (shot, now) => withSight(withZero(asFired(shot, now), distancesOf(now)), now));
+    return withShots(rifles, (shot, now) => withSight(withZero(shot, distancesOf(now)), now));
   }),
 );
 

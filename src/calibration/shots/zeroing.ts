@@ -1,7 +1,7 @@
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
-import { asSaid } from '../../records/barrel-since';
 import { isSameMounted, mountedOn, scopePartOf, scopeSince, scopesPutOn } from '../../records/mounted';
+import { asSaid } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
 import { isOnlyDayKnown } from '../../records/shot-time';
 import { preferStored } from '../../shared/prefer-stored';

@@ -4,7 +4,13 @@ import { firstText } from '../../shared/first-text';
 import { soundEntries } from '../../shared/prefer-stored';
 import { listOf, membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import type { FormerBarrel } from '../barrel';
-import type { CartridgeAnswer, ClickUnit, ComponentAttachment, RifleProfile } from '../record-types';
+import type {
+  CartridgeAnswer,
+  ClickUnit,
+  ComponentAttachment,
+  FormerMounted,
+  RifleProfile,
+} from '../record-types';
 import { catalogScopeAdjustment } from '../scope-click';
 import { twistIn } from '../twist';
 import { normalParts } from './catalog-references';
@@ -64,6 +70,9 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
     ...('formerBarrels' in stored && {
       formerBarrels: soundEntries(stored.formerBarrels, isFormerBarrel),
     }),
+    ...('formerMounted' in stored && {
+      formerMounted: soundEntries(stored.formerMounted, isFormerMounted),
+    }),
     ...('formerScopes' in stored && { formerScopes: soundEntries(stored.formerScopes, isAttachment) }),
     ...parts,
     ...recordTimes(stored),
@@ -73,6 +82,11 @@ export const normalizeRifles = personalListNormalizer((stored, position): RifleP
 function isAttachment(stored: unknown): stored is ComponentAttachment {
   const { componentId, role, attachedAt } = membersOf(stored);
   return [componentId, role, attachedAt].every(isText);
+}
+
+function isFormerMounted(stored: unknown): stored is FormerMounted {
+  const { scope, until, componentAttachments } = membersOf(stored);
+  return [scope, until].every(isText) && listOf(componentAttachments).every(isAttachment);
 }
 
 function isFormerBarrel(stored: unknown): stored is FormerBarrel {

@@ -29,11 +29,11 @@ import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker'
 import { importedWhen } from '../profile-file';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
-import { BarrelSince } from './BarrelSince';
 import { CartridgeAnswer } from './CartridgeAnswer';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
 import { MissingNote } from './MissingNote';
+import { MountedSince } from './MountedSince';
 import { PersonalParts } from './PersonalParts';
 import { ProfileCard } from './ProfileCard';
 import RifleSetupChooser from './RifleSetupChooser';
@@ -137,7 +137,7 @@ export function RifleRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
-          <BarrelSince {...screen} rifle={stored} />
+          <MountedSince {...screen} onSay={screen.documents.update} rifle={stored} />
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}

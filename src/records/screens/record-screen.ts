@@ -4,10 +4,10 @@ import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import type { FiredByRifle } from '../barrel-since';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
+import type { FiredByRifle } from '../mounted-since';
 import type { LoadProfile } from '../record-types';
 import type { DevelopedByLoad } from '../retold-velocities';
 

@@ -3,6 +3,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedResults } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
+import { countOfOpenScope } from '../../calibration/shots/flight-ledger';
 import { doubtOfMiss, learnedMisses, quietMiss } from '../../calibration/shots/learned-miss';
 import { windBeside } from '../../calibration/shots/quiet-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
@@ -21,6 +22,7 @@ import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { distanceText, withChosenUnits } from '../../shared/units';
+import { counted } from '../../shared/words';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
 import { openInUse } from '../velocity-in-use';
@@ -63,6 +65,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const developed = useDeveloped(solution.loadId);
   const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
+  const ofOpenScope = useDocument((document) => countOfOpenScope(document, solution));
   const noted = useDocument((document) => notedResult(document, solution));
   const note = useDocument((document) => noted && noteText(noted, solution, document));
   return (
@@ -76,6 +79,14 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={disputedResultText(shot, settings)}
         />
       ))}
+      {ofOpenScope > 0 && (
+        <CautionLine
+          action="SAY WHAT"
+          onPress={() => openForm({ kind: 'rifle', id: solution.rifleId })}
+          onStrong
+          text={`What did you shoot first with the new scope? ${counted(ofOpenScope, 'earlier shot')} may be its own. Until you say so, no clicks are learned from them.`}
+        />
+      )}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, ofShot]) => (
         <CautionLine
           isQuiet={!ofShot.some(({ isLarge }) => isLarge)}

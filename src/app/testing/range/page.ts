@@ -1,4 +1,4 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import { learnedMisses } from '../../../calibration/shots/learned-miss';
@@ -7,14 +7,18 @@ import { zeroOfLoad } from '../../../calibration/shots/zero-of-load';
 import { zeroText } from '../../../calibration/shots/zero-texts';
 import type { LocalData } from '../../../document/local-data';
 import { withPair } from '../../../records/active-pair';
-import { markedClick } from '../../../records/scope-click';
 import { correctionsOf, correctionText, dialsBeside, solvedDial } from '../../../solution/beside-clicks';
 import { calibrationCautions } from '../../../solution/calibration-cautions';
 import { firingContext } from '../../../solution/firing-context';
-import type { Turret } from './physics';
+import type { Physics, Turret } from './physics';
 
 /** What the shooter reads on the SOLUTION page with this load, distance and air. */
-export function openPage(record: LocalData, loadId: string, environment: Environment, tracking: number) {
+export function openPage(
+  record: LocalData,
+  loadId: string,
+  environment: Environment,
+  { clickRadOf }: Pick<Physics, 'clickRadOf'>,
+) {
   const { rifleId = '' } = record.loads.find(({ id }) => id === loadId) ?? {};
   const chosen = { ...withPair(record, { rifleId, loadId }), environment };
   const context = firingContext(chosen);
@@ -26,8 +30,7 @@ export function openPage(record: LocalData, loadId: string, environment: Environ
   const misses = learnedMisses(document, solution);
   const zero = zeroOfLoad(document, solution);
   const solved = solvedDial(solution);
-  const { clickUnit } = rifle;
-  const clickRad = clickRadians({ clickUnit, clickValue: markedClick(rifle) }) * tracking;
+  const clickRad = clickRadOf(rifle);
   const missesOf = (turret: Turret) => misses.filter((miss) => miss.turret === turret);
 
   /** Everything that it offers to dial on one turret; a range by its ends. */

@@ -1,11 +1,15 @@
 import type { World } from '../../../account/record-sync/testing/world';
-import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { createDefaultEnvironment } from '../../../ballistics/environment/environment';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
+import type { RifleProfile } from '../../../records/record-types';
+import { markedClick } from '../../../records/scope-click';
+
+type Click = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 
 export const TURRETS = ['elevation', 'wind'] as const;
 export type Turret = (typeof TURRETS)[number];
@@ -50,6 +54,8 @@ export function createPhysics(
   let misjudged = 0;
   /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
   let scalesRad: Angles = { elevation: 0, wind: 0 };
+  /** The clicks of a scope that came later, whatever the record says. */
+  let turret: Click | undefined;
   let barrel: Barrel = { fasterFps: 0, besideMoa: { elevation: 0, wind: 0 } };
   const truths = new Map(
     loadIds.map((id, index): [string, Truth] => [
@@ -84,6 +90,13 @@ export function createPhysics(
       barrel = next;
     },
     velocityOf,
+    turret: () => turret,
+    setTurret(next: Click) {
+      turret = next;
+    },
+    /** How far a click really moves, on a rifle of which its record says this. */
+    clickRadOf: (rifle: Click) =>
+      clickRadians(turret ?? { ...rifle, clickValue: markedClick(rifle) }) * tracking,
     /** Whoever turns the scales back to 0 afterwards, or knocks the scope, does that. */
     turnScales(by: Angles) {
       scalesRad = anglesOf((turret) => scalesRad[turret] + by[turret]);

@@ -32,7 +32,7 @@ export function createShooter(
 ) {
   const { pick, chance, random } = world;
   const open = (loadId: string, distanceM: number) =>
-    openPage(document(), loadId, { ...physics.air(), targetDistanceM: distanceM }, physics.tracking);
+    openPage(document(), loadId, { ...physics.air(), targetDistanceM: distanceM }, physics);
 
   function shoot(loadId: string, distanceM: number, isCorrectedAtOnce = true): void {
     const page = open(loadId, distanceM);

@@ -1,10 +1,18 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import { isOfThisBarrel, type ShotTime, stillHasBarrel } from './barrel';
-import { asFired, asSaid, onSince, shotAround, withBarrelSince } from './barrel-since';
 import type { ChronographSession } from './chronograph-session';
 import { rifles } from './document-parts';
 import { isSameMounted, mountedOn } from './mounted';
+import {
+  asFired,
+  asSaid,
+  lastChanges,
+  type MountedChange,
+  onSince,
+  shotAround,
+  withMountedSince,
+} from './mounted-since';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeRifles } from './repair/rifle';
 
@@ -14,6 +22,9 @@ const [long] = normalizeRifles([
 const edited = (before: RifleProfile, now: RifleProfile) => rifles.edited!([before], [now])[0]!;
 /** The new barrel came on the 9th, and its owner wrote that down on the 20th. */
 const shorter = edited(long, { ...long, barrelLengthMm: 560, updatedAt: '2026-05-20T12:00:00.000Z' });
+
+const saidSince = (rifle: RifleProfile, since: string) =>
+  withMountedSince(rifle, lastChanges(rifle)[0]!, since);
 
 const onDay = (day: string, savedAt = `${day}T18:00:00.000Z`): ShotTime => ({ savedAt, at: [day] });
 const sessionOf = (day: string) =>
@@ -41,13 +52,12 @@ const runs = [
 ];
 
 test('whatever was shot first with a barrel tells since when it is on, for all else, and can be corrected', () => {
-  const shot = shotAround(shorter, held, runs);
+  const [change] = lastChanges(shorter) as [MountedChange];
+  expect(change.parts).toEqual(['barrel']);
+  const shot = shotAround(shorter, change, held, runs);
   expect(shot.map(({ name }) => name)).toEqual(['2026-05-08', '2026-05-10', 'Ladder', runs[1]!.name]);
   const ofNow = (first?: number) => {
-    const now = edited(
-      shorter,
-      withBarrelSince(shorter, first === undefined ? undefined : onSince(shot[first]!, shot)),
-    );
+    const now = edited(shorter, withMountedSince(shorter, change, onSince(shot[first ?? -1], shot, change)));
     const { remountedAt } = now;
     return ['2026-05-08', '2026-05-10', '2026-05-12'].map((day) => {
       const fired = asFired(shotOn(day), now).snapshot.rifle;
@@ -70,12 +80,33 @@ test('whatever was shot first with a barrel tells since when it is on, for all e
 });
 
 test('a shot that was kept while another day stood there follows the corrected one', () => {
-  const first = edited(shorter, withBarrelSince(shorter, '2026-05-10T00:00:00.000Z'));
+  const first = edited(shorter, saidSince(shorter, '2026-05-10T00:00:00.000Z'));
   const kept = { usedAt: '2026-05-21T10:00:00.000Z', snapshot: { rifle: shorter } };
   expect(isSameMounted(mountedOn(asFired(kept, first).snapshot.rifle), mountedOn(first))).toBe(true);
   const cleaned = edited(first, { ...first, notes: 'Cleaned.', updatedAt: '2026-05-30T10:00:00.000Z' });
   expect(cleaned).toMatchObject({ remountedAt: first.remountedAt, formerBarrels: first.formerBarrels });
   const third = edited(first, { ...first, barrelLengthMm: 500, updatedAt: '2026-06-01T10:00:00.000Z' });
-  const untils = withBarrelSince(third, '2026-05-02').formerBarrels!.map(({ until }) => until);
+  const untils = saidSince(third, '2026-05-02').formerBarrels!.map(({ until }) => until);
   expect(untils).toEqual(['2026-05-10T00:00:00.000Z', '2026-05-10T00:00:00.001Z']);
+});
+
+const mil = { clickUnit: 'mil', clickValue: 0.1 } as const;
+const mount = [{ componentId: 'm', role: 'mount', attachedAt: '' }];
+
+test.each<[what: string, changes: Partial<RifleProfile>[], asked: string[][]]>([
+  ['a scope and a barrel at once', [{ ...mil, barrelLengthMm: 500 }], [['scope', 'barrel']]],
+  ['a scope after a barrel', [{ barrelLengthMm: 500 }, mil], [['scope'], ['barrel']]],
+  ['a second barrel', [{ barrelLengthMm: 500 }, { barrelLengthMm: 450 }], [['barrel']]],
+  ['another mount', [{ componentAttachments: mount }, { componentAttachments: [] }], [['mount']]],
+  ['a scope that is only off', [{ scope: '' }], []],
+])('%s is asked about once', (_, changes, asked) => {
+  const first: RifleProfile = { ...long, scope: 'Longview', clickUnit: 'moa', clickValue: 0.25 };
+  let rifle = first;
+  for (const [i, change] of changes.entries()) {
+    const at = `2026-06-0${i + 1}T12:00:00.000Z`;
+    // Another click alone may be a correction: its owner was asked.
+    const said = 'clickUnit' in change && { remountedAt: at };
+    rifle = edited(rifle, { ...rifle, ...change, ...said, updatedAt: at });
+  }
+  expect(lastChanges(rifle).map(({ parts }) => parts)).toEqual(asked);
 });

@@ -1,0 +1,228 @@
+import { createStore } from 'zustand/vanilla';
+import { editedAtOf, isPersonalItemVisible } from '../document/items/lifecycle';
+import type { LocalData } from '../document/local-data';
+import { grouped } from '../shared/grouped';
+import { isDay, localDateOnly, nowAfter } from '../shared/times';
+import { counted } from '../shared/words';
+import { barrelOf, type ShotTime, stillHasBarrel, withFormerBarrel } from './barrel';
+import { holdsScope, isOtherMount, isOtherScope, type Mounted, mountedOn } from './mounted';
+import type { FormerMounted, RifleProfile } from './record-types';
+import { daysShot } from './session-words';
+import { sightOf } from './sight';
+
+// A record tells of a new scope, mount or barrel once somebody writes that down. What was shot with it before, only its owner knows.
+
+/** Something that was shot with a rifle, and each time at which it may have been. */
+export interface Fired {
+  name: string;
+  times: readonly ShotTime[];
+}
+
+/** By the rifle's id. */
+export type FiredByRifle = ReadonlyMap<string, readonly Fired[]>;
+
+const NOTHING_FIRED: FiredByRifle = new Map();
+
+/** The runs of load development, which are named only for whoever asks. */
+export const createFiredRuns = () =>
+  createStore<{ byRifle: () => FiredByRifle }>(() => ({ byRifle: () => NOTHING_FIRED }));
+
+interface Shooting {
+  name: string;
+  /** The earliest time that it may have been, and the latest. */
+  from: string;
+  until: string;
+}
+
+const momentOf = (time: string, hour: string): string =>
+  isDay(time) ? new Date(`${time}T${hour}`).toISOString() : time;
+
+function shootingOf({ name, times }: Fired): Shooting[] {
+  const from = times.map(({ at: [first], since, savedAt }) =>
+    first ? momentOf(first, '00:00') : (since ?? savedAt),
+  );
+  const until = times.map(({ at, savedAt }) => {
+    const last = at.at(-1);
+    return [savedAt, ...(last ? [momentOf(last, '23:59')] : [])].sort()[0]!;
+  });
+  return times.length > 0 ? [{ name, from: from.sort()[0]!, until: until.sort().at(-1)! }] : [];
+}
+
+/** All that was changed on a rifle at once. */
+export interface MountedChange {
+  /** "scope", "barrel". */
+  parts: readonly string[];
+  /** Since when that is on, by what is known. */
+  since: string;
+  /** When something was changed before, and after it. */
+  before: string;
+  next?: string;
+  /** Its owner has said so. */
+  isSaid: boolean;
+}
+
+/** What was changed last on a rifle, the latest first. Something older can only be asked about while nothing has taken its place. */
+export function lastChanges(rifle: RifleProfile): MountedChange[] {
+  const { formerBarrels = [], formerMounted = [] } = rifle;
+  const times = [...new Set([...formerBarrels, ...formerMounted].map(({ until }) => until))].sort();
+  const changes = times.map((since, i): MountedChange => {
+    const at = formerMounted.findIndex(({ until }) => until === since);
+    const former = formerMounted[at];
+    const next = formerMounted[at + 1] ?? rifle;
+    const isBarrel = formerBarrels.some(({ until }) => until === since);
+    const parts = [
+      former && isOtherScope(former, next) ? 'scope' : [],
+      former && isOtherMount(former, next) ? 'mount' : [],
+      isBarrel ? 'barrel' : [],
+    ].flat();
+    // Nobody shoots first with a scope that is only off.
+    const isOff = former?.scope.trim() && !next.scope.trim();
+    return {
+      parts: parts.length > 0 || isOff ? parts : ['scope or mount'],
+      since,
+      before: times[i - 1] ?? '',
+      next: times[i + 1],
+      isSaid: !!former?.isSaid,
+    };
+  });
+  return changes
+    .filter(({ parts }, i) =>
+      parts.some((part) => !changes.slice(i + 1).some((later) => later.parts.includes(part))),
+    )
+    .reverse();
+}
+
+type Shots = Pick<LocalData, 'calibration' | 'chronographSessions' | 'loads'>;
+
+/** All that was shot with a rifle between the changes before and after this one, the latest last. */
+export function shotAround(
+  { id }: RifleProfile,
+  { before, next }: MountedChange,
+  { calibration, chronographSessions, loads }: Shots,
+  runs: readonly Fired[] = [],
+): Shooting[] {
+  const ofRifle = new Set(loads.flatMap((load) => (load.rifleId === id ? load.id : [])));
+  const shots = calibration.shotEvents.filter(({ snapshot }) => snapshot.rifle.id === id);
+  const days = [...grouped(shots, ({ usedAt }) => localDateOnly(new Date(usedAt))).values()];
+  const sessions = chronographSessions.filter(
+    (session) => ofRifle.has(session.loadId) && isPersonalItemVisible(session),
+  );
+  return [
+    ...days.map((ofDay) => ({
+      name: counted(ofDay.length, 'shot'),
+      times: ofDay.map(({ usedAt }) => ({ savedAt: usedAt, at: [usedAt] })),
+    })),
+    ...sessions.map((session) => ({
+      name: session.fileName || 'Chronograph session',
+      times: [{ savedAt: session.createdAt ?? '', at: daysShot(session) }],
+    })),
+    ...runs,
+  ]
+    .flatMap(shootingOf)
+    .filter(({ until }) => until > before && (!next || until < next))
+    .sort((one, other) => one.until.localeCompare(other.until));
+}
+
+/**
+ * Since when something was on that this was the first to be shot with. What was surely shot before had the former one; without a first,
+ * that is all of it, while what was said of the zero after the last shot still holds.
+ */
+export function onSince(
+  first: Shooting | undefined,
+  all: readonly Shooting[],
+  { since }: MountedChange,
+): string {
+  if (!first) return nowAfter(all.at(-1)?.until ?? '', since);
+  const before = all.findLast(({ until }) => until < first.until);
+  return before ? nowAfter(before.until, first.from) : first.from;
+}
+
+/** The rifle with its owner's word on since when that is on. */
+export function withMountedSince(
+  rifle: RifleProfile,
+  { since: was, before }: MountedChange,
+  said: string,
+): RifleProfile {
+  // A run that was planned before the last change but one may have been shot first after this.
+  const since = nowAfter(before, said);
+  const moved = <Time extends string | undefined>(time: Time) => (time === was ? since : time) as Time;
+  const { formerBarrels, formerMounted, componentAttachments, remountedAt, updatedAt } = rifle;
+  return {
+    ...rifle,
+    ...(formerBarrels && {
+      formerBarrels: formerBarrels.map((each) => ({ ...each, until: moved(each.until) })),
+    }),
+    ...(formerMounted && {
+      formerMounted: formerMounted.map((each) => ({
+        ...each,
+        remountedAt: moved(each.remountedAt),
+        until: moved(each.until),
+        ...(each.until === was && { isSaid: true }),
+      })),
+    }),
+    // With a saved scope comes its zero, and that was from then on.
+    componentAttachments: componentAttachments.map((part) =>
+      part.role === 'scope' && before < part.attachedAt && part.attachedAt <= was
+        ? { ...part, attachedAt: since }
+        : part,
+    ),
+    remountedAt: moved(remountedAt),
+    updatedAt: nowAfter(updatedAt),
+  };
+}
+
+interface KeptShot {
+  usedAt: string;
+  snapshot: { rifle: RifleProfile };
+}
+
+/**
+ * What was on a rifle at that time by what is known now; undefined where only the record of then tells it. `knownAt`: how new that was.
+ */
+function mountedThen(
+  at: string,
+  knownAt: string,
+  now: RifleProfile,
+): Omit<FormerMounted, 'until'> | undefined {
+  const { remountedAt, formerMounted = [] } = now;
+  if (!remountedAt) return undefined;
+  if (remountedAt <= at) return now;
+  return formerMounted.find(
+    ({ remountedAt: since = '', until }) => since <= at && at < until && knownAt < until,
+  );
+}
+
+/** A shot with what was on the rifle by what is known now. */
+export function asFired<Shot extends KeptShot>(shot: Shot, now: RifleProfile): Shot {
+  const { usedAt: at, snapshot } = shot;
+  const { rifle } = snapshot;
+  const mounted = mountedThen(at, editedAtOf(rifle), now);
+  const sighted = mounted && mounted.remountedAt !== rifle.remountedAt ? withMounted(rifle, mounted) : rifle;
+  const since = now.formerBarrels?.at(-1)?.until;
+  const isOfThisBarrel = !since || at < since || stillHasBarrel(sighted, now);
+  const fired = isOfThisBarrel
+    ? sighted
+    : withFormerBarrel(sighted, { ...barrelOf(now), twistInches: now.twistInches, until: since }, at);
+  return fired === rifle ? shot : { ...shot, snapshot: { ...snapshot, rifle: fired } };
+}
+
+function withMounted(rifle: RifleProfile, mounted: Omit<FormerMounted, 'until'>): RifleProfile {
+  const { scope, remountedAt, componentAttachments } = mounted;
+  return {
+    ...rifle,
+    ...sightOf(mounted),
+    scope,
+    remountedAt,
+    componentAttachments: [
+      ...rifle.componentAttachments.filter((part) => !holdsScope(part)),
+      ...componentAttachments.filter(holdsScope),
+    ],
+  };
+}
+
+/** The same for what was said of a rifle's zero. */
+export function asSaid<Said extends Partial<Mounted> & { at: string }>(said: Said, now: RifleProfile): Said {
+  const { remountedAt } = now;
+  const isOfNow = !remountedAt || said.at < remountedAt || said.remountedAt === remountedAt;
+  return isOfNow ? said : { ...said, ...sightOf(now), ...mountedOn(now) };
+}
