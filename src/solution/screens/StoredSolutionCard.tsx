@@ -138,7 +138,7 @@ function SavedSolution({
         <Text style={textStyles.smallMutedOnDark}>{conditionsUsed(solution, settings)}</Text>
         <ProfileUsed solution={solution} />
       </View>
-      {/* What a low screen has no room for is lost from the top: changes and the distance stay beside the clicks. */}
+      {/* What a low screen has no room for is lost from the top: the gravest stands nearest to the clicks. */}
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       {isOfActivePair && <ChargeCaution style={styles.solutionDanger} />}
