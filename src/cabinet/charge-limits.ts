@@ -8,7 +8,7 @@ import { hasNotice, recordNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
 import { batchNotice } from '../reloading/editor/batch-notices';
-import { numberOr, type Stored } from '../shared/stored-values';
+import { numberOr, type Stored, textOf } from '../shared/stored-values';
 
 export function knownOfLoad(
   item: Stored,
@@ -24,6 +24,10 @@ export function knownOfLoad(
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
   knownForRounds(batch as unknown as ReloadBatchRow, document);
+
+/** The same for rounds of a batch's load as that is today. */
+export const knownOfItsLoad = ({ loadId }: Stored, document: LocalData): KnownCharge =>
+  knownForRounds({ loadId: textOf(loadId) }, document);
 
 /** What its owner has noted of so much powder as a record's form shows. */
 export function notedOfTyped(kind: PersonalItemKind, typed: Stored, document: LocalData): string[] {

@@ -1,6 +1,7 @@
 import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
+import { activeLoad } from './active-pair';
 import { maximumNotice, pressureNotice } from './charges/charge-doubts';
 import {
   comparisonOf,
@@ -22,6 +23,8 @@ interface LoadCaution {
   onPaper: string;
   /** As the load's card says it. */
   message: string;
+  /** In a few words, for whoever only hears the clicks. */
+  aloud: { doubt: 'load' | 'charge above maximum' };
   /** It concerns only who loads by its words. */
   isForLoading?: boolean;
 }
@@ -47,6 +50,7 @@ const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
       line,
       onPaper,
       message,
+      aloud: { doubt: 'load' },
     });
     const isLoadedAbove = maximumNotice(load.powderChargeGrains, known) !== '';
     const above: LoadCaution = {
@@ -57,6 +61,7 @@ const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
         'ABOVE PUBLISHED MAXIMUM',
         loadNotice(load, publishedCharges, rifles),
       ),
+      aloud: { doubt: isLoadedAbove ? 'charge above maximum' : 'load' },
       isForLoading: !isLoadedAbove && isWrittenKnowingly(load, publishedCharges, rifles),
     };
     const isToCompare = !above.message || above.isForLoading;
@@ -94,9 +99,16 @@ export const loadCautions = (load: LoadProfile, document: Held): LoadCaution[] =
     line: 'A recall is noted that may concern it.',
     onPaper: 'RECALL NOTED',
     message,
+    aloud: { doubt: 'load' } as const,
   })),
 ];
 
 /** The same for whoever fires its rounds. */
 export const firingCautions = (load: LoadProfile, document: Held): LoadCaution[] =>
   loadCautions(load, document).filter(({ isForLoading }) => !isForLoading);
+
+/** The same of the load in use, for every page that leads to a shot with it. */
+export function cautionsInUse(document: LocalData): LoadCaution[] {
+  const load = activeLoad(document);
+  return load ? firingCautions(load, document) : [];
+}

@@ -82,6 +82,10 @@ const DOUBTS = {
     'This load was last measured with another velocity',
     "Hierdie lading is laas met 'n ander snelheid gemeet",
   ],
+  'charge above maximum': [
+    'The charge is above the published maximum. Check it before you fire',
+    'Die kruitlading is bo die gepubliseerde maksimum. Gaan dit na voor jy skiet',
+  ],
   load: [
     'A warning stands at this load. Read it before you fire',
     "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",

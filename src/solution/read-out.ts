@@ -3,7 +3,7 @@ import { learnedMisses } from '../calibration/shots/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import { firingCautions } from '../records/load-cautions';
+import { cautionsInUse } from '../records/load-cautions';
 import type { Developed } from '../records/retold-velocities';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
@@ -42,19 +42,18 @@ export async function readOut(
   if (status === 'completed') clicksWereSeen(documents, solution, told);
 }
 
-/** All that the screen warns of beside the clicks. */
+/** All that the screen warns of beside the clicks, and what speaks against any shot before that. */
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
-  const { activeLoad } = firingContext(document);
   const others = {
     calibration: calibrationCautions(firingContext(document), document.settings).some(
       ({ isKept }) => !isKept,
     ),
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
     miss: learnedMisses(document, solution).length > 0,
-    load: !!activeLoad && firingCautions(activeLoad, document).length > 0,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const notices = [
+    ...cautionsInUse(document).slice(0, 1),
     ...conditionNotices(document),
     ...flightNotices(solution, firingContext(document), document.settings),
     ...[openInUse(document, developed)].filter((open) => open !== null),

@@ -21,6 +21,7 @@ import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
 import type { Box } from '../records/boxes';
 import { withFormerRecipe } from '../records/former-recipes';
+import { cautionsInUse } from '../records/load-cautions';
 import { localDateOnly, nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -330,6 +331,8 @@ function firedSolution(
     usedAt,
   });
   if (fired.refusal) return fired;
+  // Another shot follows this one.
+  const [caution] = earlier || box ? [] : cautionsInUse(document);
   const { day, said } = earlier ?? {};
   const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
   const next = { ...told, calibration: fired.ledger, environmentProvenance };
@@ -341,6 +344,7 @@ function firedSolution(
         : next,
     notice: fired.notice && {
       ...fired.notice,
+      message: [caution?.message, fired.notice.message].filter(Boolean).join('\n\n'),
       buttons: [{ label: 'OK' }, { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) }],
     },
   };

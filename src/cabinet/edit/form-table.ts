@@ -52,13 +52,14 @@ import { numberOnPaper } from '../../reloading/batch/batch-words';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { roundsOf, roundsText } from '../../reloading/batch/round-count';
+import { otherPowderDoubt } from '../../reloading/editor/value-doubts';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';
-import { knownOfBatch, knownOfLoad } from '../charge-limits';
+import { knownOfBatch, knownOfItsLoad, knownOfLoad } from '../charge-limits';
 import {
   choice,
   type DoubtAmong,
@@ -469,7 +470,15 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         },
       ],
       'What is in these rounds, whatever the load says today',
-      text('powder', 'Powder', undefined, { doubtAmong: partBeside(powderDoubt, knownOfBatch) }),
+      text('powder', 'Powder', undefined, {
+        doubtAmong: (name, batch, document) =>
+          partBeside(powderDoubt, knownOfBatch)(name, batch, document) ??
+          otherPowderDoubt(
+            textOf(name),
+            numberOr(batch.powderChargeGrains, 0),
+            knownOfItsLoad(batch, document),
+          ),
+      }),
       text('bullet', 'Bullet', undefined, {
         doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
         doubtAmong: partBeside(numberDoubt, knownOfBatch),

@@ -118,6 +118,23 @@ test.each([
   expect(screen.queryByRole('button', { name: 'SAY WHICH IS RIGHT' })).toBeNull();
 });
 
+test('no plan is ready for a load above its published maximum', () => {
+  const { core } = openPage();
+  const { loads } = core.documents.latest();
+  const { rifleId, cartridge, bullet, bulletWeightGrains } = loads[0]!;
+  const said = { planId: 'p', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains };
+  act(() =>
+    core.documents.update((document) => ({
+      ...document,
+      loads: [{ ...loads[0]!, powder: 'N 150', powderChargeGrains: 43 }],
+      publishedCharges: [{ ...said, powder: 'N 150', mostGrains: 42 }],
+    })),
+  );
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  screen.getByText(/^43 gr exceeds the published maximum of 42 gr/);
+  expect(screen.queryByText(/^READY/)).toBeNull();
+});
+
 test('a plan is mended until it can start, and leads to its first distance', () => {
   const { core, lastDialog, answer } = openPage();
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');

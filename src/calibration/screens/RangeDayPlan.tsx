@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
+import { firingCautions } from '../../records/load-cautions';
 import { recordStyles } from '../../records/screens/styles';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { QuietLine } from '../../ui/QuietLine';
@@ -62,6 +63,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
         </Text>
       )}
       <RangeDayPlannerView
+        cautions={firingCautions(load, document).map(({ message }) => message)}
         defaultDistanceM={environment.targetDistanceM}
         outlookOf={outlookOf}
         onStart={(rows, then) =>

@@ -39,6 +39,8 @@ interface RangeDayPlannerViewProps {
   /** The paper that the targets will be printed on. */
   paperSize: TargetPaperSize;
   disabled?: boolean;
+  /** What speaks against firing the load: no plan is ready with that. */
+  cautions?: readonly string[];
   /** What a day with these rows can find out, and what it can't. */
   outlookOf?: (rows: readonly RangeDayPlanRow[]) => PlanOutlook;
   /** `then` follows once the day has started. */
@@ -49,7 +51,15 @@ const FORM = 'range-day-plan';
 
 /** Plans any distances in any order; nothing counts before the start. */
 export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
-  const { defaultDistanceM, settings, paperSize, disabled = false, outlookOf, onStart } = props;
+  const {
+    defaultDistanceM,
+    settings,
+    paperSize,
+    disabled = false,
+    cautions = [],
+    outlookOf,
+    onStart,
+  } = props;
   const { distanceUnit } = settings;
   const unsavedForms = useSubject(createUnsavedForms);
   const nextRow = () => defaultDraftRow(defaultDistanceM, distanceUnit);
@@ -62,7 +72,7 @@ export function RangeDayPlannerView(props: RangeDayPlannerViewProps) {
   const validation = validateRangeDayDraft(draft);
   const locked = lockedRowWarning(validation);
   const { doubts = [], finds = '' } = (validation.valid && outlookOf?.(validation.rows)) || {};
-  const warnings = [...(locked ? [locked] : []), ...doubts];
+  const warnings = [...(validation.valid ? cautions : []), ...(locked ? [locked] : []), ...doubts];
   return (
     <View style={own.planner} testID="range-day-planner">
       <Text accessibilityRole="header" style={textStyles.cardTitle}>

@@ -13,7 +13,8 @@ export function useTelling() {
       return true;
     } catch (error) {
       if (error instanceof WordsToChange) return false;
-      alert('Save not confirmed', errorText(error, 'Read your saved records again before you repeat this.'));
+      const title = workbench.getState().isRefused ? 'Not possible now' : 'Save not confirmed';
+      alert(title, errorText(error, 'Read your saved records again before you repeat this.'));
       return false;
     }
   };

@@ -127,6 +127,7 @@ test('whoever repeats a run of a powder that its plan has left is sent to no rev
   const problemOfRepeat = async () => {
     goTo(runRoute(phone.run));
     expect(await does.repeatRun()).toBe(false);
+    expect(getState().isRefused).toBe(true);
     return getState().problem;
   };
   expect(await problemOfRepeat()).toContain('open the current revision of this one');
@@ -155,7 +156,7 @@ test.each([
   expect(toldWhile('N 133')).toMatch(/for Kestrel N 133 by now\. .+ begin another plan for it, and say/);
 });
 
-test('a maximum that was confirmed for one rifle holds for its boxes and its loads, also when an older rifle’s is lowered', () => {
+test('a maximum that was confirmed for one rifle holds for its boxes and its loads, until the other one is lowered', () => {
   const tikka = createReadyPlan(undefined, { publishedMaxCharge: charge('46.5') });
   const mauser = createReadyPlan(undefined, { publishedMaxCharge: charge('43.5') });
   const rifle = { ...tikka.profile.rifle, id: 'mauser' };
@@ -191,13 +192,14 @@ test('a maximum that was confirmed for one rifle holds for its boxes and its loa
   };
   const own = tikka.profile.rifle.id;
   expect(told(true, own)).toEqual({ boxes: '', most: 46.5 });
-  expect(told(true, own, lowered)).toEqual({ boxes: '', most: 46.5 });
   expect(told(true, 'mauser', lowered).most).toBe(41.2);
-  // Nobody has compared anything.
-  expect(told(false, own, lowered)).toEqual({
-    boxes: expect.stringContaining('gives 41.2 gr as the most'),
-    most: 41.2,
-  });
+  // Nobody has compared anything with that number.
+  for (const isCompared of [true, false]) {
+    expect(told(isCompared, own, lowered)).toEqual({
+      boxes: expect.stringContaining('gives 41.2 gr as the most'),
+      most: 41.2,
+    });
+  }
 });
 
 test('a maximum that another phone has lowered meanwhile holds, whichever copy of the plan is kept', () => {

@@ -3,7 +3,7 @@ import { broughtByLoads, type PublishedCharge } from '../../records/charges/publ
 import type { LoadProfile } from '../../records/record-types';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { maximumQuestion } from './maximum-questions';
-import { publishedChargesIn } from './published-by-plans';
+import { overruledBy, publishedChargesIn } from './published-by-plans';
 
 const ready = createReadyPlan();
 const { revision, profile } = ready;
@@ -105,6 +105,27 @@ test.each<[cartridge: string, bullet: string, grains: number, powder: string]>([
     expect(asked(entered('46.5'), { ...beside, before: entered('46.5'), hasEntered: false })).toEqual([]);
   },
 );
+
+test('what was said of one number is asked anew of the next, and until then the lower maximum counts again', () => {
+  const lower = another({ ...withMaximum('41'), title: 'Plan B' });
+  const snapshotWith = (own: Revision, ...before: Revision[]) => ({
+    plans: [{ ...ready.plan, activeRevisionId: own.id }, lower.plan],
+    profiles: [profile, lower.profile],
+    revisions: [own, ...before, lower.revision],
+  });
+  const slip = withMaximum('43');
+  const entered = { powder: slip.fixedRecipe, maximum: charge('43')! };
+  const overrules = overruledBy({ plan: ready.plan, snapshot: snapshotWith(slip) }, [entered]);
+  const answered = { ...slip, overrules };
+  const beside = { before: answered, others: [lower] };
+  expect(asked(withMaximum('43'), beside)).toEqual([]);
+  expect(asked(withMaximum('41.8'), beside)).toEqual([['Is 41.8 gr published for Kestrel N 150?', '41 gr']]);
+  const overruledIn = (...revisions: Parameters<typeof snapshotWith>) =>
+    publishedChargesIn(snapshotWith(...revisions)).flatMap((said) => said.overrules ?? []);
+  const next = { id: 'next', parentRevisionId: slip.id, revisionNumber: slip.revisionNumber + 1 };
+  expect(overruledIn(withMaximum('43', 'N 150', next), answered)).toHaveLength(1);
+  expect(overruledIn(withMaximum('41.8', 'N 150', next), answered)).toEqual([]);
+});
 
 test('a maximum that came with a load from elsewhere is compared, too', () => {
   const load = { id: 'load', rifleId: 'rifle-9', cartridge: '.308 Win', bullet: 'Fielding 175 HPBT' };

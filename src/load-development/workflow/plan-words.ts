@@ -154,6 +154,14 @@ function lineOf(
   return new Set([...line, ...revisions.filter((each) => each.revisionNumber < oldest.revisionNumber)]);
 }
 
+/** The revision that counts and those that it was made of, the latest first. */
+export function ownLineOf(plan: DevelopmentPlan, revisions: Plans['revisions']): DevelopmentRevision[] {
+  const newestFirst = revisionsOf(revisions)(plan);
+  const [current] = newestFirst;
+  const line = current && lineOf(current, newestFirst);
+  return newestFirst.filter((revision) => line?.has(revision));
+}
+
 const wordsOf = remembered((revisions: Plans['revisions']) =>
   remembered((powders: PowderNames) =>
     remembered((plan: DevelopmentPlan): PlanWord[] => {

@@ -24,6 +24,7 @@ import {
   lastWords,
   type Maximum,
   maximaIn,
+  ownLineOf,
   type PlanAtHand,
   type Plans,
   profileOf,
@@ -165,46 +166,31 @@ export function ownNoteIn(place: PlanAtHand): (note: string) => string {
   return (note) => (known ? partedNotes(note, known).own : note);
 }
 
-/** The plan in which a word stands that an owner's answer knows. */
-const plansByRevision = remembered(
-  (revisions: Plans['revisions']) => new Map(revisions.map(({ id, planId }) => [id, planId])),
+const everOverruled = remembered(
+  (revisions: Plans['revisions']) =>
+    new Set(revisions.flatMap(({ overrules }) => listOf(overrules).map(textOf))),
 );
-const planOfWord = (id: string, revisions: Plans['revisions']): string | undefined => {
-  const [source = ''] = id.split(' ');
-  return plansByRevision(revisions).get(source) ?? source;
-};
-
-const everOverruled = remembered((revisions: Plans['revisions']) => {
-  const ids = revisions.flatMap(({ overrules }) => listOf(overrules).map(textOf));
-  return new Set([...ids, ...ids.map((id) => planOfWord(id, revisions))]);
-});
 
 /**
- * Whether the owner has compared a plan's maximum, `most`, with another one's word. Said of 42.5, it says nothing of 45, and said of a
- * powder without a name, nothing of `own` that has one. What was compared with an old rifle's maximum goes on to hold when that is lowered.
+ * Whether the owner has compared a plan's maximum, `most`, with another one's word. That was said of these two numbers: once either of them
+ * has changed, it is to be said anew. Said of a powder without a name, it says nothing of `own` that has one.
  */
 function isOverruled(
-  place: PlanAtHand,
-  { id, powder, said }: Pick<Held, 'id' | 'powder'> & Partial<Pick<Held, 'said'>>,
+  { plan, snapshot: { revisions, powders } }: PlanAtHand,
+  { id, powder }: Pick<Held, 'id' | 'powder'>,
   most: number,
   own: Powder,
 ): boolean {
-  const { revisions, powders } = place.snapshot;
-  const ever = everOverruled(revisions);
-  if (!ever.has(id) && !(said && ever.has(said.planId))) return false;
-  const isOfOtherRifle = said !== undefined && said.rifleId !== profileOf(place)?.rifle.id;
-  const isMeant = (answered: string) =>
-    answered === id || (isOfOtherRifle && planOfWord(answered, revisions) === said.planId);
-  return revisionsOf(revisions)(place.plan).some(
-    (revision) =>
-      listOf(revision.overrules).map(textOf).some(isMeant) &&
-      maximaIn(revision).some(
-        (compared) =>
-          grainsOf(compared.maximum) >= most &&
-          (isNamed(compared.powder) || !isNamed(own)) &&
-          isOnePowder(compared.powder, powder, powders),
-      ),
-  );
+  if (!everOverruled(revisions).has(id)) return false;
+  for (const revision of ownLineOf(plan, revisions)) {
+    const compared = maximaIn(revision).filter((each) => isOnePowder(each.powder, powder, powders));
+    if (compared.length === 0) continue;
+    const same = compared.filter(({ maximum }) => grainsOf(maximum) === most);
+    if (same.length === 0) return false;
+    const isMeant = same.some((each) => isNamed(each.powder) || !isNamed(own));
+    if (isMeant && listOf(revision.overrules).map(textOf).includes(id)) return true;
+  }
+  return false;
 }
 
 const keyOf = ({ planId, powder, mostGrains }: PublishedCharge): string =>
@@ -262,15 +248,17 @@ export const lessForOneWeight = (
   place: PlanAtHand,
   powder: Powder,
   grains: number,
-): PublishedCharge | undefined =>
-  lowestOf(
+): PublishedCharge | undefined => {
+  const most = lowestOf(place, powder, (each) => !isElsewhere(place, each))?.maximum;
+  return lowestOf(
     place,
     powder,
     (each, own) =>
       isAboveMaximum(grains, grainsOf(each.maximum)) &&
       isForOneWeight(each.said, own) &&
-      !isOverruled(place, each, grains, powder),
+      !(most && isOverruled(place, each, grainsOf(most), powder)),
   )?.said;
+};
 
 /** What holds in place of a plan's own last word, where its owner has compared that with a higher one for the same rifle. */
 export function confirmedInstead(
@@ -285,9 +273,24 @@ export function confirmedInstead(
 const isOwnWord = (place: PlanAtHand, each: Held, maximum: DevelopmentQuantity): boolean =>
   !isElsewhere(place, each) && grainsOf(each.maximum) === grainsOf(maximum);
 
-/** The same as its owner is told of it: with the cartridge, where that has another name. */
+/** A plan for which its owner enters a maximum: what was compared with another number of it says nothing of this one. */
+function whileEntered({ plan, snapshot }: PlanAtHand, { powder, maximum }: Maximum): PlanAtHand {
+  const isSaidIn = (revision: PowderPlan) =>
+    maximaIn(revision).some(
+      (said) =>
+        grainsOf(said.maximum) === grainsOf(maximum) && isOnePowder(said.powder, powder, snapshot.powders),
+    );
+  const revisions = snapshot.revisions.map((revision) =>
+    revision.planId === plan.id && revision.overrules && !isSaidIn(revision)
+      ? { ...revision, overrules: [] }
+      : revision,
+  );
+  return { plan, snapshot: { ...snapshot, revisions } };
+}
+
+/** The same as its owner is told of it who enters a maximum: with the cartridge, where that has another name. */
 export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said | undefined {
-  const said = lowerElsewhere(place, powder, maximum)?.said;
+  const said = lowerElsewhere(whileEntered(place, { powder, maximum }), powder, maximum)?.said;
   const own = profileOf(place);
   if (!said || !own) return said;
   const told = besideHeavier(said, bulletOf(own));

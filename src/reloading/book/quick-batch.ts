@@ -23,7 +23,7 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import { numberReading } from '../editor/inputs';
-import { besideUsualDoubt, chargeDoubt, fieldDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, chargeDoubt, fieldDoubt, otherPowderDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 interface QuickNumber extends NumberLimits {
@@ -50,11 +50,14 @@ const length = <Key extends string>(key: Key, label: string, fieldKey: string) =
 /** What the load that the batch is of has, and what was typed for its rounds. */
 export interface KnownOfQuick extends KnownCharge {
   ofRounds: number;
+  /** With the load's own powder, whatever was typed for the rounds. */
+  asLoad: KnownCharge;
   round?: RoundBeside;
 }
 
-export const knownOfQuick = (known: KnownCharge, form: QuickForm): KnownOfQuick => ({
+export const knownOfQuick = (known: KnownCharge, form: QuickForm, asLoad: KnownCharge): KnownOfQuick => ({
   ...known,
+  asLoad,
   ofRounds: readNumber(form.charge) ?? 0,
   round: {
     coalMm: readNumber(form.coal),
@@ -82,7 +85,8 @@ const FIELDS = [
   },
   {
     ...textField('powder', 'Powder'),
-    doubt: (name: string, known: KnownOfQuick) => powderDoubt(name, known),
+    doubt: (name: string, known: KnownOfQuick) =>
+      powderDoubt(name, known) ?? otherPowderDoubt(name, known.ofRounds, known.asLoad),
   },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),

@@ -1,6 +1,9 @@
 import { besideLoadDoubt, farLessDoubt, maximumNotice } from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { saidOfNames } from '../../records/charges/powder-question';
+import { whichPowder } from '../../records/charges/which-powder';
+import { isAmong } from '../../records/part-names';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {
   type MeasuredLength,
@@ -45,6 +48,21 @@ export function fieldDoubt(fieldKey: string, value: unknown, beside: RoundBeside
   if (length) return roundLengthDoubt(length, value, beside);
   const measure = MEASURES[fieldKey];
   return measure && doubtOf(measure, value);
+}
+
+/** A slip may give the name of another real powder, which has other limits: only who loaded the rounds knows. */
+export function otherPowderDoubt(
+  name: string,
+  grains: number,
+  { powder = '', powderNames: names = [], answers = [], ofLoad }: KnownCharge,
+): Doubt | undefined {
+  // The load's own charge beside another powder is asked about itself.
+  if (ofLoad > 0 && isSameCharge(grains, ofLoad)) return undefined;
+  if (!powder || !name.trim() || isAmong(names, name)) return undefined;
+  const own = { powder, names };
+  return whichPowder(name)({ ...own, saidOfNames: saidOfNames(own, answers) }) === 'same'
+    ? undefined
+    : { message: `Its load has ${powder}. Did these rounds get another powder?`, instead: powder };
 }
 
 /** The same for a whole field: its owner may have called it alike, and measure it in another unit. */

@@ -354,6 +354,24 @@ test('what was said of a note in the quick form holds for its next words, until 
   ]);
 });
 
+test('whoever types another powder than the load has is asked once which one is in the rounds', async () => {
+  const { documents } = openPage();
+  const [load] = documents.latest().loads;
+  await act(async () =>
+    documents.update((document) => ({ ...document, loads: [{ ...load!, powder: 'N150' }] })),
+  );
+  type('Powder', 'N550');
+  type('Powder charge', '39');
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  screen.getByText(/^Its load has N150\./);
+  const [first] = screen.getAllByRole('button', { name: /^(Change|Keep) .*Powder/ });
+  expect(first?.textContent).toBe('CHANGE TO N150');
+  await press('Keep N550 as Powder');
+  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'N550' }]);
+});
+
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {
   const { documents } = openPage();
   const choose = (activeLoadId: string) =>

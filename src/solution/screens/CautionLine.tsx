@@ -3,7 +3,7 @@ import { Pressable } from '../../ui/Pressable';
 import { cardStyles } from '../../ui/styles/card';
 import { solutionTabStyles as styles } from './styles';
 
-interface CautionLineProps {
+export interface CautionLineProps {
   text: string;
   /** Tells more of it, and what can be done. */
   onPress: () => void;

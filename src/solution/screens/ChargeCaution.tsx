@@ -1,18 +1,12 @@
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import type { LocalData } from '../../document/local-data';
 import { createFormRequests } from '../../records/form-requests';
-import { firingCautions } from '../../records/load-cautions';
+import { cautionsInUse } from '../../records/load-cautions';
 import { firingContext } from '../firing-context';
-import { CautionLine } from './CautionLine';
-
-function cautionsInUse(document: LocalData) {
-  const { activeLoad: load } = firingContext(document);
-  return load ? firingCautions(load, document) : [];
-}
+import { CautionLine, type CautionLineProps } from './CautionLine';
 
 /** Says in one line that the load in use is not to be fired; what its card says of it stands behind that. */
-export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ onStrong?: boolean }) {
+export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>) {
   const { platform, documents } = useCore();
   const { open } = useSubject(createFormRequests);
   // What batches tell is told once they are read.
@@ -35,5 +29,5 @@ export function ChargeCaution({ onStrong = false }: { /** For a dark card. */ on
       ],
     });
   };
-  return <CautionLine onPress={check} onStrong={onStrong} text={line} />;
+  return <CautionLine onPress={check} text={line} {...look} />;
 }

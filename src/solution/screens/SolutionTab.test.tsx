@@ -1224,6 +1224,26 @@ test('a load above its published maximum is not named without that, and the way 
   expect(screen.queryByText(ofWords)).toBeTruthy();
 });
 
+test('nobody gets the clicks of a load above its published maximum without that', async () => {
+  const { id: rifleId } = exampleRifle;
+  const loads = [{ ...exampleLoad, powder: 'N 150', powderChargeGrains: 43 }];
+  const { cartridge, bullet, bulletWeightGrains, powder } = loads[0]!;
+  const said = { planId: 'p1', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains, powder };
+  const tab = openTab({ ...PAIR, loads, publishedCharges: [{ ...said, mostGrains: 42 }] });
+  await press('CALCULATE + ANNOUNCE');
+  expect(tab.said.at(-1)?.match(/above the published maximum/g)).toHaveLength(1);
+  expect(screen.queryByText('CURRENT')).toBeNull();
+  const clicks = screen.getByText('ELEVATION CLICKS');
+  const notices = screen.getAllByRole('button', { name: /^Charge above the published maximum/ });
+  expect(notices).toHaveLength(2);
+  expect(notices[1]!.compareDocumentPosition(clicks)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
+  await press('I USED / SHOT THIS SOLUTION');
+  expect(tab.shown.at(-1)?.message).toMatch(/^43 gr exceeds the published maximum of 42 gr/);
+
+  act(() => tab.core.documents.update((now) => ({ ...now, publishedCharges: [] })));
+  expect(screen.queryByText('CURRENT')).toBeTruthy();
+});
+
 test('a recall that is noted at a part of the load is seen and heard where its owner shoots by it', async () => {
   const components = [
     {
@@ -1237,10 +1257,10 @@ test('a recall that is noted at a part of the load is seen and heard where its o
   ] as unknown as LocalData['components'];
   const loads = [{ ...exampleLoad, powder: 'Harrier' }];
   const { shown, said } = openTab({ ...PAIR, loads, components });
-  await press('CALCULATE + ANNOUNCE');
-  expect(said.at(-1)).toContain('A warning stands at this load');
   await press(/^A recall is noted/);
   expect(shown.at(-1)?.message).toMatch(/^“Lot 12 RECALLED” is noted at Harrier\./);
+  await press('CALCULATE + ANNOUNCE');
+  expect(said.at(-1)).toContain('A warning stands at this load');
 });
 
 test('a load whose bullet its barrel can’t take is not named without that', async () => {

@@ -10,6 +10,7 @@ import { useCore, useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
+import { cautionsInUse } from '../../records/load-cautions';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
@@ -36,6 +37,7 @@ import { sealedRowText } from '../sheet-being-shot';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
 import { ChangedInputs } from './ChangedInputs';
+import { ChargeCaution } from './ChargeCaution';
 import { ClickTile } from './ClickTile';
 import { solutionCardStyles as styles } from './card-styles';
 import { MixedConditions } from './MixedConditions';
@@ -136,9 +138,10 @@ function SavedSolution({
         <Text style={textStyles.smallMutedOnDark}>{conditionsUsed(solution, settings)}</Text>
         <ProfileUsed solution={solution} />
       </View>
-      {/* What a low screen has no room for is lost from the top: changes and the distance stay beside the clicks. */}
+      {/* What a low screen has no room for is lost from the top: the gravest stands nearest to the clicks. */}
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
+      {isOfActivePair && <ChargeCaution style={styles.solutionDanger} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {solutionHeading(solution, settings)}
         {shotAngleDeg !== 0 && ` · ${shotAngleText(shotAngleDeg).toUpperCase()}`}
@@ -202,12 +205,14 @@ function SavedSolution({
   );
 }
 
-/** Green beside the weather of last week would say that all is well. */
+/** Green beside the weather of last week, or a load that nobody may fire, would say that all is well. */
 function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
+  const isLoadInDoubt = useDocument((document) => cautionsInUse(document).length > 0);
   useDrawnInFront();
-  const isGreen = isCurrent && !isOld;
-  const current = isOld ? 'OLD CONDITIONS — CHECK' : 'CURRENT';
+  const isGreen = isCurrent && !isOld && !isLoadInDoubt;
+  const ofConditions = isOld ? 'OLD CONDITIONS — CHECK' : 'CURRENT';
+  const current = isLoadInDoubt ? 'CHECK THE LOAD FIRST' : ofConditions;
   return (
     <Text
       style={[

@@ -45,6 +45,12 @@ export const solutionCardStyles = StyleSheet.create({
   solutionStatusBadgePrevious: { backgroundColor: colors.accentOnStrong },
   solutionCalculatedAt: { ...body(13), color: colors.textOnStrongMuted },
   solutionPreviousText: cardStyles.warning,
+  /** Stands out among what else there is to know: nobody may pass it over on the way to the clicks. */
+  solutionDanger: {
+    ...cardStyles.warning,
+    backgroundColor: colors.accentOnStrong,
+    color: colors.surfaceStrong,
+  },
   solutionKicker: { ...strong(15, 1.2), color: colors.accentOnStrong },
   /** Beside one another on a phone that lies on its side. */
   clickGrid: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },

@@ -9,6 +9,8 @@ export interface WriteState {
   busy: string;
   /** Why the last action failed; empty once one has succeeded. */
   problem: string;
+  /** It was refused before there was anything to save. */
+  isRefused?: boolean;
   /** Set while the screen may not show what is stored: only reading it again ends that. */
   readback: { message: string; isOutcomeUnknown: boolean } | null;
 }
@@ -20,6 +22,9 @@ interface WritePorts {
   /** Reads the stored records again. */
   refresh(): Promise<void>;
 }
+
+/** Why an action can't be done as things stand. */
+export class Refusal extends Error {}
 
 /** A failure with its cause: that a save "was not stored" helps nobody. */
 export function wholeReason(error: unknown): string {
@@ -41,7 +46,10 @@ export function createGuardedWrites({ state, refresh }: WritePorts) {
         return { problem: '', readback: { message, isOutcomeUnknown: false } };
       }
       case 'save_not_confirmed':
-        return { problem: wholeReason(outcome.error) };
+        return {
+          problem: wholeReason(outcome.error),
+          isRefused: outcome.error instanceof Refusal || undefined,
+        };
       case 'save_outcome_unknown':
         return { problem: '', readback: { message: outcome.error.message, isOutcomeUnknown: true } };
     }
@@ -69,7 +77,7 @@ export function createGuardedWrites({ state, refresh }: WritePorts) {
         state.setState({ problem: write.error.message });
         return false;
       }
-      state.setState({ busy: label, problem: '' });
+      state.setState({ busy: label, problem: '', isRefused: undefined });
       const outcome = await settleCommittedReadback(write.completion, refresh, write.operationId);
       write.release();
       state.setState({ ...told(label, outcome), busy: '' });

@@ -85,7 +85,7 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
-    subject: knownOfQuick(known, texts),
+    subject: knownOfQuick(known, texts, ofLoad),
     knownSubject: ofLoad,
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) => keep({ typed: { ...typed, [key]: text }, held: { recipe, compared } }),
