@@ -110,3 +110,11 @@ test.each([
     expect(otherRecipeOf(load, saved)?.powderChargeGrains).toBe(grains);
   },
 );
+
+test('what a copy of somebody else’s load had before it came says nothing of earlier rounds', () => {
+  const copy = { ...measured, name: 'Match (imported)', createdAt: '2026-05-02T12:00:00.000Z' };
+  const edited = { ...copy, powderChargeGrains: 42, updatedAt: '2026-05-03T12:00:00.000Z' };
+  const [load] = loads.edited!([copy], [edited]) as [LoadProfile];
+  const saved = { createdAt: '2026-05-05T12:00:00.000Z', facts: { firedOn: '2026-05-01' } };
+  expect(otherRecipeOf(load, saved)).toBeNull();
+});

@@ -5,6 +5,7 @@ import { weighed } from '../shared/units';
 import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from './bullet-names';
 import { isMisspelt, lotIn, powderKinship } from './charges/powder-names';
 import type { ChronographSession } from './chronograph-session';
+import { isImported } from './import-mark';
 import { asCalledNow, isCalled } from './part-names';
 import type { LoadProfile } from './record-types';
 import { daysShot } from './session-words';
@@ -24,7 +25,8 @@ export interface FormerRecipe extends Driven {
 type History = Pick<LoadProfile, 'formerRecipes' | 'recipeSince'>;
 export type Remade = Driven &
   Partial<
-    History & Pick<LoadProfile, 'recipeCorrectedAt' | 'partNames' | 'createdAt' | 'updatedAt' | 'lifecycle'>
+    History &
+      Pick<LoadProfile, 'name' | 'recipeCorrectedAt' | 'partNames' | 'createdAt' | 'updatedAt' | 'lifecycle'>
   >;
 
 export const drivenOf = ({
@@ -111,7 +113,10 @@ export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null
   const times = [createdAt, ...applied.map(textOf)];
   const time = times.find((each) => each >= since);
   if (time === undefined) return null;
-  return recipeAt(load, (time === createdAt && firedEarlier(saved)) || time);
+  const fired = (time === createdAt && firedEarlier(saved)) || time;
+  // What somebody else loaded by it is nobody's here.
+  const isOfSender = isImported(load) && fired < textOf(load.createdAt);
+  return isOfSender && load.formerRecipes ? null : recipeAt(load, fired);
 }
 
 /** The same where it is another one than the load has; undefined where it still is. */
