@@ -108,6 +108,15 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [notes('max 36 gr in .308')],
   [notes('max 36 gr behind the 140 Oryx')],
   [{ rifles: [{ ...RIFLE, notes: 'Max 36 rounds a day, S341' }] }],
+  [{ rifles: [RIFLE, { ...RIFLE, id: 'rifle-2', notes: 'Old action! S341 max 36 in this one' }] }],
+  [
+    {
+      components: [
+        { ...POWDER, notes: 'S341 max 39, Harrier 7 36' },
+        { ...POWDER, id: 'part-2', name: 'Harrier 7', notes: 'max 36' },
+      ],
+    },
+  ],
   [setting('Published maximum Harrier 7, 140 FTM', '36', 'gr')],
   [{ loads: [LOAD, { ...OLD, notes: 'Ladder 33-36 gr. Tested: 33-36 gr' }] }],
   [notes('Lot 7, opened in May 2026, 20 - 25 °C')],

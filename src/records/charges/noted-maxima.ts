@@ -8,11 +8,10 @@ import { bareName } from '../../shared/words';
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
-import { word } from './bench-words';
-import { DONE, tellsOfMaximum } from './lower-maximum';
+import { tellsOfMaximum } from './lower-maximum';
 import type { NotedMaximum, Rounds } from './noted-below';
+import { tellsOfRange } from './perhaps-maximum';
 import { partsOfName } from './powder-names';
-import { OTHER_NAME } from './powder-numbers';
 import { powderNames } from './published-names';
 import { withUnit } from './written-values';
 
@@ -76,56 +75,25 @@ const ABOUT: Readonly<
   },
 };
 
-/** What a book has for a powder: "33.0 - 36.0". */
-const RANGE =
-  /(?<![\p{L}\d.,-])\d{1,3}(?:[.,]\d+)?\s*(?:gr?\s*)?[-–]\s*(?:\d{1,3}(?:[.,]\d+)?\s*gr?(?!\p{L})|\d{2,3}[.,]\d+(?!\d))/u;
-
-/** Two sentences may tell of two powders. */
-const SENTENCE = /[;\n]|(?<=\d\D{0,9})[.!?]\s+(?=\p{Lu})/u;
-
-/** A powder's own notes give no ladder. Elsewhere, the source stands before it: "published 54-58 gr", "Norma: 54-58 gr". */
-const BY_SOURCE = new RegExp(
-  `${word(`publi(?:shed|ziert)|lade(?:bereich|daten)|(?:load )?data`)}[\\s:]*$`,
-  'iu',
-);
-
-const isBySource = (before: string): boolean =>
-  BY_SOURCE.test(before) ||
-  (/:\s*$/.test(before) && OTHER_NAME.test(before.replace(/:\s*$/, '')) && !DONE.test(before));
-
-const rangesIn = (words: string, isOfPowder: boolean): Told[] =>
-  (isOfPowder ? [words] : words.split(/[;\n]|[.!?]\s+(?=\p{Lu})/u)).flatMap((each) => {
-    const { 0: amount, index } = each.match(RANGE) ?? {};
-    return amount && (isOfPowder || isBySource(each.slice(0, index))) ? [{ words: each.trim(), amount }] : [];
-  });
-
-function toldByWords(words: string, isOfPowder: boolean): Told[] {
-  const ranges = rangesIn(words, isOfPowder);
-  if (ranges.length > 0) return ranges;
-  if (!tellsOfMaximum(words)) return [];
-  const sentences = words.split(SENTENCE).filter(tellsOfMaximum);
-  return (sentences.length > 1 ? sentences : [words]).map((each) => ({ words: each.trim() }));
-}
+const toldByWords = (words: string): Told[] =>
+  tellsOfMaximum(words) || tellsOfRange(words) ? [{ words: words.trim() }] : [];
 
 /** A value's name may say that it is the most: "Published maximum", with "36 gr". */
-function toldByValue(title: string, value: string, unit: unknown, isOfPowder: boolean): Told[] {
+function toldByValue(title: string, value: string, unit: unknown): Told[] {
   const amount = withUnit(value, { unit, title });
   if (!/\d/.test(amount)) return [];
-  return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`, isOfPowder);
+  return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`);
 }
 
 /** Read once for each record: an account of years has thousands. */
 const toldAt = remembered((record: Stored): readonly Told[] => {
-  const isOfPowder = partKind(textOf(record.categoryCode)) === 'powder';
   const values = [
     ...listOf(record.values).map(membersOf),
     ...(record.value === undefined ? [] : [{ ...record, label: record.title }]),
   ];
   return [
-    ...[record.name, record.lot, record.notes].flatMap((text) => toldByWords(textOf(text), isOfPowder)),
-    ...values.flatMap(({ label, value, unit }) =>
-      toldByValue(textOf(label), textOf(value), unit, isOfPowder),
-    ),
+    ...[record.name, record.lot, record.notes].flatMap((text) => toldByWords(textOf(text))),
+    ...values.flatMap(({ label, value, unit }) => toldByValue(textOf(label), textOf(value), unit)),
   ];
 });
 
