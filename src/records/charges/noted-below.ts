@@ -40,6 +40,8 @@ export interface NotedMaximum extends Rounds {
   words: string;
   /** Of a value by itself, whose name says that it is the most. */
   amount?: string;
+  /** Of a name, the charges that its record has or had. */
+  ownCharges?: readonly number[];
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -135,7 +137,7 @@ function leftTo(
           grains: grainsOfAmount(amount),
         },
       ]
-    : maximaIn(words, grains, others);
+    : maximaIn(words, grains, others, noted.ownCharges);
   return told.flatMap((each) => {
     const said = besideCartridge(words.replace(each.amount, ' '), noted.cartridge, recipe);
     if (said === undefined) return [];
