@@ -29,7 +29,7 @@ import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { dateDoubt, readTypedDate } from '../ui/form/typed-date';
 import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clicks';
-import { boxOfShot } from './box-of-shot';
+import { boxNote, boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, type SaidOfDay, unmeasuredThatDay } from './earlier-day';
@@ -341,6 +341,7 @@ function firedSolution(
         : next,
     notice: fired.notice && {
       ...fired.notice,
+      message: [fired.notice.message, box && load && boxNote(box, load)].filter(Boolean).join('\n\n'),
       buttons: [{ label: 'OK' }, { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) }],
     },
   };
