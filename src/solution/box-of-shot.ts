@@ -46,7 +46,3 @@ export const boxChoices = (document: LocalData, fired: Fired, at: string): Choic
     value: box.id,
     label: `${box.name}: ${formerRoundText(box, fired.load)}`,
   }));
-
-/** What follows for a shot from such a box: nobody learns from its result why the clicks stay. */
-export const boxNote = (box: Box, load: Fired['load']): string =>
-  `Its rounds are from “${box.name}”, with ${formerRoundText(box, load)}. The load has others by now, so the result will be kept, and changes no clicks.`;
