@@ -68,21 +68,24 @@ export function besideMeasuredDoubt(fps: number, load: Typed, document: Measurin
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);
   if (!rifle || fps <= 0 || grains <= 0) return undefined;
   const offGrains = (each: Measured) => each.powderChargeGrains - grains;
-  const alike = measuredWith(document, rifle)
+  const isSaidBy = (each: Measured) => offGrains(each) === 0 && !isOtherVelocity(each.fps, fps);
+  // What was measured of the load itself stands at its card.
+  const isAgainst = (each: Measured) =>
+    each.powderChargeGrains > 0 &&
+    (offGrains(each) !== 0 || each.loadId !== load.id) &&
+    contradicts(each, fps, grains);
+  // Comparing names takes longest, and few of the numbers ask for it.
+  const telling = measuredWith(document, rifle)
+    .filter((each) => isSaidBy(each) || isAgainst(each))
     .filter(
       (each) =>
-        each.powderChargeGrains > 0 &&
-        mayBeSameCartridge(each.cartridge, cartridge) &&
         !isOtherWeight(each, load) &&
+        mayBeSameCartridge(each.cartridge, cartridge) &&
         powderKinship(each.powder, powder) === 'same',
     )
     .sort((one, other) => Math.abs(offGrains(one)) - Math.abs(offGrains(other)));
-  const isMeasured = alike.some((each) => offGrains(each) === 0 && !isOtherVelocity(each.fps, fps));
-  // What was measured of the load itself stands at its card.
-  const against = alike.find(
-    (each) => (offGrains(each) !== 0 || each.loadId !== load.id) && contradicts(each, fps, grains),
-  );
-  if (isMeasured || !against) return undefined;
+  const [against] = telling;
+  if (!against || telling.some(isSaidBy)) return undefined;
   const off = offGrains(against);
   const rule = off && `, and ${off > 0 ? 'less powder is slower' : 'more powder is faster'}`;
   return {
