@@ -1302,9 +1302,13 @@ test('says what is missing, and leads there', async () => {
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'rifles' });
   tab.unmount();
 
-  const unchosen = openTab({ ...PAIR, activeRifleId: '' });
-  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Old rifle' }));
+  const loads = [...PAIR.loads, { ...exampleLoad, id: 'load-3', name: 'Hunting' }];
+  const unchosen = openTab({ ...PAIR, loads, activeRifleId: '' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Range rifle' }));
   screen.getByText('Select a load profile');
+  // There is nothing to choose where a rifle has only one.
+  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Old rifle' }));
+  expect(unchosen.core.documents.latest().activeLoadId).toBe('load-2');
   unchosen.tab.unmount();
 
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, barrelLengthMm: 0 }] });
