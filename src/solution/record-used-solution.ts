@@ -19,7 +19,7 @@ import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import type { Box } from '../records/boxes';
+import { type Box, boxNote } from '../records/boxes';
 import { withFormerRecipe } from '../records/former-recipes';
 import { localDateOnly, nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';
@@ -341,6 +341,7 @@ function firedSolution(
         : next,
     notice: fired.notice && {
       ...fired.notice,
+      message: [fired.notice.message, box && load && boxNote(box, load)].filter(Boolean).join('\n\n'),
       buttons: [{ label: 'OK' }, { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) }],
     },
   };

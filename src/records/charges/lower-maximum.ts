@@ -1,7 +1,7 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { BOOK, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
-import { HOT } from './charge-words';
+import { HOT, isSameCharge } from './charge-words';
 import { isAboveMaximum } from './known-charge';
 import { isDecimal, isNumberOfOther } from './number-neighbours';
 import { FROM, SIGN, tellsOfPressure, withoutDenied } from './pressure-signs';
@@ -27,6 +27,20 @@ const STOP = new RegExp(
 /** "Pressure signs at 43.5", "flat primers from 43 up" and "43.5: heavy bolt lift". */
 const BY_PRESSURE = new RegExp(
   `(?:${SIGN})(?:(?:\\s+${LETTER}+)?\\s+(?:${FROM}))?[\\s:]+${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[+\\s:=,–-]+(?:${LETTER}+\\s+){0,2}(?:${SIGN})`,
+  'giu',
+);
+
+const BY_BOOK = `(?:${BOOK}|${word('published|publiziert')})`;
+const TELLS_BOOK = new RegExp(BY_BOOK, 'iu');
+const MOST_IN_NAME = word(
+  'm[aá]x(?:i|imum|imal|imaal|imo)?|maks(?:imum|imal)?|h(?:ö|oe|oo)[cg]h?st(?:ens|ladung)?',
+  'limite?|ceiling|redline|plafond|perk|(?:ober|boven)?gren[sz]e?',
+);
+const CHARGE = word('load|charge|powder|ladung|lading|laai|laddning|ladning|carga');
+
+/** People, rifles and bullets are called Max, and recipes by their book: a name tells the most only right beside that word. */
+const IN_NAME = new RegExp(
+  `(?:${BY_BOOK}\\s+)?${MOST_IN_NAME}[\\s.:=]+(?:${CHARGE}[\\s:=]+)?${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[\\s(]+(?:${BY_BOOK}\\s+)?${MOST_IN_NAME}`,
   'giu',
 );
 
@@ -145,22 +159,39 @@ export const plainWords = (words: string): string =>
 export const isNearMaximum = (told: ToldMaximum, grains: number, others: readonly number[]): boolean =>
   told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
 
+/** In a load's own name, its own charge only labels the rounds: “Max 40.8”. A book's maximum is one, also where the load has as much. */
+const inName = (plain: string, ownCharges: readonly number[]): ToldMaximum[] =>
+  [IN_NAME, STOP]
+    .flatMap((pattern) => limitsIn(plain, pattern))
+    .filter(
+      ({ shown, grains }) => TELLS_BOOK.test(shown) || !ownCharges.some((own) => isSameCharge(own, grains)),
+    );
+
+const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldMaximum[] => [
+  ...[...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
+    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
+  ),
+  ...limitsIn(plain, STOP),
+];
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
- * powder.
+ * powder. Of a name, the charges that its record has or had are told, too.
  */
-export function maximaIn(words: string, grains: number, others: readonly number[] = []): ToldMaximum[] {
+export function maximaIn(
+  words: string,
+  grains: number,
+  others: readonly number[] = [],
+  ownCharges?: readonly number[],
+): ToldMaximum[] {
   const plain = plainWords(words);
   const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others);
-  const forbidden = [FORBIDDEN, STOP].flatMap((pattern) => limitsIn(plain, pattern));
   // What was too much is no charge to load, either.
   const tooMuch = tellsOfPressure(plain)
     ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
     : [];
-  const told = [...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
-    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
-  );
-  return [...told, ...[...forbidden, ...tooMuch].filter(isCharge)];
+  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge);
+  return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuch].filter(isCharge);
 }
 
 const limitsIn = (plain: string, pattern: RegExp): ToldMaximum[] =>

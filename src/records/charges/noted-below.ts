@@ -16,7 +16,7 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, plainWords, type ToldMaximum } from './lower-maximum';
+import { grainsOfAmount, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
 import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
 import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
@@ -41,6 +41,8 @@ export interface NotedMaximum extends Rounds {
   words: string;
   /** Of a value by itself, whose name says that it is the most. */
   amount?: string;
+  /** Of a name, the charges that its record has or had. */
+  ownCharges?: readonly number[];
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -145,7 +147,9 @@ function leftTo(
           grains: grainsOfAmount(amount),
         },
       ]
-    : perhapsMaximaIn(words, grains, others);
+    : noted.ownCharges
+      ? maximaIn(words, grains, others, noted.ownCharges)
+      : perhapsMaximaIn(words, grains, others);
   const ofPowder = amount ? told : told.filter((each) => plainWords(saidOfPowder).includes(each.amount));
   const labelled = ofPowder.flatMap((each) =>
     labelsAt(each, words, told).map((labels) => ({ each, labels })),

@@ -17,7 +17,7 @@ import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
 
-type Told = Pick<NotedMaximum, 'words' | 'amount'>;
+type Told = Pick<NotedMaximum, 'words' | 'amount'> & { isName?: boolean };
 
 const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
 
@@ -46,10 +46,16 @@ const named = (kind: string, name: unknown): string => `the ${kind} “${textOf(
 const withId = <Each extends { id: string }>(records: readonly Each[], id: unknown): Each | undefined =>
   records.find((record) => record.id === id);
 
+/** What a record has, or had: many go on to be called by that. */
+const chargesOf = (record: object | undefined): number[] =>
+  [membersOf(record), ...listOf(membersOf(record).formerRecipes).map(membersOf)]
+    .map(({ powderChargeGrains }) => numberOr(powderChargeGrains, 0))
+    .filter((grains) => grains > 0);
+
+type About = Partial<Rounds> & Pick<NotedMaximum, 'place' | 'ownCharges'>;
+
 /** Where a record's words stand, and of which rounds they tell as long as they name no others. */
-const ABOUT: Readonly<
-  Record<Collection, (record: Stored, document: Held) => Partial<Rounds> & { place: string }>
-> = {
+const ABOUT: Readonly<Record<Collection, (record: Stored, document: Held) => About>> = {
   components({ name, categoryCode }) {
     const place = named('part', name);
     const kind = partKind(textOf(categoryCode));
@@ -57,7 +63,7 @@ const ABOUT: Readonly<
     if (kind !== 'projectile') return { place };
     return { place, bullet: textOf(name), bulletWeightGrains: weightsInName(textOf(name))[0] ?? 0 };
   },
-  loads: (load) => ({ place: named('load', load.name), ...roundsIn(load) }),
+  loads: (load) => ({ place: named('load', load.name), ...roundsIn(load), ownCharges: chargesOf(load) }),
   rifles: ({ name, caliber }) => ({ place: named('rifle', name), cartridge: textOf(caliber) }),
   reloadingEquipment: ({ name }) => ({ place: named('tool', name) }),
   equipmentSettings: ({ equipmentId, rifleId, loadId }, { reloadingEquipment, rifles, loads }) => ({
@@ -65,8 +71,10 @@ const ABOUT: Readonly<
     ...roundsIn(withId(loads, loadId) ?? { cartridge: withId(rifles, rifleId)?.caliber }),
   }),
   reloadBatches(batch, { loads }) {
-    const [own, ofLoad] = [roundsIn(batch), roundsIn(withId(loads, batch.loadId))];
+    const load = withId(loads, batch.loadId);
+    const [own, ofLoad] = [roundsIn(batch), roundsIn(load)];
     return {
+      ownCharges: [batch, load].flatMap(chargesOf),
       place: named('batch', batch.lot),
       powder: own.powder || ofLoad.powder,
       cartridge: own.cartridge || ofLoad.cartridge,
@@ -92,7 +100,10 @@ const toldAt = remembered((record: Stored): readonly Told[] => {
     ...(record.value === undefined ? [] : [{ ...record, label: record.title }]),
   ];
   return [
-    ...[record.name, record.lot, record.notes].flatMap((text) => toldByWords(textOf(text))),
+    ...[record.name, record.lot].flatMap((name) =>
+      toldByWords(textOf(name)).map((told) => ({ ...told, isName: true })),
+    ),
+    ...toldByWords(textOf(record.notes)),
     ...values.flatMap(({ label, value, unit }) => toldByValue(textOf(label), textOf(value), unit)),
   ];
 });
@@ -119,10 +130,11 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
     return records.flatMap((record) => {
       const told = toldAt(record);
       if (told.length === 0) return [];
-      const about = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
-      return told.map((each) => ({
+      const { ownCharges = [], ...about } = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
+      return told.map(({ isName, ...each }) => ({
         ...about,
         ...each,
+        ...(isName && { ownCharges }),
         ...renamedIn(each.words, about.powder, document.components),
         list,
         recordId: textOf(record.id),
