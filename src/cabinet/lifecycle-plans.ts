@@ -7,6 +7,7 @@ import {
 } from '../document/items/kinds';
 import { lifecycleOf, putAway } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
+import { withRifle } from '../records/active-pair';
 import { dependenciesFor, type PersonalItemDependency } from '../records/dependencies';
 import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
@@ -119,7 +120,12 @@ export function afterPlan(data: LocalData, plan: LifecyclePlan, at: string): Loc
   const items = itemsOf(data, kind).map((item) => (item.id === id ? putAway(item, plan, at) : item));
   const changed = { ...withItems(data, kind, items), updatedAt: at, pendingSync: true };
   for (const selection of plan.activeSelectionChanges) changed[selection] = '';
-  return changed;
+  const { activeRifleId, activeLoadId, loads } = changed;
+  const isMissing = plan.nextState === 'active' && kind === 'load' && activeLoadId === '';
+  // Its rifle may be in use without a load since that was put away.
+  return isMissing && loads.some((load) => load.id === id && load.rifleId === activeRifleId)
+    ? withRifle(changed, activeRifleId)
+    : changed;
 }
 
 const withAction =

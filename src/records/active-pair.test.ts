@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { misfitOfRifle } from './active-pair';
+import type { LocalData } from '../document/local-data';
+import { misfitOfRifle, withRifle } from './active-pair';
 import type { LoadProfile, RifleProfile } from './record-types';
 
 const tikka = { id: 'r1', name: 'Tikka', caliber: '6.5 Creedmoor' } as RifleProfile;
@@ -16,4 +17,19 @@ test.each<[rifle: RifleProfile, loads: LoadProfile[], title: string | undefined,
   const misfit = misfitOfRifle({ rifles: [rifle], loads }, 'r1');
   expect(misfit?.title).toBe(title);
   if (wayOut) expect(misfit?.message).toContain(wayOut);
+});
+
+test.each<[loads: LoadProfile[], inUse: string]>([
+  [[match], 'l1'],
+  [[match, { ...match, id: 'l2', cartridge: '.308 Win' }, { ...match, id: 'l3', rifleId: 'r2' }], 'l1'],
+  [[match, { ...match, id: 'l2' }], ''],
+  [[{ ...match, cartridge: '.308 Win' }], ''],
+])('with a rifle comes its only load that fits: %j', (loads, inUse) => {
+  const document = {
+    rifles: [tikka],
+    loads,
+    activeRifleId: 'r2',
+    activeLoadId: 'l3',
+  } as unknown as LocalData;
+  expect(withRifle(document, 'r1')).toMatchObject({ activeRifleId: 'r1', activeLoadId: inUse });
 });

@@ -40,6 +40,13 @@ export const withPair = (
   activeLoadId: loadId,
 });
 
+/** The document with another rifle in use. Where only one load can be fired in it, there is nothing left to choose. */
+export function withRifle(document: LocalData, activeRifleId: string): LocalData {
+  const rifleOnly = { ...document, activeRifleId, activeLoadId: '' };
+  const [load, ...others] = document.loads.filter(({ id }) => activeLoad({ ...rifleOnly, activeLoadId: id }));
+  return load && others.length === 0 ? { ...rifleOnly, activeLoadId: load.id } : rifleOnly;
+}
+
 interface Misfit extends Notice {
   /** The record in which it is mended. */
   toMend: { kind: 'rifle' | 'load'; id: string };

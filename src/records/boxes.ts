@@ -90,6 +90,10 @@ function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
 export const otherBoxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
   boxesOf(document, load).flatMap(({ box, day, isOther }) => (isOther && day <= by ? box : []));
 
+/** What follows for a shot from such a box: nobody learns from what it hit why the clicks stay. */
+export const boxNote = (box: Box, load: LoadProfile): string =>
+  `Its rounds are from “${box.name}”, with ${formerRoundText(box, load)}. The load has others by now, so what they hit is kept, and changes no clicks.`;
+
 type Session = ChronographSession;
 
 function withBoxByNow(session: Session, document: LocalData): Session {

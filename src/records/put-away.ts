@@ -4,7 +4,7 @@ import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle'
 import type { LocalData } from '../document/local-data';
 import { textOf } from '../shared/stored-values';
 import { dayText } from '../shared/times';
-import { activeRifle } from './active-pair';
+import { activeRifle, withPair, withRifle } from './active-pair';
 import type { LoadProfile } from './record-types';
 
 /** The rifle or load in use, where somebody has put it away: on this phone or on another. */
@@ -37,7 +37,9 @@ export const loadsOnOffer = (document: Pick<LocalData, 'rifles' | 'loads'>): Loa
 /** The rifle in use again, with the load that was last used with it. */
 export const backInUse = (document: LocalData, activeRifleId: string): LocalData => {
   const { rifleId = '', loadId = '' } = document.lastPair ?? {};
-  return { ...document, activeRifleId, activeLoadId: rifleId === activeRifleId ? loadId : '' };
+  return rifleId === activeRifleId
+    ? withPair(document, { rifleId, loadId })
+    : withRifle(document, activeRifleId);
 };
 
 export function putAwayFromUse(document: LocalData): PutAway | undefined {

@@ -206,6 +206,7 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
     range.latest().calibration.shotEvents.map(({ snapshot }) => snapshot.load.powderChargeGrains);
   const learned = () => learnedMisses(range.latest(), range.latest().lastSolution!).length;
   range.fire(300, undefined, undefined, { recipe: 'old' });
+  expect(range.message()).toMatch(/Its rounds are from “Old”, with 39 gr\. .* changes no clicks\.$/);
   range.enterResult('-20');
   // The next one comes from the same box, until its shooter says otherwise.
   range.fire(300);

@@ -19,7 +19,7 @@ import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import type { Box } from '../records/boxes';
+import { type Box, boxNote } from '../records/boxes';
 import { withFormerRecipe } from '../records/former-recipes';
 import { cautionsInUse } from '../records/load-cautions';
 import { localDateOnly, nowIso } from '../shared/times';
@@ -344,7 +344,9 @@ function firedSolution(
         : next,
     notice: fired.notice && {
       ...fired.notice,
-      message: [caution?.message, fired.notice.message].filter(Boolean).join('\n\n'),
+      message: [caution?.message, fired.notice.message, box && load && boxNote(box, load)]
+        .filter(Boolean)
+        .join('\n\n'),
       buttons: [{ label: 'OK' }, { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) }],
     },
   };

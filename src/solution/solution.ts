@@ -21,7 +21,8 @@ import { withConfirmed } from '../records/called-right';
 import { checkVelocity } from '../records/check-velocity';
 import { createFormRequests } from '../records/form-requests';
 import { developedOf } from '../records/retold-velocities';
-import { isRecord } from '../shared/stored-values';
+import { isRecord, membersOf, textOf } from '../shared/stored-values';
+import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
@@ -69,6 +70,9 @@ const OPEN_CONDITIONS = 'open conditions';
 
 /** The card with a typed dial outlives the app's end under this name, as its solution does. */
 const TYPED_DIAL = 'actual dial';
+
+/** From which box the rounds come, as their shooter last said. */
+const ROUNDS_SHOT = 'rounds being shot';
 
 const isDial = (kept: unknown): boolean =>
   isRecord(kept) && typeof kept.elevation === 'string' && typeof kept.wind === 'string';
@@ -142,6 +146,12 @@ export function createSolution(core: Core) {
     const { dial, shotOn, saidOfDay, solutionAt } = next;
     const isTyped = dial !== null || shotOn !== undefined;
     unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, saidOfDay, solutionAt } : null);
+  }
+
+  /** What was said of one load's rounds holds for no other load, and for no other day. */
+  function roundsSaid({ activeLoadId }: LocalData): string | undefined {
+    const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
+    return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
   }
 
   /** A refusal is news until the conditions change that it was about. */
@@ -269,13 +279,21 @@ export function createSolution(core: Core) {
     },
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
-    /** None: today. What was said of that says nothing of an earlier day. */
+    /** None: today. What was said of an earlier day says nothing of that. */
     enterShotOn: (shotOn?: string) =>
       changeCard((now) => ({
         shotOn,
-        saidOfDay: (now.shotOn === undefined) === (shotOn === undefined) ? now.saidOfDay : undefined,
+        saidOfDay: shotOn === undefined ? undefined : now.saidOfDay,
       })),
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
+
+    roundsSaid,
+    sayRounds(recipe: string): void {
+      const loadId = documents.latest().activeLoadId;
+      unsaved.remember(ROUNDS_SHOT, { loadId, day: localDateOnly(), recipe });
+      // Whoever draws the card reads it there.
+      changeCard(() => ({}));
+    },
 
     sheetNow,
     /** Null: no printed sheet hangs on the frame. */
@@ -287,8 +305,11 @@ export function createSolution(core: Core) {
 
     recordUsedSolution(dial: DialTexts): void {
       // Nobody fires with clicks that they haven't seen, however soon.
-      const { lastSolution } = documents.latest();
+      const document = documents.latest();
+      const { lastSolution } = document;
       if (lastSolution) clicksWereSeen(documents, lastSolution);
+      const { shotOn, saidOfDay } = cardNow(document);
+      const said = shotOn === undefined ? { recipe: roundsSaid(document) } : saidOfDay;
       const targetInUse = () => sheetNow(documents.latest());
       const openRangeDay = () => navigation.goTo({ tab: 'records', recordTab: 'dope' });
       recordUsedSolution(
@@ -302,7 +323,7 @@ export function createSolution(core: Core) {
           endRangeDay,
         },
         dial,
-        cardNow(documents.latest()),
+        { shotOn, saidOfDay: said },
       );
     },
 

@@ -43,6 +43,7 @@ import {
   weightDoubt,
 } from '../../records/plausible/plausible-load';
 import { readAsMetres, stringDoubt } from '../../records/plausible/plausible-string';
+import { besideMeasuredDoubt } from '../../records/plausible/plausible-velocity';
 import type { ComponentRecord, LoadProfile } from '../../records/record-types';
 import { ABOUT } from '../../records/record-words';
 import { formerNameDoubt, otherNameDoubt, secondRecordDoubt } from '../../records/renamed-part';
@@ -353,7 +354,9 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
           measure('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
           velocityDoubt,
         ),
-        doubtAmong: besideFormerLoad(formerVelocityDoubt),
+        doubtAmong: (velocity, load, document) =>
+          besideFormerLoad(formerVelocityDoubt)(velocity, load, document) ??
+          besideMeasuredDoubt(numberOr(velocity, 0), load as unknown as LoadProfile, document),
       },
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',

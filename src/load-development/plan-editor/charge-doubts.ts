@@ -1,7 +1,7 @@
 import { farLessDoubt } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import { lowerMaximumIn } from '../../records/charges/lower-maximum';
 import { withoutPages } from '../../records/charges/number-neighbours';
+import { lowerMaximumIn } from '../../records/charges/perhaps-maximum';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { decimal } from '../../records/charges/weights-in-words';
 import { notesDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';

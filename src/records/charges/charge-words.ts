@@ -94,7 +94,11 @@ const moreByNumber = (plain: string, most: number, loaded: number): string | und
     })?.[0];
 
 /** "+1.5 gr", "1.5 gr more" and "10 % more", where that makes too much of what the rounds have, and "half a grain over 42". */
-function tooMuchMore(words: string, most: number, { loaded = 0, onlyWithUnit }: Beside): string | undefined {
+export function tooMuchMore(
+  words: string,
+  most: number,
+  { loaded = 0, onlyWithUnit }: Beside,
+): string | undefined {
   const plain = withoutTolerances(withOne(inDecimals(words)));
   const byWeight = SOME_MORE.allIn(plain)
     .find(([shown, before, , after, , toWhat = '']) => {

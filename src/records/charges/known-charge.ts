@@ -1,5 +1,5 @@
 import { listOf, membersOf, numberOrNull, textOf } from '../../shared/stored-values';
-import { weighed } from '../../shared/units';
+import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
 import {
   type Bullet,
@@ -414,8 +414,8 @@ function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharg
   return isOtherCartridge ? { part: 'cartridge', name: stored.cartridge, grains } : undefined;
 }
 
-/** A load that was weighed in grams has more digits than anybody can weigh. */
-export const WEIGHED = 0.005;
+/** Nobody weighs so little: scales for grams show hundredths. A maximum of 2.85 g is one of 44 gr, though it has 43.98. */
+export const WEIGHED = GRAINS_PER_GRAM / 200;
 
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
 

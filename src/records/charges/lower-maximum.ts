@@ -1,7 +1,7 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { BOOK, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
-import { HOT } from './charge-words';
+import { HOT, isSameCharge } from './charge-words';
 import { isAboveMaximum } from './known-charge';
 import { isDecimal, isNumberOfOther } from './number-neighbours';
 import { FROM, SIGN, tellsOfPressure, withoutDenied } from './pressure-signs';
@@ -9,9 +9,9 @@ import { FORBIDDEN } from './said-of-rounds';
 import { DIGITS, decimal, inDecimals, UNIT, weightsIn } from './weights-in-words';
 
 /** Books give a start and a maximum: "33.0 - 36.0 gr", "33 to 36", "39.8 / 46.1". Behind "43.5/2650" stands a velocity. */
-const TO = /\s*(?:[-–/]|(?<!\p{L})(?:up to|to|bis|tot|till?|à|a)(?!\p{L}))\s*/u.source;
+export const TO = /\s*(?:[-–/]|(?<!\p{L})(?:up to|to|bis|tot|till?|à|a)(?!\p{L}))\s*/u.source;
 const UP_TO = `(?:${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
-const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
+export const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
 
 const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
 const BEFORE = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}(?:\\s+${LETTER}+){0,2}[\\s(]+$`, 'iu');
@@ -20,13 +20,27 @@ const NEXT_SENTENCE = new RegExp(`${/[;\n]|[.!?]\s+(?=\p{Lu})/u.source}|${MAXIMU
 
 /** "Stop 36", "stopped at 41.5" and "tops out at 43.2". */
 const STOP = new RegExp(
-  `${word('stop(?:p?ed)?|stopp(?:en)?|top(?:s|ped)?(?: out)?|schluss|ende|arrêter|au plus|the most')}(?:\\s+(?:is|at|bei|by|bij|ved|vid|à))?\\s+${AMOUNT}`,
+  `${word('stop(?:p?ed)?|stopp(?:en)?|top(?:s|ped)?(?: out| load)?|schluss|ende|arrêter|au plus|the most')}(?:\\s+(?:is|at|bei|by|bij|ved|vid|à))?\\s+${AMOUNT}`,
   'giu',
 );
 
 /** "Pressure signs at 43.5", "flat primers from 43 up" and "43.5: heavy bolt lift". */
 const BY_PRESSURE = new RegExp(
   `(?:${SIGN})(?:(?:\\s+${LETTER}+)?\\s+(?:${FROM}))?[\\s:]+${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[+\\s:=,–-]+(?:${LETTER}+\\s+){0,2}(?:${SIGN})`,
+  'giu',
+);
+
+const BY_BOOK = `(?:${BOOK}|${word('published|publiziert')})`;
+const TELLS_BOOK = new RegExp(BY_BOOK, 'iu');
+const MOST_IN_NAME = word(
+  'm[aá]x(?:i|imum|imal|imaal|imo)?|maks(?:imum|imal)?|h(?:ö|oe|oo)[cg]h?st(?:ens|ladung)?',
+  'limite?|ceiling|redline|plafond|perk|(?:ober|boven)?gren[sz]e?',
+);
+const CHARGE = word('load|charge|powder|ladung|lading|laai|laddning|ladning|carga');
+
+/** People, rifles and bullets are called Max, and recipes by their book: a name tells the most only right beside that word. */
+const IN_NAME = new RegExp(
+  `(?:${BY_BOOK}\\s+)?${MOST_IN_NAME}[\\s.:=]+(?:${CHARGE}[\\s:=]+)?${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[\\s(]+(?:${BY_BOOK}\\s+)?${MOST_IN_NAME}`,
   'giu',
 );
 
@@ -59,9 +73,17 @@ export interface ToldMaximum {
   grains: number;
 }
 
-/** What a number weighs that stands for a charge: without a unit, "2.40" is in grams. Of "33.0 - 36.0" it is the most. */
-export const grainsOfAmount = (amount: string): number =>
-  Math.max(...amount.split(new RegExp(TO, 'iu')).map(grainsOfNumber));
+export const weightsOf = (amount: string): number[] => amount.split(new RegExp(TO, 'iu')).map(grainsOfNumber);
+
+/** Two numbers that are nearer are no start and maximum, but two maxima: "42.9 / 44.2". */
+const START_BELOW = 0.94;
+
+/** What a number weighs that stands for a charge: without a unit, "2.40" is in grams. Of "33.0 - 36.0" it is the most, and of two maxima the lower. */
+export function grainsOfAmount(amount: string): number {
+  const [first = 0, second = first] = weightsOf(amount);
+  if (first < second * START_BELOW) return second;
+  return second * HOT < first ? first : Math.min(first, second);
+}
 
 function grainsOfNumber(amount: string): number {
   const [weight] = weightsIn(amount).slice(-1);
@@ -82,10 +104,11 @@ const toldAs = (shown: string, amount: string): ToldMaximum => ({
 /** "45.0 max, 60 kpsi" and "45.0 max / 46.5 max": what comes behind such a sign is told of something else. */
 const BREAK = /[,/(|]/;
 
-/** A number as somebody's charge: "43.5 - 10 rounds" and "43.5/41 °C" tell one, and something else behind it. */
-function amountAt(plain: string, amount: string, at: number): string | undefined {
-  const [first = ''] = amount.split(new RegExp(TO, 'iu'));
-  return [amount, first].find(
+/** A number as somebody's charge: "43.5 - 10 rounds", "43.5/41 °C" and "43.5 / 168" tell one, and something else behind it. */
+export function amountAt(plain: string, amount: string, at: number): string | undefined {
+  const [first = '', second = ''] = amount.split(new RegExp(TO, 'iu'));
+  const isOfOther = /^\d+$/.test(second) && Number(second) > 2 * decimal(first);
+  return (isOfOther ? [first] : [amount, first]).find(
     (each) => !isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length)),
   );
 }
@@ -129,26 +152,46 @@ const BOOK_OF_BOTH = new RegExp(
 
 const blank = (told: string): string => ' '.repeat(told.length);
 
+export const plainWords = (words: string): string =>
+  inDecimals(words).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank);
+
+/** Far less or more than a charge is no maximum for it, and neither are the numbers of its bullet and powder. */
+export const isNearMaximum = (told: ToldMaximum, grains: number, others: readonly number[]): boolean =>
+  told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
+
+/** In a load's own name, its own charge only labels the rounds: “Max 40.8”. A book's maximum is one, also where the load has as much. */
+const inName = (plain: string, ownCharges: readonly number[]): ToldMaximum[] =>
+  [IN_NAME, STOP]
+    .flatMap((pattern) => limitsIn(plain, pattern))
+    .filter(
+      ({ shown, grains }) => TELLS_BOOK.test(shown) || !ownCharges.some((own) => isSameCharge(own, grains)),
+    );
+
+const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldMaximum[] => [
+  ...[...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
+    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
+  ),
+  ...limitsIn(plain, STOP),
+];
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
- * powder.
+ * powder. Of a name, the charges that its record has or had are told, too.
  */
-export function maximaIn(words: string, grains: number, others: readonly number[] = []): ToldMaximum[] {
-  const plain = inDecimals(words)
-    .replace(COMPRESSED, '$1')
-    .replace(BOOK_OF_BOTH, blank)
-    .replace(START, blank);
-  const isCharge = (told: ToldMaximum) =>
-    told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
-  const forbidden = [FORBIDDEN, STOP].flatMap((pattern) => limitsIn(plain, pattern));
+export function maximaIn(
+  words: string,
+  grains: number,
+  others: readonly number[] = [],
+  ownCharges?: readonly number[],
+): ToldMaximum[] {
+  const plain = plainWords(words);
+  const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others);
   // What was too much is no charge to load, either.
   const tooMuch = tellsOfPressure(plain)
     ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
     : [];
-  const told = [...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
-    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
-  );
-  return [...told, ...[...forbidden, ...tooMuch].filter(isCharge)];
+  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge);
+  return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuch].filter(isCharge);
 }
 
 const limitsIn = (plain: string, pattern: RegExp): ToldMaximum[] =>
@@ -162,7 +205,7 @@ const limitsIn = (plain: string, pattern: RegExp): ToldMaximum[] =>
 const TENTH = 0.1;
 
 /** Whoever did something has loaded so much: "Used max 40.0", "max 40.0 today". */
-export const DONE = new RegExp(
+const DONE = new RegExp(
   word(
     `(?!published)${LETTER}+ed|ge${LETTER}+[tn]|at|to|with|by|now|all|each|went|ran|shot|did|made|took`,
     'auf|mit|bei|jetzt|alle|met|op|nou|nu|med|på',
@@ -212,7 +255,3 @@ export function withoutBook(words: string, grains: number): string {
     ? words
     : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
 }
-
-/** One that is less than stands beside it: "book max 26.5" at 27 gr. */
-export const lowerMaximumIn = (words: string, grains: number): string | undefined =>
-  maximaIn(words, grains).find((told) => isAboveMaximum(grains, told.grains))?.shown;

@@ -108,6 +108,15 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [notes('max 36 gr in .308')],
   [notes('max 36 gr behind the 140 Oryx')],
   [{ rifles: [{ ...RIFLE, notes: 'Max 36 rounds a day, S341' }] }],
+  [{ rifles: [RIFLE, { ...RIFLE, id: 'rifle-2', notes: 'Old action! S341 max 36 in this one' }] }],
+  [
+    {
+      components: [
+        { ...POWDER, notes: 'S341 max 39, Harrier 7 36' },
+        { ...POWDER, id: 'part-2', name: 'Harrier 7', notes: 'max 36' },
+      ],
+    },
+  ],
   [setting('Published maximum Harrier 7, 140 FTM', '36', 'gr')],
   [{ loads: [LOAD, { ...OLD, notes: 'Ladder 33-36 gr. Tested: 33-36 gr' }] }],
   [notes('Lot 7, opened in May 2026, 20 - 25 °C')],
@@ -116,6 +125,71 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [notes('Group not more than 36 mm, 36 rounds max, then clean')],
 ])('%j says nothing of a load with %j', (noted, load) => {
   expect(toldOf(account(noted, load))).toBeUndefined();
+});
+
+/** What is asked of the charge of "Winter", 38 gr, because another load or its batch is called so. */
+const askedByName = (name: string, powderChargeGrains: number) => [
+  toldOf(account({ loads: [LOAD, { ...OLD, name, powderChargeGrains }] })),
+  toldOf(
+    account({
+      loads: [LOAD, { ...OLD, powderChargeGrains }],
+      reloadBatches: [{ id: 'batch-1', loadId: OLD.id, lot: name, ...TIMES }],
+    }),
+  ),
+];
+
+test.each<[name: string, grains?: number]>([
+  ['Max ELD-M 36'],
+  ['Max ELD-M 36', 35],
+  ['Max 36'],
+  ['Max’s load 36.0 gr'],
+  ['36 Max'],
+  ['Max 2.33 g'],
+  ['Mad Max, 36 gr'],
+  ['Max 140 gr, 36'],
+  ['Max 6.5 CM 36', 35],
+  ['Max 600 m 36', 35],
+  ['Max range 36', 35],
+  ['Max & Anna 36', 35],
+  ['Max Präzision 36,0', 35],
+  ['MAXIMUS 36', 35],
+  ['Maxwell 36 gr', 35],
+  ['Min/max test 36', 35],
+  ['Manual 36'],
+  ['Manual 36', 35],
+  ['Manuel 36', 35],
+  ['Hornady book 36 gr', 35],
+  ['Buchladung 36', 35],
+  ['Bookmark 36', 35],
+  ['Limit 36'],
+  ['Top 36'],
+  ['Match 140, 36 gr', 35],
+  ['S341 36.0 / 2650', 35],
+])('a load or batch called “%s” tells no maximum', (name, grains = 36) => {
+  expect(askedByName(name, grains)).toEqual([undefined, undefined]);
+});
+
+test.each<[name: string, told?: string, grains?: number]>([
+  ['max 36'],
+  ['Max. 36 gr'],
+  ['S341 max 36', 'max 36'],
+  ['140 FTM: max load 36 gr', 'max load 36 gr'],
+  ['36 gr max'],
+  ['FTM 36.0 gr (max)', '36.0 gr (max'],
+  ['Höchstladung 36 gr'],
+  ['never over 36'],
+  ['book max 36 gr'],
+  // Loaded to the very maximum.
+  ['book max 36 gr', 'book max 36 gr', 36],
+  ['flat primers at 36 gr', 'flat primers at 36 gr', 36],
+])('a load or batch called “%s” tells one', (name, told = name, grains = 35) => {
+  for (const asked of askedByName(name, grains)) expect(asked).toContain(`“${told}” is noted at the `);
+});
+
+test('a load that was made with more since still bears its former charge as a label', () => {
+  const formerRecipes = [{ ...OLD, powderChargeGrains: 36, until: '2026-05-02T00:00:00.000Z' }];
+  const load = { ...OLD, name: 'Max 36', powderChargeGrains: 36.5, formerRecipes };
+  expect(toldOf(account({ loads: [LOAD, load] }))).toBeUndefined();
 });
 
 test.each([

@@ -16,8 +16,9 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, maximaIn, type ToldMaximum, tellsOfMaximum } from './lower-maximum';
+import { grainsOfAmount, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
+import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
 import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
@@ -40,12 +41,18 @@ export interface NotedMaximum extends Rounds {
   words: string;
   /** Of a value by itself, whose name says that it is the most. */
   amount?: string;
+  /** Of a name, the charges that its record has or had. */
+  ownCharges?: readonly number[];
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
 
 /** For a recipe's powder, or `maybe` for one that only its owner can tell from that. */
-type Meant = NotedMaximum & { maybe?: string };
+type Meant = NotedMaximum & {
+  maybe?: string;
+  /** What the words say of that one, where they name others, too. */
+  said?: string;
+};
 
 const NO_ANSWERS: readonly string[] = [];
 
@@ -72,29 +79,32 @@ const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
         const isOwn = noted.powder !== '' && isKin(noted.powder);
         // Which powder words name isn't soon seen, and most of them can't mean this one.
         if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return [];
-        // "Harrier max was 36, N 140 is slower" tells the maximum of one of them.
-        const said = saidOfPowders(noted.words, [...powders, powder]).find((each) =>
-          tellsOfMaximum(each.said),
+        const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder).filter(
+          (name) => noted.powder === '' || isNamedItself(noted.words, name),
         );
-        const told = said?.said ?? noted.words;
-        const named = powdersNamedIn(told, [...powders, powder], noted.powder).filter(
-          (name) => noted.powder === '' || isNamedItself(told, name),
-        );
-        const called = named.length > 0 ? named.find(isKin) : isOwn && noted.powder;
-        const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
-        return called ? { ...noted, ...(isOpen && { maybe: called }) } : [];
+        // "Harrier max 36, N 140 38" tells one of each.
+        return saidOfPowders(noted.words, named).flatMap((each) => {
+          const called = each.named.length > 0 ? each.named.find(isKin) : isOwn && noted.powder;
+          const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
+          return called ? { ...noted, said: each.said, ...(isOpen && { maybe: called }) } : [];
+        });
       });
     }),
   );
 });
 
-/** What words say without the cartridge that they name; undefined where that is another one. */
-function besideCartridge(words: string, told: string, { rifleId, cartridge }: Recipe): string | undefined {
-  const said = saidOfBarrels(words, [{ rifleId, name: '', cartridge }]);
-  const named = said.flatMap((each) => each.named ?? []);
-  const isNamed = said.some((each) => each.named !== undefined);
-  const isOwn = isNamed ? named.length > 0 : !told || !cartridge || mayBeSameCartridge(told, cartridge);
-  return isOwn ? said.map((each) => each.said).join(' ') : undefined;
+/** What labels say without the cartridge that the first of them names; undefined where that is another one. */
+function besideCartridge(
+  labels: readonly string[],
+  told: string,
+  { rifleId, cartridge }: Recipe,
+): string[] | undefined {
+  const said = labels.map((label) => saidOfBarrels(label, [{ rifleId, name: '', cartridge }]));
+  const named = said.find((each) => each.some((barrel) => barrel.named !== undefined));
+  const isOwn = named
+    ? named.some((barrel) => barrel.named?.length)
+    : !told || !cartridge || mayBeSameCartridge(told, cartridge);
+  return isOwn ? said.map((each) => each.map((barrel) => barrel.said).join(' ')) : undefined;
 }
 
 const NAME_BEHIND = /^[\s-]*(?:gr\p{L}*[\s-]+)?((?:\p{Lu}[\p{L}\d]*[\s-]*)+)/u;
@@ -117,6 +127,8 @@ interface Below extends ToldMaximum {
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
+  /** It names the weight of the load's bullet. */
+  isForOwn: boolean;
 }
 
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
@@ -125,7 +137,7 @@ function leftTo(
   grains: number,
   noted: Meant,
 ): Below[] {
-  const { words, amount, place } = noted;
+  const { words, amount, place, said: saidOfPowder = words } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
     ? [
@@ -135,11 +147,17 @@ function leftTo(
           grains: grainsOfAmount(amount),
         },
       ]
-    : maximaIn(words, grains, others);
-  return told.flatMap((each) => {
-    const said = besideCartridge(words.replace(each.amount, ' '), noted.cartridge, recipe);
+    : noted.ownCharges
+      ? maximaIn(words, grains, others, noted.ownCharges)
+      : perhapsMaximaIn(words, grains, others);
+  const ofPowder = amount ? told : told.filter((each) => plainWords(saidOfPowder).includes(each.amount));
+  const labelled = ofPowder.flatMap((each) =>
+    labelsAt(each, words, told).map((labels) => ({ each, labels })),
+  );
+  const left = labelled.flatMap(({ each, labels }) => {
+    const said = besideCartridge(labels, noted.cartridge, recipe);
     if (said === undefined) return [];
-    const named = bulletIn(said, recipe);
+    const named = said.map((label) => bulletIn(label, recipe)).find((bullet) => bullet);
     // What was noted at a load with another one of that weight is asked about, as it is where a plan says so.
     const isOther = (bullet: string) =>
       named && isOfOtherLine(named, { ...recipe, bullet }) && !hasLettersOf(named.bullet, bullet);
@@ -148,15 +166,38 @@ function leftTo(
     const bullet = named ?? noted;
     const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
     const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
-    const left = !isOtherWeight(bullet, recipe)
+    const ofOwn = !isOtherWeight(bullet, recipe)
       ? most
       : isLighter
         ? forLighter(most, recipe)
         : forHeavier(most, recipe, TO_CHARGES);
-    const { because } = left as { because?: string };
-    return { ...each, place, maybe: noted.maybe, because, leavesGrains: mostBehind(left) };
+    const { because } = ofOwn as { because?: string };
+    const isForOwn = named !== undefined && ofOwn === most;
+    return { ...each, place, maybe: noted.maybe, because, leavesGrains: mostBehind(ofOwn), isForOwn };
   });
+  // Where one is given for the very weight, those for others say nothing.
+  return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
 }
+
+/** The lowest of all that speak against a charge. */
+const lowestBelow = (
+  grains: number,
+  of: NonNullable<KnownCharge['of']>,
+  noted: readonly Meant[],
+): Below | undefined =>
+  noted
+    .flatMap((each) => leftTo(of, grains, each))
+    .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
+    .sort((a, b) => a.leavesGrains - b.leavesGrains)[0];
+
+/** What a load's own notes tell as less than it has, in what they say of its powder: "book max 26.5" at 27 gr. */
+export const lowerInOwnNotes = (
+  words: string,
+  said: string,
+  { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
+): string | undefined =>
+  of &&
+  lowestBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])?.shown;
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
@@ -184,12 +225,17 @@ export function notedBelow(
   if (!of || grains <= 0 || maxima.length === 0) return undefined;
   const { recipe } = of;
   const own = textOf(recipe.powder);
+  // What stands at a rifle is said of that one: another barrel has its own.
+  const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
   // Where a load names no powder, its notes tell of whatever its rounds have.
   const ofLoad = maxima.filter(({ recordId, powder }) => recordId === loadId && powder === '');
-  const [lowest] = [...maximaOf(maxima)(answers)(own), ...ofLoad]
-    .flatMap((noted) => (ownIds.includes(noted.recordId) ? [] : leftTo(of, grains, noted)))
-    .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
-    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  const lowest = lowestBelow(
+    grains,
+    of,
+    [...maximaOf(maxima)(answers)(own), ...ofLoad].filter(
+      ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
+    ),
+  );
   if (!lowest) return undefined;
   const { shown, place, because, maybe } = lowest;
   if (maybe) {

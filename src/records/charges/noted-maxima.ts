@@ -8,17 +8,16 @@ import { bareName } from '../../shared/words';
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
-import { word } from './bench-words';
-import { DONE, tellsOfMaximum } from './lower-maximum';
+import { tellsOfMaximum } from './lower-maximum';
 import type { NotedMaximum, Rounds } from './noted-below';
+import { tellsOfRange } from './perhaps-maximum';
 import { partsOfName } from './powder-names';
-import { OTHER_NAME } from './powder-numbers';
 import { powderNames } from './published-names';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
 
-type Told = Pick<NotedMaximum, 'words' | 'amount'>;
+type Told = Pick<NotedMaximum, 'words' | 'amount'> & { isName?: boolean };
 
 const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
 
@@ -47,10 +46,16 @@ const named = (kind: string, name: unknown): string => `the ${kind} “${textOf(
 const withId = <Each extends { id: string }>(records: readonly Each[], id: unknown): Each | undefined =>
   records.find((record) => record.id === id);
 
+/** What a record has, or had: many go on to be called by that. */
+const chargesOf = (record: object | undefined): number[] =>
+  [membersOf(record), ...listOf(membersOf(record).formerRecipes).map(membersOf)]
+    .map(({ powderChargeGrains }) => numberOr(powderChargeGrains, 0))
+    .filter((grains) => grains > 0);
+
+type About = Partial<Rounds> & Pick<NotedMaximum, 'place' | 'ownCharges'>;
+
 /** Where a record's words stand, and of which rounds they tell as long as they name no others. */
-const ABOUT: Readonly<
-  Record<Collection, (record: Stored, document: Held) => Partial<Rounds> & { place: string }>
-> = {
+const ABOUT: Readonly<Record<Collection, (record: Stored, document: Held) => About>> = {
   components({ name, categoryCode }) {
     const place = named('part', name);
     const kind = partKind(textOf(categoryCode));
@@ -58,7 +63,7 @@ const ABOUT: Readonly<
     if (kind !== 'projectile') return { place };
     return { place, bullet: textOf(name), bulletWeightGrains: weightsInName(textOf(name))[0] ?? 0 };
   },
-  loads: (load) => ({ place: named('load', load.name), ...roundsIn(load) }),
+  loads: (load) => ({ place: named('load', load.name), ...roundsIn(load), ownCharges: chargesOf(load) }),
   rifles: ({ name, caliber }) => ({ place: named('rifle', name), cartridge: textOf(caliber) }),
   reloadingEquipment: ({ name }) => ({ place: named('tool', name) }),
   equipmentSettings: ({ equipmentId, rifleId, loadId }, { reloadingEquipment, rifles, loads }) => ({
@@ -66,8 +71,10 @@ const ABOUT: Readonly<
     ...roundsIn(withId(loads, loadId) ?? { cartridge: withId(rifles, rifleId)?.caliber }),
   }),
   reloadBatches(batch, { loads }) {
-    const [own, ofLoad] = [roundsIn(batch), roundsIn(withId(loads, batch.loadId))];
+    const load = withId(loads, batch.loadId);
+    const [own, ofLoad] = [roundsIn(batch), roundsIn(load)];
     return {
+      ownCharges: [batch, load].flatMap(chargesOf),
       place: named('batch', batch.lot),
       powder: own.powder || ofLoad.powder,
       cartridge: own.cartridge || ofLoad.cartridge,
@@ -76,56 +83,28 @@ const ABOUT: Readonly<
   },
 };
 
-/** What a book has for a powder: "33.0 - 36.0". */
-const RANGE =
-  /(?<![\p{L}\d.,-])\d{1,3}(?:[.,]\d+)?\s*(?:gr?\s*)?[-–]\s*(?:\d{1,3}(?:[.,]\d+)?\s*gr?(?!\p{L})|\d{2,3}[.,]\d+(?!\d))/u;
-
-/** Two sentences may tell of two powders. */
-const SENTENCE = /[;\n]|(?<=\d\D{0,9})[.!?]\s+(?=\p{Lu})/u;
-
-/** A powder's own notes give no ladder. Elsewhere, the source stands before it: "published 54-58 gr", "Norma: 54-58 gr". */
-const BY_SOURCE = new RegExp(
-  `${word(`publi(?:shed|ziert)|lade(?:bereich|daten)|(?:load )?data`)}[\\s:]*$`,
-  'iu',
-);
-
-const isBySource = (before: string): boolean =>
-  BY_SOURCE.test(before) ||
-  (/:\s*$/.test(before) && OTHER_NAME.test(before.replace(/:\s*$/, '')) && !DONE.test(before));
-
-const rangesIn = (words: string, isOfPowder: boolean): Told[] =>
-  (isOfPowder ? [words] : words.split(/[;\n]|[.!?]\s+(?=\p{Lu})/u)).flatMap((each) => {
-    const { 0: amount, index } = each.match(RANGE) ?? {};
-    return amount && (isOfPowder || isBySource(each.slice(0, index))) ? [{ words: each.trim(), amount }] : [];
-  });
-
-function toldByWords(words: string, isOfPowder: boolean): Told[] {
-  const ranges = rangesIn(words, isOfPowder);
-  if (ranges.length > 0) return ranges;
-  if (!tellsOfMaximum(words)) return [];
-  const sentences = words.split(SENTENCE).filter(tellsOfMaximum);
-  return (sentences.length > 1 ? sentences : [words]).map((each) => ({ words: each.trim() }));
-}
+const toldByWords = (words: string): Told[] =>
+  tellsOfMaximum(words) || tellsOfRange(words) ? [{ words: words.trim() }] : [];
 
 /** A value's name may say that it is the most: "Published maximum", with "36 gr". */
-function toldByValue(title: string, value: string, unit: unknown, isOfPowder: boolean): Told[] {
+function toldByValue(title: string, value: string, unit: unknown): Told[] {
   const amount = withUnit(value, { unit, title });
   if (!/\d/.test(amount)) return [];
-  return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`, isOfPowder);
+  return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`);
 }
 
 /** Read once for each record: an account of years has thousands. */
 const toldAt = remembered((record: Stored): readonly Told[] => {
-  const isOfPowder = partKind(textOf(record.categoryCode)) === 'powder';
   const values = [
     ...listOf(record.values).map(membersOf),
     ...(record.value === undefined ? [] : [{ ...record, label: record.title }]),
   ];
   return [
-    ...[record.name, record.lot, record.notes].flatMap((text) => toldByWords(textOf(text), isOfPowder)),
-    ...values.flatMap(({ label, value, unit }) =>
-      toldByValue(textOf(label), textOf(value), unit, isOfPowder),
+    ...[record.name, record.lot].flatMap((name) =>
+      toldByWords(textOf(name)).map((told) => ({ ...told, isName: true })),
     ),
+    ...toldByWords(textOf(record.notes)),
+    ...values.flatMap(({ label, value, unit }) => toldByValue(textOf(label), textOf(value), unit)),
   ];
 });
 
@@ -151,10 +130,11 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
     return records.flatMap((record) => {
       const told = toldAt(record);
       if (told.length === 0) return [];
-      const about = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
-      return told.map((each) => ({
+      const { ownCharges = [], ...about } = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
+      return told.map(({ isName, ...each }) => ({
         ...about,
         ...each,
+        ...(isName && { ownCharges }),
         ...renamedIn(each.words, about.powder, document.components),
         list,
         recordId: textOf(record.id),

@@ -31,6 +31,7 @@ const COUNTED = [
   'firings?|times|clicks?|days?|weeks?|months?|years?|tage?|jahre?|dae|dagen|keer|gånger|ganger|jours?|fois|días?|veces',
   'pts|punkte?|poäng|poeng|punte|puntos|people|shooters|entries|animals|tiere|leute|teilnehmer|ringe',
   'hours?|h|min(?:ute)?s?|minuten',
+  '(?:left|übrig|kvar|igjen)(?=\\s*(?:$|[.,;)\\n]))',
   `(?:(?:${LETTER}+\\s+)?out\\s+of|of|von|van|sur|de)\\s+\\d\\d?(?!\\d)|${MONTHS}`,
 ].join('|');
 

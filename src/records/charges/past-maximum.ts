@@ -24,8 +24,8 @@ const BY_ANY = pastMaximumBy(`(?:${SOME_GRAINS}|${WHOLE_NUMBER}(?:\\s*%)?|${A_BI
 const ONE = /(?<!\p{L})(?:an?|one|eine?|een|une?|uno|en|ett?|eitt)(?=\s+(?:gr|k[oö]rn(?!\p{L})))/giu;
 export const withOne = (plain: string): string => plain.replace(ONE, '1');
 
-/** So little is added to something; "max load 41 gr" is a maximum itself. */
-const FEW = `(?<![\\d.,])(0?[.,]\\d+|\\d[.,]\\d|[1-4])(?![.,]?\\d)`;
+/** So little is added to something; "max load 41 gr" is a maximum itself, and ".308 max" that of a cartridge. */
+const FEW = `(?<![\\d.,])(0?[.,]\\d\\d?|\\d[.,]\\d|[1-4])(?![.,]?\\d)`;
 const SOME_WORDS = `(?!\\s+(?:${STEP}\\s+)?${NOT_PAST})(?:\\s+${LETTER}+){1,3}?`;
 
 /** Nobody can list how all languages say "over": so much beside a maximum is more, unless a word says that it is less. */

@@ -46,8 +46,7 @@ const WITH = new RegExp(`${word('with|used|mit|met|gebruik|med|avec|con')}\\s+$`
 const ENDS = /^\s*(?:$|[.,;:!?)\n])/;
 
 /** "Bisley 600": whatever has such a name, it is no powder that anybody knows here. "Ladder 560" and "Load 560" name nothing else. */
-export const OTHER_NAME =
-  /(?<!\p{L})(?!(?:Charge|Ladder|Ladung|Leer|Leiter|Load|Plan|Test)$)\p{Lu}\p{Ll}{2,}$/u;
+const OTHER_NAME = /(?<!\p{L})(?!(?:Charge|Ladder|Ladung|Leer|Leiter|Load|Plan|Test)$)\p{Lu}\p{Ll}{2,}$/u;
 
 /** What the rounds are of, as far as their record says so. */
 interface Rounds {

@@ -12,12 +12,12 @@ import {
   writtenAbove,
   writtenHere,
 } from './charge-doubts';
-import { chargeAbove, chargeBeside, chargesNear } from './charge-words';
+import { chargeAbove, chargeBeside, chargesNear, tooMuchMore } from './charge-words';
 import { saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { lowerMaximumIn, tellsOfMaximum, withoutBook } from './lower-maximum';
+import { tellsOfMaximum, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { notedBelow, type WordsNotice } from './noted-below';
+import { lowerInOwnNotes, notedBelow, type WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
@@ -219,6 +219,12 @@ export function besideMaximum(words: string, known: KnownBesideWords): Doubt | u
   return loaded > 0 && (published || similar?.isClose) ? sameCharge(words, known) : undefined;
 }
 
+/** “1 gr more than last time”: whoever writes so may have left the charge as it was last time. */
+const addedQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
+  const { ofLoad, loaded = ofLoad } = known;
+  return loaded > 0 && tooMuchMore(notes, loaded, { loaded }) ? sameCharge(notes, known) : undefined;
+};
+
 /** “2.5 over my old 55”: where no charge is recorded, a note may be all that tells of one, and no rule can add up what it says. */
 const unsaidChargeQuestion = (
   notes: string,
@@ -234,7 +240,10 @@ const unsaidChargeQuestion = (
 
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  loadedWordsDoubt(notes, known) ?? sameChargeQuestion(notes, known) ?? unsaidChargeQuestion(notes, known);
+  loadedWordsDoubt(notes, known) ??
+  sameChargeQuestion(notes, known) ??
+  addedQuestion(notes, known) ??
+  unsaidChargeQuestion(notes, known);
 
 /** Bought rounds have neither a charge nor a powder that anybody knows. */
 const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean =>
@@ -258,11 +267,8 @@ const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
 };
 
 /** What its form asks of that, and what stands at the load until somebody has answered it: it may have got another charge since. */
-export const ownMaximumQuestion = (notes: string, known: KnownBesideWords): string =>
-  aboveOwnQuestion(saidOfOwn(notes, known), known);
-
-function aboveOwnQuestion(own: string, known: KnownBesideWords): string {
-  const maximum = lowerMaximumIn(own, known.ofLoad);
+export function ownMaximumQuestion(notes: string, known: KnownBesideWords): string {
+  const maximum = lowerInOwnNotes(notes, saidOfOwn(notes, known), known);
   return maximum
     ? `“${maximum}” is written here, and this load has ${weighed(known.ofLoad)}. Is it right?`
     : '';
@@ -271,7 +277,7 @@ function aboveOwnQuestion(own: string, known: KnownBesideWords): string {
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
-  const aboveOwn = aboveOwnQuestion(own, known);
+  const aboveOwn = ownMaximumQuestion(notes, known);
   return (
     notesDoubt(notes, known) ??
     (aboveOwn

@@ -52,6 +52,7 @@ test.each<[about: Subject, words: string, told: string | null]>([
   // A maximum is no charge, and neither another powder's nor another cartridge's says anything of it.
   [POWDER, 'Charge 44 gr', null],
   [POWDER, 'Kestrel N7 with 44 gr', '“44 gr” is written here, and 41.5 gr'],
+  [POWDER, 'max 41, Harrier 46', null],
   [{ ...POWDER, title: 'Kestrel N7' }, 'Charge 44 gr', '“44 gr” is written here, and 41.5 gr'],
   [{ ...POWDER, title: 'Kestrel N7' }, 'Max. 44 gr', null],
   [{ ...POWDER, title: 'Kestrel N7' }, '.270 Win 52 gr', null],

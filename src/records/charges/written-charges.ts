@@ -11,7 +11,14 @@ import { countingFor, isPublishedFor, type KnownCharge, knownCharge, type Recipe
 import { withoutBook } from './lower-maximum';
 import { type Barrel, barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './named-barrels';
 import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
-import { partsOfName, phrasesIn, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
+import {
+  isNamedItself,
+  partsOfName,
+  phrasesIn,
+  powderKinship,
+  powdersNamedIn,
+  saidOfPowders,
+} from './powder-names';
 import type { PublishedCharge } from './published-charges';
 import { weightsIn } from './weights-in-words';
 import { besideMaximum, moreWrittenDoubt, notesDoubt } from './words-doubts';
@@ -153,7 +160,10 @@ function toldIn(
     return texts.map((said) => ({ said: withoutBook(said, known.ofLoad), known }));
   }
   if (isPowder) {
-    const named = powdersNamedIn(texts.join(' '), [title, ...publishedCharges.map(({ powder }) => powder)]);
+    const words = texts.join(' ');
+    const named = powdersNamedIn(words, [title, ...publishedCharges.map(({ powder }) => powder)]).filter(
+      (powder) => isNamedItself(words, powder),
+    );
     const ofItself = publishedCharges.filter(
       ({ powder }) => powderKinship(powder, title) === 'same' || named.includes(powder),
     );

@@ -79,7 +79,27 @@ test.each(
     handboek 37,8 tot 41,1
     manuel 37,8 à 41,1
     max 41.1 / 2650
-    max 41.1 - 10 rounds loaded`),
+    max 41.1 - 10 rounds loaded
+    168er max 43,2 -> 41,5 (new edition 2027)
+    max 43,2 now 41,5
+    max lowered from 43,2 to 41,5
+    max 43,2 (2024), 41,5 (2027)
+    max 41,5 / 43,2 (two manuals)
+    max 41,5-43,2
+    max 41,5 / 168 Match
+    Lyman max 43,2, Harding 41,5
+    Harding 41,5, Lyman max 43,2
+    Lyman max 43,2; Harding 41,5
+    Lyman max 43,2. Harding 41,5
+    .300 WM max 64 / 308 max 41,5
+    168 max 41,5 / 155 max 43,2
+    max 41,5 (190: 40,1)
+    190 max 41,5 / 168 max 41,5
+    Lyman with 168 Match: 38-41,5
+    Lyman 38-41,5
+    Lyman 168 Match: 38,0 - 41,5 (2680 fps)
+    from 38 up to 41,5
+    top load 41,5`),
 )('“%s” is a limit below the load', (notes) => {
   expect(saidByPowder(notes)).toMatch(/ is noted at the part .* Is 42 gr right/);
   expect(askedOf(notes)[0]).toMatch(/is written here, and this load has 42 gr/);
@@ -116,6 +136,26 @@ test.each(
   expect([saidByPowder(notes), ...askedOf(notes)]).toEqual(['', '', '']);
 });
 
+/** What a load's form asks of its notes where nothing is published. */
+const askedOfOwn = (notes: string) => loadNotesDoubt(notes, knownCharge(LOAD, []))?.message ?? '';
+
+test.each(
+  lines(`
+    168: max 43,1, 190: max 41,5
+    max 43,1 (190: 40,1)
+    .243 Win max 40,1 / 308 max 43,1
+    max 2,72 g
+    max 43,1, loaded 41,5
+    max 43,1, best group at 41,5
+    max 43,1, lot 41, 41 left, 41 °C, 2680 fps, 41 m, 12.10.41
+    max 43,1, trimmed to 41,5, COL 2.70
+    Lyman 38-43,1
+    ladder 38 - 41,5
+    loaded 38 - 41,5 gr`),
+)('of several numbers in “%s”, none that may be a maximum is below the load', (notes) => {
+  expect([saidByPowder(notes), askedOfOwn(notes)]).toEqual(['', '']);
+});
+
 test.each<[of: string, notes: string[]]>([
   ['above', ['10x42, 10x45', '10 x 45', '5 rounds 45, 5 rounds 42', '10 Stk 45', '10 patrone 45']],
   ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', 'Sommer 41', '45 in winter']],
@@ -145,6 +185,13 @@ test.each<[of: string, notes: string[]]>([
   const told = { above: /^“\S*45” is written here, and 44 gr/, other: /is it 42 gr of/, none: /^$/ }[of];
   for (const asked of notes.flatMap(askedOf)) expect(asked).toMatch(told!);
 });
+
+test.each(['same as last time +1,0 gr', '1 gr more than last time', 'last time plus 1 gr'])(
+  '“%s” may tell that the charge beside it is still the last one, whatever is published',
+  (notes) => {
+    expect(roundsNoteDoubt(notes, knownCharge(LOAD, []))?.message).toMatch(/is it 42 gr of .* in each round/);
+  },
+);
 
 test('a charge without its unit is held to what was only noted as the most, too', () => {
   const noted = {

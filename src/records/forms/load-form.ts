@@ -22,6 +22,7 @@ import {
   partDoubt,
   powderDoubt,
 } from '../charges/words-doubts';
+import type { ChronographSession } from '../chronograph-session';
 import { knownOfPart, ownPowdersOf } from '../components';
 import { historyOf } from '../former-recipes';
 import {
@@ -46,6 +47,7 @@ import {
   weightDoubt,
 } from '../plausible/plausible-load';
 import { bulletLengthDoubt } from '../plausible/plausible-spin';
+import { besideMeasuredDoubt } from '../plausible/plausible-velocity';
 import { knownWeightDoubt } from '../plausible/plausible-weight';
 import type { ValuedLoad } from '../provenance';
 import type {
@@ -159,9 +161,10 @@ export interface SeenLoad extends RecipeTexts {
   twistInches: number;
   /** The load whose bullet, powder and values these were, before anybody typed another one: see `asMeant`. */
   former: LoadProfile | undefined;
-  loads: readonly LoadProfile[];
+  loads: LoadProfile[];
   components: readonly ComponentRecord[];
-  rifles: readonly RifleProfile[];
+  rifles: RifleProfile[];
+  chronographSessions: ChronographSession[];
   publishedCharges: readonly PublishedCharge[];
   notedMaxima?: KnownCharge['maxima'];
   /** What was answered so far, of words anywhere. */
@@ -281,7 +284,8 @@ export const LOAD_VALUES = [
     ...measure('velocity', 'Muzzle velocity', 'fps'),
     doubt: (value: number | undefined, form: SeenLoad) =>
       velocityDoubt(value ?? 0, enteredValues(form)) ??
-      formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && form.former),
+      formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && form.former) ??
+      besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
   }),
   partLine('powder', 'Powder', powderDoubt),
   line('powderChargeGrains', {

@@ -9,7 +9,7 @@ import { distanceText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { fieldProblem } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { activeRifle } from '../active-pair';
+import { activeRifle, withRifle } from '../active-pair';
 import { APP_NOTES } from '../app-notes';
 import { SCOPE_CLICK } from '../catalog/facts';
 import {
@@ -162,13 +162,8 @@ function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => 
     const stored = document.rifles.find((rifle) => rifle.id === id);
     const rifle = rifleRecord(form, id, stored?.createdAt);
     const { components, record } = equippedRifle(document, rifle, isEntered);
-    return {
-      ...document,
-      components,
-      rifles: withRecord(document.rifles, record),
-      activeRifleId: id,
-      activeLoadId: ownActiveLoadId(document, id),
-    };
+    const saved = { ...document, components, rifles: withRecord(document.rifles, record) };
+    return document.activeRifleId === id ? saved : withRifle(saved, id);
   };
 }
 
@@ -183,11 +178,6 @@ export const equippedRifle = (
     rifle,
     rifleParts(rifle, parts.rifles).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
   );
-
-function ownActiveLoadId({ activeRifleId, activeLoadId, loads }: LocalData, rifleId: string): string {
-  const load = loads.find(({ id }) => id === activeLoadId);
-  return activeRifleId === rifleId && load?.rifleId === rifleId ? activeLoadId : '';
-}
 
 function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProfile {
   const now = nowIso();

@@ -6,7 +6,7 @@ import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
-import { activeRifle, misfitNotice } from '../active-pair';
+import { activeRifle, misfitNotice, withRifle } from '../active-pair';
 import { createFormRequests } from '../form-requests';
 import { nameAmong } from '../name-among';
 import type { RifleProfile } from '../record-types';
@@ -107,9 +107,7 @@ function Rifles({ chosenId }: { chosenId: string }) {
         label: nameAmong('rifle', rifle, { rifles, settings }),
       }))}
       label="Rifle"
-      onChange={(activeRifleId) =>
-        documents.update((current) => ({ ...current, activeRifleId, activeLoadId: '' }))
-      }
+      onChange={(rifleId) => documents.update((current) => withRifle(current, rifleId))}
       value={chosenId}
     />
   );

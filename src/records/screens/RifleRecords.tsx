@@ -11,6 +11,7 @@ import { FormInput } from '../../ui/form/FormInput';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
+import { activeLoad, withRifle } from '../active-pair';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { assumesTwistDirection } from '../forms/base-rifle';
@@ -120,7 +121,7 @@ export function RifleRecords(screen: RecordScreenProps) {
   const activate = useEvent(({ id }: RifleProfile) =>
     screen.documents.update((current) =>
       // Whoever presses ACTIVE gives up no load by that.
-      current.activeRifleId === id ? current : { ...current, activeRifleId: id, activeLoadId: '' },
+      current.activeRifleId === id && activeLoad(current) ? current : withRifle(current, id),
     ),
   );
   const edit = useEvent((rifle: RifleProfile) => {

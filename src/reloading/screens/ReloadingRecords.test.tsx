@@ -9,6 +9,7 @@ import { signedInApp } from '../../testing/signed-in-app';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
+import { persistRecordBatch } from '../batch/persist-batch';
 import { findRecordBatch } from '../batch/stored-batches';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from '../photo/draft';
@@ -275,6 +276,25 @@ test('who goes on with the quick form of another load saves a batch of that one,
     activeLoadId: 'load-2',
     reloadBatches: [{ loadId: 'load-1', lot: '243-1', powderChargeGrains: 41.5 }],
   });
+});
+
+test.each([
+  ['KEEP MINE', '60'],
+  ['TAKE THE SAVED', '70'],
+])('%s, said of a value that another phone has changed, too, saves the batch', async (answer, rounds) => {
+  const batch = { ...newBatch(), lot: 'A' };
+  const { documents } = openPage(batch);
+  const stored = () => findRecordBatch(documents.latest(), batch.id)!;
+  await press('EDIT IN APP');
+  type('Quantity / intended rounds', '60');
+  type('COAL (mm)', '71.2');
+  const updatedAt = new Date(Date.parse(batch.updatedAt) + 1000).toISOString();
+  await act(async () => persistRecordBatch(documents, { ...batch, intendedRoundCount: 70, updatedAt }));
+  screen.getByText(/^Somebody else has changed the same value/);
+  await press(answer);
+  screen.getByText(/^SAVED OFFLINE/);
+  expect(`${stored().intendedRoundCount}`).toBe(rounds);
+  expect(cellOfRound(stored(), 1).proposed).toBe(71.2);
 });
 
 test('the next batch that is typed over a saved one becomes its own, without what was measured of the former', async () => {

@@ -1244,6 +1244,47 @@ test('nobody gets the clicks of a load above its published maximum without that'
   expect(screen.queryByText('CURRENT')).toBeTruthy();
 });
 
+test('the box that rounds come from is named where its shot is recorded, for this load and day', async () => {
+  const reloadBatches = [
+    { id: 'box-1', loadId: 'load-1', loadedAt: '2024-02-14', lot: 'Own', powderChargeGrains: 39 },
+    { id: 'box-2', loadId: 'load-1', loadedAt: '2024-02-13', lot: 'Uncle', powderChargeGrains: 39 },
+  ] as unknown as LocalData['reloadBatches'];
+  const load = { ...exampleLoad, powderChargeGrains: 41 };
+  const { core } = openTab({
+    ...PAIR,
+    loads: [load, { ...load, id: 'load-2', name: 'Other' }],
+    reloadBatches,
+  });
+  const used = () => screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent;
+  const calculate = () => press('CALCULATE + ANNOUNCE');
+  const take = async (loadId: string) => {
+    act(() => core.documents.update((now) => ({ ...now, activeLoadId: loadId })));
+    await calculate();
+  };
+  await calculate();
+  expect(used()).not.toContain('ROUNDS');
+  await press(/^Rounds being shot/);
+  await press(/Uncle.*39 gr/);
+  expect(used()).toMatch(/WITH ROUNDS FROM “.*Uncle/);
+  // The next distance needs no new word, and another box with as much powder isn't taken for it.
+  await calculate();
+  await shoot();
+  await calculate();
+  expect(used()).toMatch(/Uncle/);
+  await take('load-2');
+  expect(used()).not.toContain('ROUNDS');
+  await take('load-1');
+  expect(used()).toMatch(/Uncle/);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  try {
+    await take('load-1');
+    expect(used()).not.toContain('ROUNDS');
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('a recall that is noted at a part of the load is seen and heard where its owner shoots by it', async () => {
   const components = [
     {
@@ -1281,9 +1322,13 @@ test('says what is missing, and leads there', async () => {
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'rifles' });
   tab.unmount();
 
-  const unchosen = openTab({ ...PAIR, activeRifleId: '' });
-  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Old rifle' }));
+  const loads = [...PAIR.loads, { ...exampleLoad, id: 'load-3', name: 'Hunting' }];
+  const unchosen = openTab({ ...PAIR, loads, activeRifleId: '' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Range rifle' }));
   screen.getByText('Select a load profile');
+  // There is nothing to choose where a rifle has only one.
+  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Old rifle' }));
+  expect(unchosen.core.documents.latest().activeLoadId).toBe('load-2');
   unchosen.tab.unmount();
 
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, barrelLengthMm: 0 }] });

@@ -82,6 +82,8 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const isNamed = ({ elevation, wind }: DialTexts) =>
     isOpen || (misses.some(({ neededClicks }) => neededClicks) && elevation !== '' && wind !== '');
   const missedRow = useDocument(missedRowText);
+  const boxNow = useBoxBeingShot();
+  const box = shotOn === undefined ? boxNow : undefined;
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
@@ -131,11 +133,15 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
         <Button
           disabled={!canBeUsed}
           key={`${choice.elevation}/${choice.wind}`}
-          label={
+          label={[
             isNamed(choice)
               ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
-              : 'I USED / SHOT THIS SOLUTION'
-          }
+              : 'I USED / SHOT THIS SOLUTION',
+            // Whoever took other rounds this time sees it where they press.
+            box && `WITH ROUNDS FROM “${box.name}”`,
+          ]
+            .filter(Boolean)
+            .join('\n')}
           onPress={() => recordUsedSolution(choice)}
           onStrong
         />
@@ -204,26 +210,27 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
 
 /** The box that the next shot comes from, where its rounds aren't what the load has now. */
 const useBoxBeingShot = () => {
-  const { saidOfDay } = useCard();
+  const { roundsSaid } = useSubject(createSolution);
+  useCard();
   return useDocument((document) => {
     const { calibratedLoad: load } = firingContext(document);
-    return load && boxOfShot(document, { load }, nowIso(), saidOfDay?.recipe);
+    return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
   });
 };
 
 function RoundsBeingShot() {
-  const { sayOfDay } = useSubject(createSolution);
-  const { saidOfDay = {} } = useCard();
+  const { roundsSaid, sayRounds } = useSubject(createSolution);
   const document = useDocument((now) => now);
   const box = useBoxBeingShot();
   const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
   if (!rifle || !load) return null;
-  const [rounds] = roundsFact(document, { rifle, load }, nowIso(), saidOfDay, 'Rounds being shot');
+  const said = { recipe: roundsSaid(document) };
+  const [rounds] = roundsFact(document, { rifle, load }, nowIso(), said, 'Rounds being shot');
   if (!rounds) return null;
   const { key, ...field } = rounds;
   return (
     <>
-      <DropdownField {...field} key={key} onChange={(recipe) => sayOfDay({ recipe })} onStrong />
+      <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
       {box && (
         <Text style={cardStyles.warning}>
           The clicks above are for {formerRoundText(load, box)}. What rounds from this box hit is kept, and

@@ -217,14 +217,21 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
     return { label: texts.close, onPress: () => (dirty ? giveUp(onClose) : onClose()) };
   }
 
+  const save = () => saveWith(() => void editor.save());
+  /** Whoever has said which value is right has nothing left to press. */
+  function settle(stands: 'mine' | 'theirs') {
+    editor.settle(stands);
+    if (editor.getState().save.dirty) save();
+  }
+
   if (conflict && !saving) {
     const told = editor
       .clashes()
       .map(({ label, mine, theirs }) => `${label}: ${said(mine)} here, ${said(theirs)} saved`);
     return {
       error: `Somebody else has changed the same value. Which one is right?\n${told.join('\n')}`,
-      save: { label: 'KEEP MINE', onPress: () => editor.settle('mine') },
-      cancel: { label: 'TAKE THE SAVED', onPress: () => editor.settle('theirs') },
+      save: { label: 'KEEP MINE', onPress: () => settle('mine') },
+      cancel: { label: 'TAKE THE SAVED', onPress: () => settle('theirs') },
     };
   }
   if (isGone) {
@@ -241,7 +248,6 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       cancel: { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) },
     };
   }
-  const save = () => saveWith(() => void editor.save());
   return {
     another:
       texts.saveAndClose && dirty

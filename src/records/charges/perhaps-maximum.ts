@@ -1,0 +1,155 @@
+import { LETTER } from '../../shared/words';
+import { withoutDates } from './bare-numbers';
+import { LOADED, MAXIMUM, word } from './bench-words';
+import { HOT } from './charge-words';
+import { isAboveMaximum } from './known-charge';
+import {
+  AMOUNT,
+  amountAt,
+  grainsOfAmount,
+  isNearMaximum,
+  maximaIn,
+  plainWords,
+  TO,
+  type ToldMaximum,
+  tellsOfMaximum,
+  weightsOf,
+} from './lower-maximum';
+import { DIGITS } from './weights-in-words';
+
+// "Max 44.2, now 42.9", "Lyman max 44.2, VV 42.9": where words tell a maximum and hold several charges, any of these may be it. No rule knows
+// which one, so each counts, and by that the lowest. Left out is only what surely is something else.
+
+/** A dot may belong to "Max." or to a date. */
+const SENTENCE = /\n|(?<=\d\D{0,9})[.!?]\s+(?=\p{Lu})/u;
+/** "VV 42.9" and "2027: 42.9" in a line of its own go on with the maximum before it. */
+const GOES_ON = new RegExp(
+  `^\\s*(?!${word('my|charge|load|ladung|lading|laddning|ladning|carga')})(?:${LETTER}+|20\\d\\d)(?:\\s+${LETTER}+)?[\\s:=]+${DIGITS}(?:\\s*gr?)?\\s*(?:\\([^)]*\\))?[.\\s]*$`,
+  'iu',
+);
+
+function sentencesIn(words: string): string[] {
+  const sentences: string[] = [];
+  for (const sentence of words.split(SENTENCE)) {
+    if (GOES_ON.test(sentence) && sentences.length > 0) sentences.push(`${sentences.pop()}; ${sentence}`);
+    else sentences.push(sentence);
+  }
+  return sentences;
+}
+
+const SAYS_MAXIMUM = new RegExp(MAXIMUM, 'iu');
+const EACH_AMOUNT = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}`, 'giu');
+
+/** What somebody has loaded, or found to shoot well, is no maximum: "loaded 42.0", "best group at 42.0". */
+const OWN = new RegExp(
+  `(?:(?:${LOADED.source})${LETTER}*|${word('best(?:e[nrs]?)?|node|groups?|gruppen?|groepe?|groupes?|grupos?|meilleure?|mejor')})(?:\\s+${LETTER}+){0,2}[\\s:=]*$`,
+  'iu',
+);
+
+/** What somebody has loaded goes from one charge to another, too. */
+const OWN_RANGE = new RegExp(
+  `${LOADED.source}|${word('ladder|leiter|loads?|tests?|tested|getestet|getoets|tried|shot|fired|worked|went|geschossen|probiert|geskiet|testad|testet|testé')}`,
+  'iu',
+);
+/** Nobody counts or numbers by tenths: "33 - 36 gr", "33 - 36.5". */
+const RANGE = new RegExp(`\\d(?:\\s*gr)?${TO}\\d+(?:[.,]\\d|[\\s-]*gr?(?!${LETTER}))`, 'iu');
+/** Where a rifle shoots well is narrower than what a book gives. */
+const NARROW = 0.97;
+
+function isOfBook(range: string): boolean {
+  const [start = 0, most = 0] = weightsOf(range);
+  return start < most * NARROW && start * HOT > most;
+}
+
+interface Amount {
+  amount: string;
+  from: number;
+  to: number;
+}
+
+const amountsIn = (sentence: string): Amount[] =>
+  [...sentence.matchAll(EACH_AMOUNT)].flatMap(({ 0: found, index }) => {
+    const amount = amountAt(sentence, found, index);
+    return amount ? { amount, from: index, to: index + amount.length } : [];
+  });
+
+/** "Lyman 40 - 43.9": a start and a maximum, which no word has to call so. */
+const rangesIn = (sentence: string): Amount[] =>
+  amountsIn(sentence).filter(
+    ({ amount, from }) => RANGE.test(amount) && isOfBook(amount) && !OWN_RANGE.test(sentence.slice(0, from)),
+  );
+
+export const tellsOfRange = (words: string): boolean =>
+  RANGE.test(words) && sentencesIn(plainWords(words)).some((sentence) => rangesIn(sentence).length > 0);
+
+const clauseAt = (sentence: string, from: number): number =>
+  from -
+  sentence
+    .slice(0, from)
+    .split(/[.,!?;]\s+/)
+    .at(-1)!.length;
+
+/** In inches, rounds are as long: that counts only beside another one in grams. */
+const BARE_GRAMS = /^\d[.,]\d+$/;
+
+/** All that may be a maximum in words, beside such a charge. */
+export function perhapsMaximaIn(
+  words: string,
+  grains: number,
+  others: readonly number[] = [],
+): ToldMaximum[] {
+  const told = maximaIn(words, grains, others);
+  const further = sentencesIn(withoutDates(plainWords(words)))
+    .flatMap((sentence) => {
+      const { 0: word = '', index = 0 } = sentence.match(SAYS_MAXIMUM) ?? {};
+      const amounts = word
+        ? amountsIn(sentence).filter(({ from }) => !OWN.test(sentence.slice(0, from)))
+        : rangesIn(sentence);
+      return amounts.map(({ amount, from, to }) => {
+        const [closing = ''] = sentence.slice(to).match(/^[^(\d]*\)/) ?? [];
+        const begin = word ? Math.min(index, from) : clauseAt(sentence, from);
+        const shown = sentence.slice(begin, Math.max(index + word.length, to + closing.length));
+        return { shown: shown.trim(), amount, grains: grainsOfAmount(amount) };
+      });
+    })
+    .filter((each) => isNearMaximum(each, grains, others));
+  const isInGrams = told.some(({ amount }) => BARE_GRAMS.test(amount));
+  return [
+    ...told,
+    ...further.filter(
+      ({ amount }) => !told.some((each) => each.amount === amount) && (isInGrams || !BARE_GRAMS.test(amount)),
+    ),
+  ];
+}
+
+/** The lowest one that is less than stands beside it: "book max 26.5" at 27 gr. */
+export const lowerMaximumIn = (words: string, grains: number): string | undefined =>
+  (tellsOfMaximum(words) ? perhapsMaximaIn(words, grains) : [])
+    .filter((told) => isAboveMaximum(grains, told.grains))
+    .sort((a, b) => a.grains - b.grains)[0]?.shown;
+
+const BEFORE_BREAK = /(?=[;/(|\n]|[.,](?!\d))/;
+const [CHARGE, OWN_CHARGE] = ['\uE000', '\uE001'];
+const IS_CHARGE = /[\uE000\uE001]/;
+
+/**
+ * What stands at a charge, wherever that is written among others, and then what stands before: "175 max 42.9 / 168 max 43.9", "42.9 (175:
+ * 41.5)". A label holds until the next one.
+ */
+export function labelsAt({ amount }: ToldMaximum, words: string, told: readonly ToldMaximum[]): string[][] {
+  const marked = [...told]
+    .sort((a, b) => b.amount.length - a.amount.length)
+    .reduce(
+      (text, each) => text.replaceAll(each.amount, each.amount === amount ? OWN_CHARGE : CHARGE),
+      words,
+    );
+  const parts: string[] = [];
+  for (const part of marked.split(BEFORE_BREAK)) {
+    if (parts.length === 0 || (IS_CHARGE.test(parts.at(-1)!) && IS_CHARGE.test(part))) parts.push(part);
+    else parts.push(parts.pop() + part);
+  }
+  const labels = parts.flatMap((part, at) =>
+    part.includes(OWN_CHARGE) ? [parts.slice(0, at + 1).reverse()] : [],
+  );
+  return labels.length > 0 ? labels : [[words]];
+}
