@@ -104,8 +104,6 @@ test('a shot that was fired as calculated is measured from the photo of its shee
   await openTab(page, 'MY WORKSPACE');
   await openRecords(page, 'Rifles');
   await press(page, 'USE RIFLE');
-  await openRecords(page, 'Loads');
-  await press(page, 'USE LOAD');
   await openRecords(page, 'DOPE');
   await page.getByText('Generate a linked evidence target').click();
   await receiveFile(page, 'EXPORT PDF TO FILES');

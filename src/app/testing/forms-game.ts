@@ -283,7 +283,7 @@ export async function simulate(seed: number, steps = STEPS) {
       if (!(await follow('Go to Solution')) || !phone().sees(choice)) return;
       tell(`uses ${nameOf(rifle)} for the solution`);
       await phone().press(choice);
-      ledger.choose({ rifle: rifle.id, load: '' });
+      ledger.takeRifle(rifle.id);
       return;
     }
     const kind = pick(['rifle', 'load'] as const)!;
@@ -293,8 +293,8 @@ export async function simulate(seed: number, steps = STEPS) {
     tell(`uses ${nameOf(chosen)}`);
     await phone().pressOnCard(nameOf(chosen), /^(USE RIFLE|USE LOAD|ACTIVE)$/);
     await person.answer();
-    if (chosen.id === ledger.pair().rifle) return;
-    if (kind === 'rifle') ledger.choose({ rifle: chosen.id, load: '' });
+    if (chosen.id === ledger.pair().rifle && ledger.pair().load) return;
+    if (kind === 'rifle') ledger.takeRifle(chosen.id);
     else if (ledger.fits(chosen)) ledger.choose({ rifle: chosen.owner, load: chosen.id });
   }
 
@@ -332,7 +332,9 @@ export async function simulate(seed: number, steps = STEPS) {
     else {
       const state = ({ archive: 'archived', trash: 'trashed', restore: 'active' } as const)[action];
       ledger.write({ ...chosen, state });
+      const { rifle, load } = ledger.pair();
       if (state !== 'active') ledger.putAway(id);
+      else if (kind === 'load' && chosen.owner === rifle && !load) ledger.takeRifle(rifle);
     }
     await phone().search('cabinet-search', '');
     await follow('cabinet-kind-all', 'cabinet-state-active');

@@ -130,6 +130,15 @@ export function createLedger() {
     return load && !fits(load) ? { ...chosen, load: '' } : chosen;
   }
 
+  /** Where only one load fits a rifle, it comes along. */
+  function takeRifle(rifle: string): void {
+    const own = [...entries.values()].filter(
+      (entry) => entry.kind === 'load' && entry.owner === rifle && entry.state === 'active' && fits(entry),
+    );
+    chosen = { rifle, load: own.length === 1 ? own[0]!.id : '' };
+    if (chosen.load) last = chosen;
+  }
+
   function faultsOf(entry: Entry, found: Entry | undefined, rifle: Partial<RifleProfile> = {}): string[] {
     const name = `${entry.kind} ${entry.texts.name ?? entry.texts.title}`;
     if (!found) return [`${name} is gone.`];
@@ -150,6 +159,7 @@ export function createLedger() {
     get: (id: string) => entries.get(id),
     fits,
     pair,
+    takeRifle,
     strike: (id: string) => void entries.delete(id),
     write: (entry: Entry) => void entries.set(entry.id, entry),
     /** A load got other values. Were they wrong before, they are so in the batches that were made with it. */
@@ -180,10 +190,11 @@ export function createLedger() {
     /** A rifle that is restored for a load is in use again where no other one is, with the load that it had last. */
     bringBack(rifle: string) {
       if (chosen.rifle) return;
-      const isThere = last.rifle === rifle && entries.get(last.load)?.state === 'active';
-      chosen = { rifle, load: isThere ? last.load : '' };
+      if (last.rifle === rifle) {
+        chosen = { rifle, load: entries.get(last.load)?.state === 'active' ? last.load : '' };
+      } else takeRifle(rifle);
     },
-    /** What is put away is no longer chosen, nor is it once it is back. */
+    /** What is put away is no longer chosen, nor is it once it is back: but for the only load of the rifle in use. */
     putAway(id: string) {
       if (chosen.rifle === id) chosen = { rifle: '', load: '' };
       if (chosen.load === id) chosen = { ...chosen, load: '' };

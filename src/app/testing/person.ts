@@ -194,7 +194,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (kind === 'component' && before) renameBullet(nameOf(before), nameOf(entry));
     if (!isUsed) return;
     if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
-    if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.choose({ rifle: saved.id, load: '' });
+    if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.takeRifle(saved.id);
   }
 
   /** Whoever makes a new load with a bullet that was put away uses that again. */
