@@ -35,7 +35,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   });
   if (!isConfirmed) return { ...draft, recordId };
   const record = saving.find(documents.latest(), recordId);
-  if (!record) return ofNobody(draft, saving);
+  if (!record) return ofNobody(draft, saving, documents.latest());
   const now = documents.latest();
   const back = backFrom(saving.find(former, recordId));
   const form = { ...saving.formOf(record), ...typedTexts(draft.form, saving.lines) };

@@ -111,7 +111,7 @@ function LoadOfPhoto({ document, draft }: Omit<DraftPartProps, 'isBusy'>) {
       <DropdownField
         choices={loads.map((each) => ({
           value: each.id,
-          label: `${nameAmong('load', each, { ...document, loads })} · ${rifleOfLoad(document, each.id)}`,
+          label: `${nameAmong('load', each, { loads, settings: document.settings })} · ${rifleOfLoad(document, each.id)}`,
         }))}
         label="Load of these rounds"
         onChange={(chosen) => photo.moveTo(loads.find(({ id }) => id === chosen)!)}
