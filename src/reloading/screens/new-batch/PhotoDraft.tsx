@@ -105,7 +105,7 @@ function LoadOfPhoto({ document, draft }: Omit<DraftPartProps, 'isBusy'>) {
     <>
       {other && (
         <Text style={styles.notice}>
-          {`The sheet says ${other.sign}, but its rounds would go to ${load.name}. Choose their load here.`}
+          {`The sheet says ${other.sign}, but its rounds would go to ${nameAmong('load', load, document)}. Choose their load here.`}
         </Text>
       )}
       <DropdownField
