@@ -16,6 +16,7 @@ import { type LoadedWith, partsInRounds } from '../reloading/batch/loaded-with';
 import { roundsText } from '../reloading/batch/round-count';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
+import { loadBesideOthers } from '../reloading/book/load-names';
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
 import { distanceText } from '../shared/units';
 
@@ -143,8 +144,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       loadedText(batch as ReloadBatchRow),
       notedOfPowder(batch, powdersOf(data)),
       batch.loadedAt,
-      linkedName(data, 'load', batch.loadId),
-      rifleOfLoad(data, batch.loadId),
+      loadBesideOthers(data, textOf(batch.loadId)),
       roundsText(batch),
     ],
     hasSlowFacts: true,

@@ -26,7 +26,7 @@ test('lists each kind with its facts, links and selection', () => {
     ['Parts and components', 'H4350: powder'],
     ['Reloading equipment', 'Press: Press'],
     ['Equipment settings', 'Die position: Match load · Press · 3.5'],
-    ['Reload batches', 'Lot 1: Match load · Match rifle'],
+    ['Reload batches', 'Lot 1: Match load for Match rifle'],
     ['DOPE records', '600 m DOPE: Match rifle · Match load'],
     ['Chronograph sessions', `May.csv: saved ${paperTime(TIME)} · Match load`],
   ]);
@@ -159,7 +159,7 @@ test('finds a batch by what its owner knows of it, also by the number that stood
   expect(known.filter((query) => !found(query))).toEqual([]);
   expect(['43.6', '27.12.2026'].filter(found)).toEqual([]);
   const [section] = buildPersonalItemCabinet(data, { kinds });
-  expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load · Match rifle/);
+  expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load for Match rifle/);
 });
 
 test.each([

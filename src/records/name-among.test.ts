@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { nameAmong } from './name-among';
-import type { LoadProfile } from './record-types';
+import type { LoadProfile, RifleProfile } from './record-types';
 
 test('loads are called by their charge, too, where their name tells another one or isn’t theirs alone', () => {
   const loads = [
@@ -50,4 +50,21 @@ test.each<[string, object, string[]]>([
   const loads = [load, { ...load, id: 'other', ...change }] as unknown as LoadProfile[];
   const names = loads.map((each) => nameAmong('load', each, { loads }).replaceAll('\u00a0', ' '));
   expect(names).toEqual(told.map((each) => `Round load 168 (${each})`));
+});
+
+test('a load that is named without its rifle beside it says that where another rifle has one of its name', () => {
+  const rifles = ['Sako', 'Mauser'].map((name) => ({ id: name, name })) as RifleProfile[];
+  const loads = [
+    ['Match', 'Sako', 44],
+    ['Match', 'Mauser', 47],
+    ['Match', 'Mauser', 48],
+    ['Hunter', 'Mauser', 46],
+  ].map(([name, rifleId, powderChargeGrains], i) => ({ id: `${i}`, name, rifleId, powderChargeGrains }));
+  const all = loads as unknown as LoadProfile[];
+  expect(all.map((load) => nameAmong('load', load, { loads: all, rifles }))).toEqual([
+    'Match (Sako)',
+    'Match (Mauser · 47\u00a0gr)',
+    'Match (Mauser · 48\u00a0gr)',
+    'Hunter',
+  ]);
 });

@@ -18,9 +18,12 @@ const LISTS = {
 
 type Chosen = keyof typeof LISTS;
 type Among<Kind extends Chosen> = Pick<LocalData, (typeof LISTS)[Kind]> &
-  Partial<Pick<LocalData, 'settings'>>;
+  Partial<Pick<LocalData, 'settings' | 'rifles'>>;
 
-/** What a rifle, load, part or tool is called where one is chosen or in use: what tells it from its namesakes stands behind its name. */
+/**
+ * What a rifle, load, part or tool is called where one is chosen or in use: what tells it from its namesakes stands behind its name. Of a
+ * load, that is its rifle, unless it is named among loads alone because its rifle stands beside it.
+ */
 export const nameAmong = <Kind extends Chosen>(
   kind: Kind,
   item: LocalData[(typeof LISTS)[Kind]][number],
@@ -35,17 +38,23 @@ export const nameAmong = <Kind extends Chosen>(
  * dot: behind that, the app tells apart what it has named. An imported load came with a rifle of its own, and is called like the one
  * that it is a copy of.
  */
-function loadAmong(load: LoadProfile, { loads, settings }: Among<'load'>): string {
+function loadAmong(load: LoadProfile, { loads, rifles, settings }: Among<'load'>): string {
   const { id, name, rifleId, powderChargeGrains: charge, bulletWeightGrains: bulletGrains } = load;
-  const related = (namesakesIn(loads).get(ownName(load)) ?? []).filter(
-    (other) => other.id !== id && (other.rifleId === rifleId || isImported(other) || isImported(load)),
+  const namesakes = (namesakesIn(loads).get(ownName(load)) ?? []).filter((other) => other.id !== id);
+  const related = namesakes.filter(
+    (other) => other.rifleId === rifleId || isImported(other) || isImported(load),
   );
   const isOther =
     charge > 0 && chargeBeside(name, charge, { bulletGrains, onlyWithUnit: true }) !== undefined;
   const isTold = !charge || name.endsWith(` ${weighed(charge)}`);
   const ownCharge = weighed(charge).replace(' ', '\u00a0');
   const twins = related.filter((other) => other.name.trim() === name.trim()).map(membersOf);
+  const rifle = rifles?.find((each) => each.id === rifleId);
+  const isElsewhere = namesakes.some(
+    (other) => other.rifleId !== rifleId && other.name.trim() === name.trim(),
+  );
   const told = [
+    ...(rifle && isElsewhere ? [nameAmong('rifle', rifle, { rifles: rifles!, settings })] : []),
     ...(!isTold && (related.length > 0 || isOther) ? [ownCharge] : []),
     ...toldApart('load', membersOf(load), twins, settings),
   ];

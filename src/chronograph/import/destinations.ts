@@ -27,14 +27,14 @@ export function visibleSetups({ rifles, loads, settings }: Setups): Setups {
 }
 
 export function listChronographImportDestinations(setups: Setups): ChronographImportDestination[] {
-  const { rifles, loads } = setups;
+  const { rifles, loads, settings } = setups;
   const rifleById = new Map(rifles.map((rifle) => [rifle.id, rifle]));
   return loads
     .flatMap((load) => {
       const { id: loadId, name: loadName, rifleId, cartridge } = load;
       const rifle = rifleById.get(rifleId);
       if (!rifle) return [];
-      const names = [nameAmong('rifle', rifle, setups), nameAmong('load', load, setups)];
+      const names = [nameAmong('rifle', rifle, setups), nameAmong('load', load, { loads, settings })];
       const label = [...names, cartridge].join(' · ');
       return { loadId, loadName, rifleId, rifleName: rifle.name, cartridge, label };
     })

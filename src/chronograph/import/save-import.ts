@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
 import { toldFps } from '../../records/load-words';
 import { isOtherVelocity } from '../../records/measured-velocity';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { dayInFile } from '../../records/session-words';
 import { errorText } from '../../shared/error-text';
@@ -63,7 +64,9 @@ export function saveImport(
     const { evidenceScope, profileVersion } = scopeAt(document.calibration, rifle, load, at);
     const session = sessionOf(draft, load, evidenceScope, at);
     const notice =
-      other && !metric ? { title: 'Session saved', message: other.message } : savedNotice(draft, mode, load);
+      other && !metric
+        ? { title: 'Session saved', message: other.message }
+        : savedNotice(draft, mode, load, document);
     if (!metric) return { session, profileVersion, notice };
     const applied = applyChronographCalibration({
       session,
@@ -95,8 +98,11 @@ const NO_QUALIFIED_G7: Notice = {
 function savedNotice(
   { source, analysis, apparentG7Fit }: ChronographImportDraft,
   mode: SaveMode,
-  { name, muzzleVelocityFps }: LoadProfile,
+  load: LoadProfile,
+  document: LocalData,
 ): Notice {
+  const { muzzleVelocityFps } = load;
+  const name = nameAmong('load', load, document);
   if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
     return {
       title: 'Session saved',

@@ -1,6 +1,7 @@
 import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { storedText } from '../../shared/units';
@@ -98,7 +99,7 @@ export function applyAction(
   const canLeaveOut = metric === 'mean_v0' && misreadings(session).length > 0;
   const question = {
     title: metric === 'mean_v0' ? 'Apply saved reviewed mean V0?' : 'Apply saved private apparent G7?',
-    message: `Apply ${valueText} only to ${load.name}? The current value, exact source checksum and before/after profile version IDs will be preserved.${canLeaveOut ? ' To leave a round out first, edit this session in MY WORKSPACE.' : ''}`,
+    message: `Apply ${valueText} only to ${nameAmong('load', load, document)}? The current value, exact source checksum and before/after profile version IDs will be preserved.${canLeaveOut ? ' To leave a round out first, edit this session in MY WORKSPACE.' : ''}`,
     confirm: 'APPLY',
   };
   return {

@@ -2,6 +2,7 @@ import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { boxQuestion } from '../../records/boxes';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 
 /** Why a velocity isn't that of its load, by what has been said of the rounds; null where it may be. */
@@ -28,6 +29,6 @@ export const unsaidRounds = (load: LoadProfile, saved: SavedRounds, document: Lo
   !saved.fromBox && boxQuestion(load, saved, document)
     ? {
         title: 'Which rounds were these?',
-        message: `You have boxes of ${load.name} with other rounds. Say first which ones these were.`,
+        message: `You have boxes of ${nameAmong('load', load, document)} with other rounds. Say first which ones these were.`,
       }
     : null;

@@ -2,6 +2,7 @@ import type { Actor } from '../../calibration/ledger/step';
 import { isPersonalItemVisible, putAway } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { FromBox } from '../../records/boxes';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { storedText } from '../../shared/units';
@@ -41,9 +42,9 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
     sessionId,
     isVelocityWanted: activeChronographCalibrationEvents(session).some(({ to }) => to.metric === 'mean_v0'),
     question: {
-      title: `Were these rounds shot with ${load.name}?`,
+      title: `Were these rounds shot with ${nameAmong('load', load, document)}?`,
       message: [
-        `They get a new record there, and the one${left ? ` at “${left.name}”` : ''} goes to Trash.`,
+        `They get a new record there, and the one${left ? ` at “${nameAmong('load', left, document)}”` : ''} goes to Trash.`,
         ...(left ? valuesLeft(session, left, document) : []),
       ].join(' '),
       confirm: 'MOVE THEM',
@@ -113,14 +114,15 @@ export function boxAction(
 const sessionsOf = ({ chronographSessions }: LocalData) => chronographSessions as EvidenceSession[];
 
 function valuesLeft(session: EvidenceSession, load: LoadProfile, document: LocalData): string[] {
+  const name = nameAmong('load', load, document);
   const told = calibrationsIn(load, session).map((applied) => {
     const { metric, value } = valueBefore(applied, sessionsOf(document));
     return `${value ? 'gets back its' : 'is left with'} ${METRICS[metric].told(value)}`;
   });
-  if (told.length > 0) return [`“${load.name}” ${told.join(' and ')}.`];
+  if (told.length > 0) return [`“${name}” ${told.join(' and ')}.`];
   // As somebody typed it, or an older release applied it.
   return load.muzzleVelocityFps === METRICS.mean_v0.measured(session)
-    ? [`“${load.name}” keeps their ${storedText(load.muzzleVelocityFps, 'fps')}: correct that, too.`]
+    ? [`“${name}” keeps their ${storedText(load.muzzleVelocityFps, 'fps')}: correct that, too.`]
     : [];
 }
 

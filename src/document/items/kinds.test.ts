@@ -56,3 +56,32 @@ test('rifles of one name are called by what differs in them, where anything does
   expect(labels(rifles.slice(0, 2))).toEqual(['Ridge (6.5 Creedmoor)', 'Ridge (.308 Winchester)']);
   expect(labels(rifles.slice(1))).toEqual(['Ridge', 'Ridge']);
 });
+
+test('records of one name are called by whose they are, before any figure, and by nothing where the name is theirs alone', () => {
+  const among = {
+    rifles: ['Sako', 'Mauser'].map((name) => ({ id: name, name })),
+    loads: [
+      { id: 'a', name: 'Match', rifleId: 'Sako', powderChargeGrains: 44 },
+      { id: 'b', name: 'Match', rifleId: 'Mauser', powderChargeGrains: 47 },
+      { id: 'c', name: 'Hunter', rifleId: 'Mauser', powderChargeGrains: 46 },
+    ],
+    equipmentSettings: [
+      { id: 'd', title: 'Neck bushing', rifleId: 'Sako' },
+      { id: 'e', title: 'Neck bushing', loadId: 'b', rifleId: 'Mauser' },
+      { id: 'f', title: 'Neck bushing', loadId: 'c', rifleId: 'Mauser' },
+    ],
+    reloadBatches: [
+      { id: 'g', lot: 'Q1', loadId: 'a' },
+      { id: 'h', lot: 'Q1', loadId: 'b' },
+    ],
+  };
+  const called = (kind: 'load' | 'equipmentSetting' | 'reloadBatch', items: readonly object[]) =>
+    items.map((item) => personalItemLabel(kind, { ...item }, among));
+  expect(called('load', among.loads)).toEqual(['Match (Sako)', 'Match (Mauser)', 'Hunter']);
+  expect(called('equipmentSetting', among.equipmentSettings)).toEqual([
+    'Neck bushing (Sako)',
+    'Neck bushing (Mauser · Match)',
+    'Neck bushing (Mauser · Hunter)',
+  ]);
+  expect(called('reloadBatch', among.reloadBatches)).toEqual(['Q1 (Sako)', 'Q1 (Mauser)']);
+});

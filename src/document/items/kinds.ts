@@ -6,7 +6,7 @@ import { paperTime } from '../../shared/times';
 import { distanceFirst } from '../../shared/units';
 import { withoutMark } from './copies';
 import { lifecycleOf } from './lifecycle';
-import { type NamedIn, toldApart } from './told-apart';
+import { type NamedIn, type Owners, toldApart } from './told-apart';
 
 /** The kinds of personal record, each with the list of the document that holds it, in processing order. */
 export const COLLECTION_OF_KIND = {
@@ -112,25 +112,34 @@ function nameOfVersion(
 }
 
 /**
- * What a record is called: its own words for itself, with what tells it from its namesakes, else its kind and id. Where rifles, loads,
- * tools or parts are chosen, `nameAmong` asks here.
+ * What a record is called: its own words for itself, with what tells it from its namesakes, else its kind and id. Beside the whole
+ * document that is first whose it is: every question about a record names it so. Where rifles, loads, tools or parts are chosen,
+ * `nameAmong` asks here.
  */
 export function personalItemLabel(kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string {
   const called = (each: Members) =>
     nameOfVersion(kind, each, (version) => ownLabel(kind, version, among?.settings), among);
   const label = called(item);
-  const namesakes = namesakesIn(among?.[COLLECTION_OF_KIND[kind]] ?? []).get(trimmedName(item)) ?? [];
+  const namesakes = namesakesIn(among?.[COLLECTION_OF_KIND[kind]] ?? [])(kind).get(bareLabel(kind, item)) ?? [];
   const others = namesakes.map(membersOf).filter((other) => other.id !== item.id && called(other) === label);
-  return besideName(label, toldApart(kind, item, others, among?.settings));
+  return besideName(label, toldApart(kind, item, others, { ...among?.settings, ...(among && ownersIn(among)) }));
+}
+
+/** What is of a load is of that one's rifle, too. */
+function ownersIn(among: PersonalItemLists): Owners {
+  const find = (kind: 'rifle' | 'load', id: unknown) =>
+    membersOf(getPersonalItem(among, { kind, id: textOf(id) }));
+  return {
+    rifleOf({ rifleId, loadId }) {
+      const rifle = find('rifle', find('load', loadId).rifleId ?? rifleId);
+      return rifle.id ? personalItemLabel('rifle', rifle, among) : '';
+    },
+    loadOf: ({ loadId }) => bareLabel('load', find('load', loadId)),
+  };
 }
 
 export const besideName = (name: string, told: readonly string[]): string =>
   told.length > 0 ? `${name} (${told.join(' · ')})` : name;
-
-const trimmedName = ({ name }: Members): string => textOf(name).trim();
-const namesakesIn = remembered((records: readonly PersonalRecord[]) =>
-  grouped(records, (record) => trimmedName(membersOf(record))),
-);
 
 const named = ({ name }: Members): unknown => name;
 
@@ -162,6 +171,17 @@ const NAMES: Readonly<
   ],
   chronographSession: [({ fileName, capturedAt }) => textOf(fileName) || capturedAt, 'Chronograph'],
 };
+
+const bareLabel = (kind: PersonalItemKind, item: Members): string => textOf(NAMES[kind][0](item)).trim();
+
+/** Only these can share a label. A list holds one kind. */
+const namesakesIn = remembered((records: readonly PersonalRecord[]) => {
+  let groups: ReadonlyMap<string, readonly PersonalRecord[]> | undefined;
+  return (kind: PersonalItemKind) => {
+    groups ??= grouped(records, (record) => bareLabel(kind, membersOf(record)));
+    return groups;
+  };
+});
 
 function ownLabel(kind: PersonalItemKind, item: Members, units?: NamedIn): string {
   const [nameOf, what] = NAMES[kind];

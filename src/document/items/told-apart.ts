@@ -9,8 +9,14 @@ type Members = { readonly [member: string]: unknown };
 /** The units in which records are named. */
 export type NamedIn = Partial<Pick<DocumentSettings, 'distanceUnit' | 'velocityUnit'>>;
 
+/** What a record's rifle and load are called; empty where that isn't known. */
+export interface Owners {
+  rifleOf(item: Members): string;
+  loadOf(item: Members): string;
+}
+
 /** One thing that may be another one in a namesake; empty where the record doesn't say it. */
-type Fact = (item: Members, units: Required<NamedIn>) => string;
+type Fact = (item: Members, beside: Required<NamedIn> & Owners) => string;
 
 const told =
   (...members: string[]): Fact =>
@@ -29,6 +35,9 @@ const measured =
     return value > 0 ? tell(value, item, units).replaceAll(' ', '\u00a0') : '';
   };
 
+/** People know a record by whose it is, sooner than by any figure. */
+const OWNERS: readonly Fact[] = [(item, { rifleOf }) => rifleOf(item), (item, { loadOf }) => loadOf(item)];
+
 const added: Fact = ({ createdAt }) => (textOf(createdAt) ? `added ${paperTime(textOf(createdAt))}` : '');
 
 /** In which order things of one name are told apart. Of rifles and loads, it is by what moves their clicks, if that differs. */
@@ -42,6 +51,7 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
     added,
   ],
   load: [
+    ...OWNERS,
     measured('powderChargeGrains', weighed),
     measured('muzzleVelocityFps', (fps, _, units) => velocityText(fps, units)),
     measured('bcG7', (bc) => `G7 ${bcText(bc)}`),
@@ -63,21 +73,30 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
       textOf(serialNumber) ? `S/N ${textOf(serialNumber)}` : textOf(makeModel),
     added,
   ],
+  equipmentSetting: [...OWNERS, told('value', 'unit')],
+  reloadBatch: OWNERS,
+  dopeRecord: OWNERS,
+  chronographSession: OWNERS,
 };
 
-const METRIC: Required<NamedIn> = { distanceUnit: 'm', velocityUnit: 'fps' };
+const METRIC: Required<NamedIn> & Owners = {
+  distanceUnit: 'm',
+  velocityUnit: 'fps',
+  rifleOf: () => '',
+  loadOf: () => '',
+};
 
 /** What it takes to tell a record from these others, and no more; nothing where none differs from it. */
 export function toldApart(
   kind: PersonalItemKind,
   item: Members,
   others: readonly Members[],
-  units: NamedIn = {},
+  beside: NamedIn & Partial<Owners> = {},
 ): string[] {
   let alike = others;
   return (FACTS[kind] ?? []).flatMap((fact) => {
     if (alike.length === 0) return [];
-    const tell = (each: Members) => fact(each, { ...METRIC, ...units });
+    const tell = (each: Members) => fact(each, { ...METRIC, ...beside });
     const own = tell(item);
     const before = alike.length;
     alike = alike.filter((other) => tell(other) === own);

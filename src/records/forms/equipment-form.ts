@@ -250,7 +250,7 @@ export const settingLinkChoices = remembered((document: LocalData): FormOption[]
     })),
     ...visibleLoads.map((load) => ({
       value: `load:${load.id}`,
-      label: `Load - ${nameAmong('load', load, { ...document, loads: visibleLoads })} / ${rifleName(load.rifleId)}`,
+      label: `Load - ${nameAmong('load', load, { loads: visibleLoads, settings: document.settings })} / ${rifleName(load.rifleId)}`,
     })),
   ];
 });

@@ -3,7 +3,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { asNamedAlike, withNamesFollowed } from '../part-names';
 import { followTexts } from './follow-texts';
-import { nameOfForm, type RecordDraft, type RecordSaving } from './record-form';
+import { ownerOf, type RecordDraft, type RecordSaving } from './record-form';
 
 /**
  * The draft beside its record as that is now: another phone may have changed it. What the user entered stays, and every
@@ -18,7 +18,7 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
   const record = saving.find(document, recordId);
   if (!former) return newAsKnown(before, saving, document);
   if (record === former) return before;
-  if (!record) return outcome?.saved === false ? before : ofNobody(before, saving);
+  if (!record) return outcome?.saved === false ? before : ofNobody(before, saving, document);
   const [known] = asNamedAlike(former, record);
   const [then, now] = [saving.formOf(known as Item), saving.formOf(record)];
   const [untouched, form] = withNamesFollowed(before.untouched, before.form, { ...record, ...now });
@@ -46,7 +46,8 @@ function newAsKnown<Form extends object, Item extends PersonalRecord>(
 export function ofNobody<Form extends object, Item extends PersonalRecord>(
   draft: RecordDraft<Form>,
   saving: RecordSaving<Form, Item>,
+  document: LocalData,
 ): RecordDraft<Form> {
-  const message = `${nameOfForm(draft.untouched, saving)} was deleted for good while this form was open. Your entries are still here.`;
+  const message = `${ownerOf(draft, saving, document)} was deleted for good while this form was open. Your entries are still here.`;
   return { ...draft, outcome: { saved: false, message } };
 }

@@ -61,6 +61,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   facts: LOAD_FACTS,
   enter: enterLoadText,
   identity: ['name', 'bullet'],
+  madeOf: ['bullet', 'powder', 'charge'],
   /** Each charge has a velocity of its own. */
   measured(form, stored, { settings }) {
     const isOtherRecipe = (['cartridge', 'bullet', 'weight', 'powder', 'charge'] as const).some(

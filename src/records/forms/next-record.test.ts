@@ -29,6 +29,21 @@ test('a load may be completed or renamed, but the next one doesn’t take its pl
   expect(isOther({ name: 'Match 2', charge: '41.9' })).toBe(true);
 });
 
+test('a load whose bullet, powder and charge are all replaced may be the next one, whatever it is called', () => {
+  const form = {
+    ...emptyLoadForm(undefined),
+    name: 'Match',
+    bullet: 'Karoo',
+    powder: 'Harrier',
+    charge: '41.5',
+  };
+  const opened = draftOf(form, 'load');
+  const isOther = (entries: object) =>
+    isOtherRecord({ ...opened, form: { ...form, ...entries } }, loadSaving);
+  expect(isOther({ bullet: 'Hunter', powder: 'Kestrel' })).toBe(false);
+  expect(isOther({ bullet: 'Hunter', powder: 'Kestrel', charge: '38' })).toBe(true);
+});
+
 test('a rifle that was just saved may get another scope or barrel, with what is measured anew for that', () => {
   const typed = {
     ...emptyRifleForm(),

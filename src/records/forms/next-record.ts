@@ -6,7 +6,14 @@ import { textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
 import { fieldProblem, fieldsIn, typedIn } from '../../ui/form/fields';
 import { shortened } from '../charges/noted-rounds';
-import { draftOf, type Measured, nameOfForm, type RecordDraft, type RecordSaving } from './record-form';
+import {
+  draftOf,
+  type Measured,
+  nameOfForm,
+  ownerOf,
+  type RecordDraft,
+  type RecordSaving,
+} from './record-form';
 
 // What is typed over a stored record may be the next one: whether it is, and what goes along with it.
 
@@ -18,12 +25,12 @@ export const isNamesake = <Form, Item extends PersonalRecord>(
 
 /**
  * Whether the record would give way to what seems to be another one. Whoever opened the record may give it another name,
- * or correct the rest; with both, it may as well be the next one. Whoever finds it still there after a save corrects one
+ * or correct the rest; with both, or with all that it is made of replaced, it may as well be the next one. Whoever finds it still there after a save corrects one
  * thing at a time.
  */
 export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
   { form, untouched, isStored, hasStayed = false }: RecordDraft<Form>,
-  { fields, identity, remeasured = {} }: RecordSaving<Form, Item>,
+  { fields, identity, madeOf = [], remeasured = {} }: RecordSaving<Form, Item>,
 ): boolean {
   if (!isStored) return false;
   const replaced = Object.entries(form).filter(([key, now]) => {
@@ -31,6 +38,7 @@ export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
     return before && text && before !== text;
   });
   const isReplaced = (member: string) => replaced.some(([key]) => key === member);
+  if (madeOf.length > 0 && madeOf.every(isReplaced)) return true;
   if (!hasStayed) return isReplaced(identity[0]) && changedFields(fields, untouched, form).size > 1;
   const others = { ...untouched, ...Object.fromEntries(replaced) };
   const changed = [...changedFields(fields, untouched, others)];
@@ -116,7 +124,7 @@ export function settleMeasured<Form extends object, Item extends PersonalRecord>
   }
   const values = listed(measured.map(({ told }) => told));
   const harm = saving.facts ? ' If not, it would give wrong clicks.' : '';
-  const message = `You entered ${values} for “${nameOfForm(draft.untouched, saving)}”. Is that true of the new one, too?${harm}`;
+  const message = `You entered ${values} for “${ownerOf(draft, saving, document)}”. Is that true of the new one, too?${harm}`;
   askWhetherSame(dialogs, message, (isSame) => goOn(isSame ? [] : measured));
 }
 

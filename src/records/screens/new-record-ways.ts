@@ -2,7 +2,7 @@ import { ask } from '../../core/asking';
 import type { PersonalRecord } from '../../document/items/kinds';
 import type { Dialogs } from '../../platform/dialogs';
 import { isSameContent } from '../../shared/same-content';
-import { isNamesake, settleMeasured, stillToEnter } from '../forms/next-record';
+import { settleMeasured, stillToEnter } from '../forms/next-record';
 import { draftOf, nameOfForm, type RecordDraft, type RecordSaving } from '../forms/record-form';
 import type { RenamedPart } from '../renamed-part';
 import type { RecordScreenProps } from './record-screen';
@@ -94,7 +94,11 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
         settle(next, (asNew) => {
           const missing = toEnter ?? stillToEnter(asNew, next, saving, documents.latest());
           // Its field asks about a name that is the stored record's.
-          if (question || missing || (!isMadeAgain && isNamesake(draft, saving)))
+          if (
+            question ||
+            missing ||
+            (!isMadeAgain && nameOfForm(asNew.form, saving) === nameOfForm(draft.untouched, saving))
+          )
             beginWith(asNew.form, missing ? () => goTo(missing) : saveOnceDrawn);
           else store(asNew);
         });

@@ -6,7 +6,7 @@ import type { FormState } from '../../ui/form/Form';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
 import { isMeant, isOtherRecord } from '../forms/next-record';
-import { nameOfForm, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
+import { ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
 import { saveDraft } from '../forms/save-record';
 import { askWhichIsMeant, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
@@ -92,7 +92,7 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
       return;
     }
     askWhichIsMeant(dialogs, {
-      message: `These fields belong to “${nameOfForm(draft.untouched, saving)}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
+      message: `These fields belong to “${ownerOf(draft, saving, documents.latest())}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
       ...renamed,
       cancel: 'KEEP EDITING',
       add: () => saveAsNewOne(way),

@@ -29,6 +29,7 @@ import {
 } from '../worksheet/settings';
 import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
+import { movedPowderQuestion } from './import-question';
 import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
@@ -160,15 +161,11 @@ export function createBatchBook(ports: BatchBookPorts) {
         editor?.moveTo(load);
         return;
       }
-      dialogs.show({
-        title: 'Which powder is in these rounds?',
-        message: `This batch says ${powder}, and ${load.name} has ${load.powder || 'none'}.`,
-        buttons: [
-          { label: 'CANCEL', look: 'cancel' },
-          { label: powder, onPress: () => editor?.moveTo(load, { powder }) },
-          { label: load.powder || 'NOT KNOWN', onPress: () => editor?.moveTo(load) },
-        ],
-      });
+      dialogs.show(
+        movedPowderQuestion({ said: powder, powder }, load, document, (own) =>
+          editor?.moveTo(load, own ? { powder: own } : {}),
+        ),
+      );
     },
 
     /** What was typed into a batch that was deleted for good meanwhile. */

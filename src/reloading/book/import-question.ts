@@ -1,4 +1,6 @@
+import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -25,7 +27,7 @@ export interface ImportAnswers {
   loadedAt?: string;
 }
 
-interface Situation extends Pick<LoadAnswers, 'giveTo'> {
+interface Situation extends Pick<LoadAnswers, 'giveTo' | 'document'> {
   /** The batch is being edited: either the edits or the photo's values would have to be given up later. */
   isEdited: boolean;
   answers: ImportAnswers;
@@ -37,6 +39,7 @@ interface Situation extends Pick<LoadAnswers, 'giveTo'> {
 }
 
 interface LoadAnswers {
+  document: LocalData;
   /** It is a sheet of the active load. */
   stay: () => void;
   /** The rounds are the other load's. */
@@ -46,14 +49,33 @@ interface LoadAnswers {
 export const otherLoadQuestion = (
   { load: other, sign }: LoadOnSheet,
   active: LoadProfile,
-  { stay, giveTo }: LoadAnswers,
+  { stay, giveTo, document }: LoadAnswers,
+): DialogRequest => {
+  const [otherName, activeName] = [other, active].map((load) => nameAmong('load', load, document));
+  return {
+    title: 'Sheet of another load?',
+    message: `The sheet says ${sign}, so it seems to be of ${otherName}. Here it would count for ${activeName}.`,
+    buttons: [
+      { label: 'CANCEL', look: 'cancel' },
+      { label: `IT IS OF ${activeName}`, look: 'destructive', onPress: stay },
+      { label: `IT IS OF ${otherName}`, onPress: () => giveTo(other) },
+    ],
+  };
+};
+
+/** Rounds go to a load with another powder: only their owner knows whose is in them. The answer is theirs, or none for the load's. */
+export const movedPowderQuestion = (
+  { said, powder }: { said: string; powder: string },
+  load: LoadProfile,
+  document: LocalData,
+  answer: (powder?: string) => void,
 ): DialogRequest => ({
-  title: 'Sheet of another load?',
-  message: `The sheet says ${sign}, so it seems to be of ${other.name}. Here it would count for ${active.name}.`,
+  title: 'Which powder is in these rounds?',
+  message: `This batch says ${said}, and ${nameAmong('load', load, document)} has ${load.powder || 'none'}.`,
   buttons: [
     { label: 'CANCEL', look: 'cancel' },
-    { label: `IT IS OF ${active.name}`, look: 'destructive', onPress: stay },
-    { label: `IT IS OF ${other.name}`, onPress: () => giveTo(other) },
+    { label: powder, onPress: () => answer(powder) },
+    { label: load.powder || 'NOT KNOWN', onPress: () => answer() },
   ],
 });
 
@@ -118,7 +140,7 @@ export function importQuestion(
     isUnsure,
     broughtIn,
   }: WorksheetImport,
-  { isEdited, answers, importWith, importIntoNewBatch, importInto, load, giveTo }: Situation,
+  { isEdited, answers, importWith, importIntoNewBatch, importInto, load, giveTo, document }: Situation,
 ): DialogRequest | null {
   if (isEdited) {
     return {
@@ -128,7 +150,7 @@ export function importQuestion(
   }
   if (otherLoad && !answers.isActiveLoadRight) {
     const stay = () => importWith({ ...answers, isActiveLoadRight: true });
-    return otherLoadQuestion(otherLoad, load, { stay, giveTo });
+    return otherLoadQuestion(otherLoad, load, { stay, giveTo, document });
   }
   if (otherNumber && !answers.isOtherNumberRight) {
     const other = nameBesideNumber(batch);

@@ -155,6 +155,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
       },
       load,
+      document,
       giveTo(other) {
         giveTo(other, draft);
         importWorksheet({ isActiveLoadRight: true });
@@ -194,7 +195,9 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         giveTo(other, draft);
         stay();
       };
-      dialogs.show(otherLoadQuestion(otherLoad, load, { stay, giveTo: giveAndSave }));
+      dialogs.show(
+        otherLoadQuestion(otherLoad, load, { stay, giveTo: giveAndSave, document: documents.latest() }),
+      );
       return;
     }
     const now = recipeOf(load);

@@ -23,7 +23,13 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import { numberReading } from '../editor/inputs';
-import { besideUsualDoubt, chargeDoubt, fieldDoubt, otherPowderDoubt } from '../editor/value-doubts';
+import {
+  besideUsualDoubt,
+  chargeDoubt,
+  fieldDoubt,
+  formerLoadDoubt,
+  otherPowderDoubt,
+} from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 interface QuickNumber extends NumberLimits {
@@ -52,12 +58,18 @@ export interface KnownOfQuick extends KnownCharge {
   ofRounds: number;
   /** With the load's own powder, whatever was typed for the rounds. */
   asLoad: KnownCharge;
+  /** The charge was typed for another load's rounds, and nobody has looked at it since. */
+  isChargeMoved?: boolean;
   round?: RoundBeside;
 }
 
-export const knownOfQuick = (known: KnownCharge, form: QuickForm, asLoad: KnownCharge): KnownOfQuick => ({
+export const knownOfQuick = (
+  known: KnownCharge,
+  form: QuickForm,
+  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'isChargeMoved'>,
+): KnownOfQuick => ({
   ...known,
-  asLoad,
+  ...ofLoad,
   ofRounds: readNumber(form.charge) ?? 0,
   round: {
     coalMm: readNumber(form.coal),
@@ -80,8 +92,13 @@ const FIELDS = [
   number('rounds', 'Rounds', { whole: true, min: 0 }),
   {
     ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
-    doubt: (charge: number, known: KnownCharge) =>
-      withSoundOffer(chargeDoubt(charge, known, null) ?? doubtOf('powderChargeGrains', charge), known),
+    doubt: (charge: number, known: KnownOfQuick) =>
+      withSoundOffer(
+        chargeDoubt(charge, known, null) ??
+          doubtOf('powderChargeGrains', charge) ??
+          (known.isChargeMoved ? formerLoadDoubt(charge, known) : undefined),
+        known,
+      ),
   },
   {
     ...textField('powder', 'Powder'),
@@ -114,6 +131,18 @@ export function emptyForm(recipe: Partial<SeenRecipe> | undefined): QuickForm {
     coal: String(coal ?? ''),
     cbto: String(cbto ?? ''),
   };
+}
+
+/**
+ * The powder and charge of rounds that were begun for a load with this recipe, where either was typed: the one says nothing without
+ * the other.
+ */
+export function typedRound(
+  typed: Partial<QuickForm>,
+  recipe: SeenRecipe | undefined,
+): Pick<QuickForm, 'charge' | 'powder'> | undefined {
+  const { charge, powder } = { ...emptyForm(recipe), ...typed };
+  return typed.charge?.trim() || typed.powder?.trim() ? { charge, powder: powder.trim() } : undefined;
 }
 
 /** What must be mended before the form can be saved. */

@@ -251,7 +251,7 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   type('Lot / batch', '243-1');
   await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
   screen.getByText('You began a batch of Match for Tikka: 243-1.');
-  await press('USE THESE ENTRIES FOR LIGHT');
+  await press('MOVE THE BATCH OF MATCH FOR TIKKA TO LIGHT FOR TIKKA');
   expect(screen.queryByText(/^You began a batch/)).toBeNull();
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toMatchObject([
@@ -259,18 +259,51 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test.each([
+  ['the powder of its new load', 'Kestrel', 'Kestrel'],
+  ['the one that it was typed for', 'Harrier', 'Harrier'],
+])(
+  'a typed charge that moves to a load with another powder is of %s, as its owner says',
+  async (_, said, powder) => {
+    const { documents, answer } = openPage();
+    await act(async () =>
+      documents.update((document) => {
+        const { loads, ...others } = withAnotherLoad(document);
+        return {
+          ...others,
+          loads: loads.map((load) => (load.id === 'load-1' ? { ...load, powder: 'Harrier' } : load)),
+        };
+      }),
+    );
+    type('Lot / batch', 'Q1');
+    type('Powder charge', '35.4');
+    await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
+    await press('MOVE THE BATCH OF MATCH FOR TIKKA TO LIGHT FOR TIKKA');
+    await act(async () => answer(said));
+    await press('SAVE QUICK BASIC BATCH');
+    if (said === 'Kestrel') {
+      expect(documents.latest().reloadBatches).toEqual([]);
+      screen.getByText('This load has 35 gr. Do these rounds have 35.4 gr?');
+      await press('Keep 35.4 as Powder charge');
+    }
+    expect(documents.latest().reloadBatches).toMatchObject([
+      { loadId: 'load-2', lot: 'Q1', powder, powderChargeGrains: 35.4 },
+    ]);
+  },
+);
+
 test('who goes on with the quick form of another load saves a batch of that one, and solutions keep theirs', async () => {
   const { documents } = openPage();
   await act(async () => documents.update(withAnotherLoad));
   type('Lot / batch', '243-1');
   await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
   const lot = () => (screen.getByLabelText('Lot / batch') as HTMLInputElement).value;
-  await press('GO ON WITH MATCH');
+  await press('GO ON WITH MATCH FOR TIKKA');
   expect(lot()).toBe('243-1');
   screen.getByText('Solutions go on with Light.');
   await press('NEW BATCH OF LIGHT');
   expect(lot()).toBe('');
-  await press('GO ON WITH MATCH');
+  await press('GO ON WITH MATCH FOR TIKKA');
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest()).toMatchObject({
     activeLoadId: 'load-2',

@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument } from '../../../core/core-context';
-import { nameAmong } from '../../../records/name-among';
 import { Button } from '../../../ui/Button';
+import type { HeldRecipe } from '../../batch/seen-recipe';
 import { loadsInUse } from '../../book/lists';
 import { loadBesideOthers } from '../../book/load-names';
 import type { QuickForm } from '../../book/quick-batch';
@@ -11,11 +11,12 @@ import { reloadingStyles as styles } from '../styles';
 export interface FormOfLoad {
   loadId: string;
   typed: Partial<QuickForm>;
+  held?: HeldRecipe;
 }
 
 interface BegunForOthersProps {
   forms: readonly FormOfLoad[];
-  /** What the form at hand is for. */
+  /** What the form at hand is for, and whose that is. */
   loadName: string;
   /** Takes the entries along; without it, others stand there already. */
   onTake?: (form: FormOfLoad) => void;
@@ -38,30 +39,29 @@ export function BegunForOthers({ forms, loadName, onTake, onGoOn, onDiscard }: B
   const document = useDocument((latest) => latest);
   return forms.map((form) => {
     const load = loadsInUse(document).find(({ id }) => id === form.loadId);
+    const name = loadBesideOthers(document, form.loadId);
     const told = TOLD.flatMap(([key, unit = '']) =>
       form.typed[key]?.trim() ? form.typed[key].trim() + unit : [],
     ).join(', ');
     return (
       <View key={form.loadId} style={styles.stack}>
-        <Text style={styles.notice}>
-          {`You began a batch of ${loadBesideOthers(document, form.loadId)}: ${told}.`}
-        </Text>
-        {onTake && (
-          <Button
-            label={`USE THESE ENTRIES FOR ${loadName.toUpperCase()}`}
-            onPress={() => onTake(form)}
-            variant="secondary"
-          />
-        )}
+        <Text style={styles.notice}>{`You began a batch of ${name}: ${told}.`}</Text>
         {load && (
           <Button
-            label={`GO ON WITH ${nameAmong('load', load, document).toUpperCase()}`}
+            label={`GO ON WITH ${name.toUpperCase()}`}
             onPress={() => onGoOn(load.id)}
             variant="secondary"
           />
         )}
+        {onTake && (
+          <Button
+            label={`MOVE THE BATCH OF ${name.toUpperCase()} TO ${loadName.toUpperCase()}`}
+            onPress={() => onTake(form)}
+            variant="secondary"
+          />
+        )}
         <Button
-          label="DISCARD THESE ENTRIES"
+          label={`DISCARD THE BATCH OF ${name.toUpperCase()}`}
           onPress={() => askToDiscard(platform.dialogs, () => onDiscard(form))}
           variant="ghost"
         />

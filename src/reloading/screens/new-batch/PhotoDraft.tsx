@@ -105,13 +105,13 @@ function LoadOfPhoto({ document, draft }: Omit<DraftPartProps, 'isBusy'>) {
     <>
       {other && (
         <Text style={styles.notice}>
-          {`The sheet says ${other.sign}, but its rounds would go to ${load.name}. Choose their load here.`}
+          {`The sheet says ${other.sign}, but its rounds would go to ${nameAmong('load', load, document)}. Choose their load here.`}
         </Text>
       )}
       <DropdownField
         choices={loads.map((each) => ({
           value: each.id,
-          label: `${nameAmong('load', each, { ...document, loads })} · ${rifleOfLoad(document, each.id)}`,
+          label: `${nameAmong('load', each, { loads, settings: document.settings })} · ${rifleOfLoad(document, each.id)}`,
         }))}
         label="Load of these rounds"
         onChange={(chosen) => photo.moveTo(loads.find(({ id }) => id === chosen)!)}

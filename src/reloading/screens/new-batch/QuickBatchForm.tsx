@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useDocument, useSubject } from '../../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms, type UnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
 import { nameAmong } from '../../../records/name-among';
@@ -8,6 +8,7 @@ import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { readNumber } from '../../../shared/numbers';
 import { membersOf, textOf } from '../../../shared/stored-values';
+import { bareName } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
@@ -16,6 +17,7 @@ import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
+import { movedPowderQuestion } from '../../book/import-question';
 import { loadBesideOthers } from '../../book/load-names';
 import {
   emptyForm,
@@ -23,6 +25,7 @@ import {
   QUICK_LINES,
   type QuickForm,
   quickBatchRefusal,
+  typedRound,
 } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
@@ -35,20 +38,22 @@ interface BegunForm {
   typed: Partial<QuickForm>;
   /** From the first key on: what stands beside the typed values must not change beneath them. */
   held?: HeldRecipe;
+  /** The charge came along from another load, and waits for its owner's word. */
+  isChargeMoved?: boolean;
 }
 
 function readBegunForm(kept: unknown): BegunForm {
-  const { held, ...typed } = membersOf(kept);
-  return { typed, held: readHeldRecipe(held) };
+  const { held, isChargeMoved, ...typed } = membersOf(kept);
+  return { typed, held: readHeldRecipe(held), isChargeMoved: isChargeMoved === true };
 }
 
 /** What was typed while other loads were in use. */
 const begunForOthers = (unsaved: UnsavedForms, loadId: string): FormOfLoad[] =>
   unsaved.begun().flatMap((name) => {
     const ofLoad = name.startsWith(`${NAME} `) ? name.slice(NAME.length + 1) : loadId;
-    const { typed } = readBegunForm(unsaved.read(name));
+    const { typed, held } = readBegunForm(unsaved.read(name));
     const isFilled = Object.values(typed).some((text) => textOf(text).trim());
-    return ofLoad !== loadId && isFilled ? { loadId: ofLoad, typed } : [];
+    return ofLoad !== loadId && isFilled ? { loadId: ofLoad, typed, held } : [];
   });
 
 interface QuickBatchFormProps {
@@ -61,9 +66,10 @@ interface QuickBatchFormProps {
 export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
   const { saveManualBatch, beginQuickBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
+  const { documents, platform } = useCore();
   // A charge that was typed for one load must never be saved for another.
   const draftName = `${NAME} ${load.id}`;
-  const [{ typed, held }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
+  const [{ typed, held, isChargeMoved }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
   const [others, setOthers] = useState(() => begunForOthers(unsaved, load.id));
   const loadName = useDocument((document) => loadBesideOthers(document, load.id));
   const nameInUse = useDocument((document) => nameAmong('load', inUse, document));
@@ -78,21 +84,27 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
   const isTooMuch = chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
   function keep(begun: BegunForm) {
     setBegun(begun);
-    unsaved.keep(draftName, { ...begun.typed, held: begun.held });
+    const { typed, ...beside } = begun;
+    unsaved.keep(draftName, { ...typed, ...beside });
   }
   const form = useForm({
     name: NAME,
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
-    subject: knownOfQuick(known, texts, ofLoad),
+    subject: knownOfQuick(known, texts, { asLoad: ofLoad, isChargeMoved }),
     knownSubject: ofLoad,
     units: useDocument(({ settings }) => settings),
-    onEnter: (key, text) => keep({ typed: { ...typed, [key]: text }, held: { recipe, compared } }),
+    onEnter: (key, text) =>
+      keep({
+        typed: { ...typed, [key]: text },
+        held: { recipe, compared },
+        isChargeMoved: isChargeMoved && key !== 'charge',
+      }),
   });
   // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.
   useEffect(() => {
-    if (isTooMuch && typed.charge === undefined) form.leave(CHARGE);
+    if (isChargeMoved || (isTooMuch && typed.charge === undefined)) form.leave(CHARGE);
   });
   function save() {
     // What can't stand is refused below; what may stand is asked about beside its field.
@@ -110,8 +122,26 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
     setOthers(begunForOthers(unsaved, load.id));
   }
   function takeAlong(form: FormOfLoad) {
-    keep({ typed: form.typed, held: { recipe: now, compared: now } });
-    drop(form);
+    const { charge: _, powder: __, ...others } = form.typed;
+    const round = typedRound(form.typed, form.held?.recipe);
+    function goOn(rounds: Partial<QuickForm> = {}) {
+      keep({
+        typed: { ...others, ...rounds },
+        held: { recipe: now, compared: now },
+        isChargeMoved: rounds.charge !== undefined,
+      });
+      drop(form);
+    }
+    if (!round?.powder || bareName(round.powder) === bareName(load.powder)) {
+      goOn(round && { charge: round.charge });
+      return;
+    }
+    const said = [round.charge && `${round.charge} gr`, round.powder].filter(Boolean).join(' ');
+    platform.dialogs.show(
+      movedPowderQuestion({ said, powder: round.powder }, load, documents.latest(), (own) =>
+        goOn(own ? round : form.typed.charge?.trim() ? { charge: round.charge } : {}),
+      ),
+    );
   }
   const isBlank = Object.keys(typed).length === 0;
   const isShown = usePaneShown();
@@ -125,7 +155,7 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
         error: otherRecipe,
         save: {
           label: 'KEEP MINE',
-          onPress: () => keep({ typed, held: { recipe, compared: now } }),
+          onPress: () => keep({ typed, held: { recipe, compared: now }, isChargeMoved }),
         },
         cancel: { label: 'TAKE THE NEW', onPress: takeNow },
       }
@@ -156,7 +186,7 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
         )}
         <BegunForOthers
           forms={others}
-          loadName={load.name}
+          loadName={loadName}
           onDiscard={drop}
           onGoOn={beginQuickBatch}
           onTake={isBlank ? takeAlong : undefined}
