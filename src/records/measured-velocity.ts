@@ -242,7 +242,7 @@ export const isMeasuredAfter = (
     return first !== undefined && first > localDateOnly(new Date(at)) && !changeSince(session, load, rifle);
   });
 
-/** Longer than that, and another season's powder is as cold or warm as it was never measured. */
+/** After that, another season has made the powder warmer or colder. */
 const ABOUT_DAYS = 30;
 
 /** Whether a session of about that time says a load's velocity, and holds. */
