@@ -8,6 +8,7 @@ import { classifySpeed, roundTo } from '../shared/numbers';
 import { recordFingerprint } from '../shared/record-integrity';
 import { nowIso } from '../shared/times';
 import { KG_PER_GRAIN } from '../shared/units';
+import { wholeClicks } from './angles';
 import type { Environment } from './environment/environment';
 import { type FiringInputs, readFiringInputs } from './firing-solution-inputs';
 import type {
@@ -59,8 +60,10 @@ export function calculateBallistics(
   }
 
   const { elevation, windage, impactVelocityMps, impactEnergyJ, impactMach, impactError } = solved;
-  const elevationClicks = elevation.roundedClicks ?? 0;
-  const windClicks = windage.roundedClicks ?? 0;
+  // The solver takes 63.497 for 63, where the reticle's hold and all that is added to the clicks start from 64.
+  const turret = { clickUnit: rifle.clickUnit, clickValue: inputs.clickValue };
+  const elevationClicks = wholeClicks(elevation.rawRad, turret);
+  const windClicks = wholeClicks(windage.rawRad, turret);
   return {
     outputSchemaVersion: 2,
     calculatedAt: nowIso(),

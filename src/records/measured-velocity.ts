@@ -242,6 +242,22 @@ export const isMeasuredAfter = (
     return first !== undefined && first > localDateOnly(new Date(at)) && !changeSince(session, load, rifle);
   });
 
+/** After that, another season has made the powder warmer or colder. */
+const ABOUT_DAYS = 30;
+
+/** Whether a session of about that time says a load's velocity, and holds. */
+export const isMeasuredAbout = (
+  at: string,
+  load: MeasuredLoad,
+  sessions: Sessions,
+  rifle: Barrelled | undefined,
+): boolean =>
+  sayingVelocity(load, sessions).some((session) => {
+    const day = daysShot(session).at(-1) ?? textOf(session.createdAt);
+    const apartMs = Math.abs(Date.parse(day) - Date.parse(at));
+    return apartMs < ABOUT_DAYS * 86_400_000 && !changeSince(session, load, rifle);
+  });
+
 /** "your session of 30 December measured 2656 fps" */
 export const measuredText = ({ by, fps }: OtherMean): string => `${by} measured ${storedText(fps, 'fps')}`;
 

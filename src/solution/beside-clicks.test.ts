@@ -111,7 +111,7 @@ test('clicks and their spin drift are rounded once, together', () => {
   expect(told).toEqual([
     '2 RIGHT, 3 LEFT for spin drift included',
     '2 RIGHT, 3 LEFT for spin drift included',
-    '3 RIGHT, 2 LEFT for spin drift included',
+    '3 RIGHT, 3 LEFT for spin drift included',
     '3 RIGHT, 3 LEFT for spin drift included',
     '3 RIGHT, 3 LEFT for spin drift included',
     '3 RIGHT, 3 LEFT for spin drift included',

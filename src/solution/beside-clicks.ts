@@ -43,8 +43,12 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'spin drift': (clicks) => `${clicks} for spin drift included`,
 };
 
-export const correctionText = ({ why, clicks, direction }: Correction): string =>
-  TEXTS[why](`${clicks}\u00a0${direction}`);
+export function correctionText(correction: Correction): string {
+  const { why, clicks, direction, exactClicks = clicks } = correction;
+  // Nobody adds what is included: by what its sum was rounded to, it would be less here and there for a longer way.
+  const told = isIncluded(correction) ? Math.max(1, Math.round(Math.abs(exactClicks))) : clicks;
+  return TEXTS[why](`${told}\u00a0${direction}`);
+}
 
 /** What whoever dials these clicks must know with them, seen or heard. Observed clicks have all of it in them. */
 export const correctionsOf = besideSolution((document, solution): readonly Correction[] => {

@@ -90,15 +90,45 @@ export function pairThen(document: LocalData, pair: Pair, at: string, said: Said
 const UNKNOWN = 'unknown';
 const CALCULATED = 'calculated';
 
-/** Whoever has a notebook with its weather enters that for each shot; what stood there before is today's. */
-function weatherOf({ calibration, environmentProvenance: { fields } }: LocalData, said: SaidOfDay): string {
-  if (said.weather) return said.weather;
-  const last = calibration.shotEvents.findLast(isOnlyDayKnown);
-  const isEnteredSince = [fields.temperatureC, fields.pressureHpa].some(
-    ({ source, updatedAt }) => source === 'manual' && !!last && updatedAt > enteredAt(last),
+const lastOfEarlierDay = ({ calibration }: LocalData) => calibration.shotEvents.findLast(isOnlyDayKnown);
+
+const isAirTypedSince = (
+  { environmentProvenance: { fields } }: Pick<LocalData, 'environmentProvenance'>,
+  at: string,
+): boolean =>
+  [fields.temperatureC, fields.pressureHpa].some(
+    ({ source, updatedAt }) => source === 'manual' && updatedAt > at,
   );
-  return isEnteredSince && last?.snapshot.unmeasured?.examples.length === 0 ? CALCULATED : UNKNOWN;
+
+/** Whoever has a notebook with its weather enters that for each shot; what stood there before is today's. */
+function weatherOf(document: LocalData, said: SaidOfDay): string {
+  if (said.weather) return said.weather;
+  const last = lastOfEarlierDay(document);
+  const isOfEach = last?.snapshot.unmeasured?.examples.length === 0;
+  return isOfEach && isAirTypedSince(document, enteredAt(last)) ? CALCULATED : UNKNOWN;
 }
+
+/** Whoever types the air once they have said the day, and calculates with it, means that day's. */
+export const withAirTyped = (document: LocalData, said: SaidOfDay | undefined, saidAt: string) =>
+  !said?.weather && isAirTypedSince(document, saidAt) ? { ...said, weather: CALCULATED } : said;
+
+/** Whether air that somebody has typed is left out of the shot, and nobody has said that it is another day's. */
+export function isTypedAirLeftOut(document: LocalData, said: SaidOfDay): boolean {
+  const last = lastOfEarlierDay(document);
+  return (
+    !said.weather &&
+    weatherOf(document, said) === UNKNOWN &&
+    isAirTypedSince(document, last ? enteredAt(last) : '')
+  );
+}
+
+const weatherText = ({ settings }: LocalData, { inputs: { environment } }: BallisticSolution): string =>
+  withChosenUnits(
+    [conditionsText({ ...environment, shotAngleDeg: 0 }), windOfShot({ ...environment })]
+      .filter(Boolean)
+      .join(' · '),
+    settings,
+  );
 
 /** What nobody knows of the air and wind of that day. */
 export const unmeasuredThatDay = (document: LocalData, said: SaidOfDay) =>
@@ -139,20 +169,17 @@ export const roundsFact = (
 /** What the shot will be kept with, as far as it may be another one than today's. */
 export function factsOfDay(
   document: LocalData,
-  { rifleId, loadId, inputs }: BallisticSolution,
+  solution: BallisticSolution,
   day: string,
   said: SaidOfDay,
 ): FactOfDay[] {
-  const { settings, components } = document;
+  const { components } = document;
+  const { rifleId, loadId } = solution;
   const rifle = document.rifles.find(({ id }) => id === rifleId);
   const load = document.loads.find(({ id }) => id === loadId);
   if (!rifle || !load) return [];
   const pair = { rifle, load };
   const at = timeOfEarlierShot(document.calibration, day);
-  const air = [
-    conditionsText({ ...inputs.environment, shotAngleDeg: 0 }),
-    windOfShot({ ...inputs.environment }),
-  ];
   const click = clickThatDay(document, day);
   return [
     ...(click
@@ -178,7 +205,7 @@ export function factsOfDay(
         { value: UNKNOWN, label: 'Not known' },
         {
           value: CALCULATED,
-          label: `As calculated: ${withChosenUnits(air.filter(Boolean).join(' · '), settings)}`,
+          label: `As calculated: ${weatherText(document, solution)}`,
         },
       ],
     },

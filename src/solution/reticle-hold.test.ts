@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
+import { createDefaultEnvironment } from '../ballistics/environment/environment';
+import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import type { Correction } from './beside-clicks';
 import { holdByResults, reticleHold } from './reticle-hold';
 
@@ -32,6 +35,17 @@ test.each([
     windageRadSigned: windClicks * clickRadians(turret),
   } as unknown as BallisticSolution;
   expect(reticleHold(solution, corrections, { angularUnit }).replaceAll('\u00a0', ' ')).toBe(hold);
+});
+
+test('a turret of tenths reads what is held, also where half a click decides', () => {
+  const rifle = { ...exampleRifle, ...MIL_TURRET, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+  // 63.497 clicks.
+  const air = { temperatureC: 0, windSpeedKmh: 9, windFromClock: 6, targetDistanceM: 750 };
+  const solution = calculateBallistics(rifle, exampleLoad, { ...createDefaultEnvironment(), ...air });
+  expect(solution.elevationRadSigned / clickRadians(MIL_TURRET)).toBeCloseTo(63.497, 2);
+  expect(reticleHold(solution, [], { angularUnit: 'mil' })).toBe(
+    `${solution.elevationClicks / 10}\u00a0MIL\u00a0up`,
+  );
 });
 
 test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes of it', (clickValue) => {

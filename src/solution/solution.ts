@@ -31,7 +31,7 @@ import { checkCalibration } from './calibration-cautions';
 import { checkWordOnZero, checkZero } from './check-zero';
 import { conditionsQuestion, refusedCondition } from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
-import type { SaidOfDay } from './earlier-day';
+import { type SaidOfDay, withAirTyped } from './earlier-day';
 import { firingContext } from './firing-context';
 import { profileQuestion } from './profile-doubts';
 import { readOut } from './read-out';
@@ -118,7 +118,8 @@ export function createSolution(core: Core) {
   /** The card of a new solution, for the day that was said beside the former one. */
   let goingOn = AS_CALCULATED;
 
-  function cardNow({ lastSolution, calibration }: LocalData): CardState {
+  function cardNow(document: LocalData): CardState {
+    const { lastSolution, calibration } = document;
     const state = card.getState();
     const solutionAt = lastSolution?.calculatedAt;
     if (state.solutionAt === solutionAt) return state;
@@ -131,8 +132,9 @@ export function createSolution(core: Core) {
       ({ snapshot }) => snapshot.calculation.calculatedAt >= saidAt,
     );
     if (isRecorded) return AS_CALCULATED;
-    if (goingOn.shotOn !== shotOn || goingOn.saidOfDay !== saidOfDay) {
-      goingOn = { ...AS_CALCULATED, shotOn, saidOfDay };
+    if (goingOn.shotOn !== shotOn || goingOn.solutionAt !== solutionAt) {
+      const said = withAirTyped(document, saidOfDay, saidAt);
+      goingOn = { ...AS_CALCULATED, shotOn, saidOfDay: said, solutionAt };
     }
     return goingOn;
   }

@@ -99,12 +99,14 @@ function proposalCard(
   const unproven = silent && `${silent} ${isUndecided ? ANOTHER_DAY : UNPROVEN_IN_USE}`;
   const lost = (isUnjudged && lostHoldout(ledger, proposal)) || unproven;
   const buttons = lost ? offered.filter(({ action }) => !isUnjudged && action !== 'apply') : offered;
-  const texts = [inWords(status), ...proposal.changes.flatMap(changeTexts)];
+  const ended = status === 'applied' ? endedLines(ledger, proposal, pair) : [];
+  const state = ended.length > 0 ? 'ENDED' : inWords(status);
+  const texts = [state, ...proposal.changes.flatMap(changeTexts)];
   return {
     proposal,
     status,
     isDue: isUndecided && buttons.some(({ isEnabled }) => isEnabled),
-    summary: [inWords(status), ...proposal.changes.map(shortChange)].join(' · '),
+    summary: [state, ...proposal.changes.map(shortChange)].join(' · '),
     lines: [
       ...texts.map((text) => ({ text })),
       ...(isUndecided || status === 'applied' ? anewLines(ledger, proposal, pair) : []),
@@ -116,7 +118,7 @@ function proposalCard(
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
       ...(status === 'applied' && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
-      ...(status === 'applied' ? endedLines(ledger, proposal, pair) : []),
+      ...ended,
       ...noteLines(ledger, proposal),
     ],
     evidence: [

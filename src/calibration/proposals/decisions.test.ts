@@ -191,9 +191,9 @@ describe('decisions', () => {
     expect(told()).toBeUndefined();
 
     const isInUse = () => !shooter.card().lines.some(({ text }) => text.startsWith('Not in use any more'));
-    expect(isInUse()).toBe(true);
+    expect([isInUse(), shooter.card().summary]).toEqual([true, expect.stringMatching(/^APPLIED · /)]);
     shooter.load = { ...shooter.load, bcG7: 0.31 };
-    expect(isInUse()).toBe(false);
+    expect([isInUse(), shooter.card().summary]).toEqual([false, expect.stringMatching(/^ENDED · /)]);
   });
 
   test('a failed candidate can be rejected', () => {

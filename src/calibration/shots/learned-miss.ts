@@ -2,6 +2,7 @@ import { moreClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { clicksToCentre, isNearlyAt, type MissingClicks } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
+import { isMeasuredAbout } from '../../records/measured-velocity';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
@@ -24,6 +25,7 @@ const LEARNED_FROM = [
   'rifles',
   'loads',
   'zeroings',
+  'chronographSessions',
 ] as const satisfies readonly (keyof LocalData)[];
 
 interface JudgedMisses {
@@ -44,6 +46,7 @@ const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses
   (document, solution) => {
     const load = document.loads.find(({ id }) => id === solution.loadId);
     if (!load) return { learned: [], quiet: null };
+    const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
     const zero = zeroOfLoad(document, solution);
     // Those clicks stand beside the solution's: only what they leave is still a miss.
     const missing = zero?.state === 'misses' ? toldClicks(solution, zero.result.missingClicks) : HITS;
@@ -63,6 +66,8 @@ const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses
       isSure: zero?.state !== 'unknown',
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
+      wasMeasured: (muzzleVelocityFps, at) =>
+        isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
     });
     const misses = [
       repeated && ownZero.onScales(repeated),
@@ -91,7 +96,7 @@ function toldClicks({ elevationRadSigned, inputs }: BallisticSolution, missing: 
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = rememberedBeside(
-  [...LEARNED_FROM, 'chronographSessions', 'confirmedChanges'],
+  [...LEARNED_FROM, 'confirmedChanges'],
   (document: LocalData, solution: BallisticSolution) => {
     const miss = learnedMisses(document, solution).find(
       ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,

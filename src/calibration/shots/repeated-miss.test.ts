@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
-import { createDefaultEnvironment } from '../../ballistics/environment/environment';
+import { createDefaultEnvironment, type Environment } from '../../ballistics/environment/environment';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { LoadProfile } from '../../records/record-types';
@@ -154,24 +154,32 @@ test('a load that was changed since is judged by what its new clicks would have 
   expect(missAt(500)).toBeNull();
 });
 
-test('beside another velocity, a group tells only what is true whether the load or the knowledge of it has changed', () => {
-  const { missAt, edit } = afterResult(HIGH);
+test('beside another velocity, a group tells its clicks in air like that of its day, and else only what is true with both', () => {
+  const { shooter, edit } = afterResult(HIGH);
+  const told = (change: Partial<Environment> = {}) => {
+    const environment = { ...createDefaultEnvironment(), targetDistanceM: 500, ...change };
+    const solution = calculateBallistics(shooter.rifle, shooter.load, environment);
+    const miss = repeatedMiss(shooter.ledger, solution, shooter.load);
+    return miss && learnedText(miss);
+  };
   // The new velocity explains the miss.
   edit({ muzzleVelocityFps: 2890 });
-  expect(missAt(500)).toBeNull();
-  // It makes the miss larger, or the load has become slower: nobody knows by how much it is high.
+  expect([told(), told({ temperatureC: 0 })]).toEqual([null, null]);
+  // It makes the miss larger, or the load is slower in the cold: then nobody knows by how much it is high.
   edit({ muzzleVelocityFps: 2600 });
-  expect(learnedText(missAt(500)!)).toMatch(
+  expect(told()).toMatch(/45 UP hit 20 cm high at 500 m\. 40 UP would centre such a group now\.$/);
+  expect(told({ temperatureC: 0 })).toMatch(
     /45 UP hit 20 cm high at 500 m\. By that, today’s clicks hit high\. Shoot a group here to see how far\.$/,
   );
 
-  // What the calibration has learnt from is no miss because the load has become faster since.
-  const shooter = createShooter();
-  shooter.calibrate();
-  shooter.load = { ...shooter.load, muzzleVelocityFps: 3000 };
-  const { solution } = shooter.calculate(400);
+  // What the calibration has learnt from is no miss because the load is faster in the heat.
+  const calibrated = createShooter();
+  calibrated.calibrate();
+  calibrated.load = { ...calibrated.load, muzzleVelocityFps: 2780 };
+  const { solution, rifle, load } = calibrated.calculate(400);
   expect(solution.inputs.bcG7).toBeCloseTo(0.26, 3);
-  expect(repeatedMiss(shooter.ledger, solution, shooter.load)).toBeNull();
+  const inHeat = calculateBallistics(rifle, load, { ...solution.inputs.environment, temperatureC: 40 });
+  expect(repeatedMiss(calibrated.ledger, inHeat, calibrated.load)).toBeNull();
 });
 
 test('a group that no click could have brought nearer is told as right', () => {
@@ -254,6 +262,19 @@ test('far beyond the miss, only its side is sure, and near the zero it is none',
   seen.enterResult(seen.fire(200), { impactVertical: '-4' });
   const there = repeatedMiss(seen.ledger, seen.calculate(600).solution, load);
   expect(there).toMatchObject({ shot: seen.ledger.shotEvents[0], neededClicks: expect.any(Array) });
+});
+
+test('a large miss close in is told farther away, however far', () => {
+  for (const cm of ['-9', '-18', '+18', '-40']) {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+    shooter.enterResult(shooter.fire(300), { impactVertical: cm });
+    const sides = [400, 600, 850, 900, 1200].map((distanceM) => {
+      const { solution, load } = shooter.calculate(distanceM);
+      return repeatedMiss(shooter.ledger, solution, load)?.side;
+    });
+    expect(new Set(sides)).toEqual(new Set([cm.startsWith('-') ? 'low' : 'high']));
+  }
 });
 
 test.each([

@@ -5,7 +5,6 @@ import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
-import { isOtherVelocity } from '../../records/measured-velocity';
 import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { isSameClick } from '../../records/sight';
@@ -23,6 +22,7 @@ import {
   SHOTS_OF_GROUP,
   toldMiss,
 } from './told-miss';
+import { velocitiesThen, type WasMeasured } from './velocity-then';
 
 interface ReadResult extends ShotResult {
   /** What it says of rifle and load as they are now, with each velocity and air that it may have had; first with the velocity of now. */
@@ -48,6 +48,7 @@ interface KnownNow {
   zeroThen?: (shot: UsedSolutionShotEvent) => FormerZero | null;
   /** The results that the load's coefficient was made of. */
   learned?: ReadonlySet<string>;
+  wasMeasured?: WasMeasured;
 }
 
 /** So many tell enough, and each has to be worked out anew. */
@@ -67,6 +68,7 @@ export function repeatedMiss(
     isSure: isZeroSure = true,
     zeroThen = () => null,
     learned = new Set(),
+    wasMeasured = () => false,
   }: KnownNow = {},
 ): RepeatedMiss | null {
   const results: ReadResult[] = [];
@@ -93,7 +95,10 @@ export function repeatedMiss(
     const isFact =
       mayBeOfNow && !ofOtherZero && !isOvertakenAt() && isNearlyAt(target.distanceM, solution.distanceM);
     const isLearned = learned.has(result.observation.id);
-    const readings = isTelling || isFact ? readingsOf(solution, result, isLearned) : null;
+    const readings =
+      isTelling || isFact
+        ? readingsOf(solution, result, velocitiesThen(solution, load, result.shot, wasMeasured), isLearned)
+        : null;
     if (!readings) continue;
     const read: ReadResult = { ...result, readings, formerZero };
     if (isFact) ofOtherZero = read;
@@ -102,7 +107,7 @@ export function repeatedMiss(
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
   if (!ofOtherZero || (miss && !miss.isOfFew)) return miss;
-  const former = missOf(solution, ofOtherZero, missedRadsOf(ofOtherZero), true);
+  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero), true);
   return former?.isOfFew ? miss : (former ?? miss);
 }
 
@@ -125,20 +130,20 @@ function missHere(
   if (last) {
     // One or two shots are no reason to forget what a group has shown.
     const group = here.find((result) => !isOfFew(result)) ?? last;
-    const miss = missOf(solution, group, missedRadsOf(group));
-    if (!miss) return missOf(solution, last, missedRadsOf(last));
+    const miss = missOf(solution, group, waysMissedOf(group));
+    if (!miss) return missOf(solution, last, waysMissedOf(last));
     return group === last ? miss : { ...miss, laterOfFew: last };
   }
-  const missedRads = reckoned.flatMap((each) => each.missedRads);
+  const waysMissed = reckoned.map(({ missedRads }) => missedRads);
   const isOfThatSide = (result: ReadResult) =>
-    result.readings[0]!.missedRad * missedRads[0]! > 0 && isBeyondChance(result);
+    result.readings[0]!.missedRad * waysMissed[0]![0] > 0 && isBeyondChance(result);
   const isFarther = ({ shot }: ReadResult) =>
     !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
   // One from the zero tells little of a flight, and a former one little of this zero.
   const told = [telling.filter(isFarther), ofFormer.filter(isFarther), telling]
     .map((all) => all.filter(isOfThatSide))
     .find(({ length }) => length > 0);
-  return told ? missOf(solution, nearestTo(solution.distanceM, told), missedRads) : null;
+  return told ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed) : null;
 }
 
 const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
@@ -148,12 +153,15 @@ const isBeyondChance = ({ shot, observation, readings }: ReadResult): boolean =>
   Math.abs(readings[0]!.missedRad) >
   leastMissRad(observation.group.shotCount) + clickRadians(shot.actualInitialDial) / 2;
 
-const missedRadsOf = ({ readings }: ReadResult): number[] => readings.map(({ missedRad }) => missedRad);
+/** By how much the load misses, each way that a result can be read: once, or between two angles. */
+type WaysMissed = readonly (readonly number[])[];
+
+const waysMissedOf = ({ readings }: ReadResult): WaysMissed => readings.map(({ missedRad }) => [missedRad]);
 
 function missOf(
   solution: BallisticSolution,
   result: ReadResult,
-  missedRads: readonly number[],
+  waysMissed: WaysMissed,
   isOfOtherZero = false,
 ): RepeatedMiss | null {
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
@@ -161,17 +169,23 @@ function missOf(
     result.formerZero !== null
       ? wholeClicks(solution.elevationRadSigned, solution.inputs) * clickRadians(solution.inputs)
       : dialledRad(solution);
-  const missingRads = missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero);
-  const [least, most] = [Math.min(...missingRads), Math.max(...missingRads)];
+  const ways = waysMissed.map((missedRads) =>
+    missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero),
+  );
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     dialledRad: dialledRad(solution),
-    // Once its side is sure, the likeliest miss is worth telling.
-    missingRads: least * most > 0 ? [(least + most) / 2] : missingRads,
-    neededRads: missingRads,
+    missingRads: ways.flatMap(likeliest),
+    neededRads: ways.flat(),
     isOfOtherZero,
   });
   return miss?.neededClicks && isAirOpen(solution, result) ? { ...miss, isAirOpen: true } : miss;
+}
+
+/** Once its side is sure, the likeliest miss is worth telling. */
+function likeliest(missingRads: readonly number[]): readonly number[] {
+  const [least, most] = [Math.min(...missingRads), Math.max(...missingRads)];
+  return least * most > 0 ? [(least + most) / 2] : missingRads;
 }
 
 function reckonedWith(
@@ -214,29 +228,28 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
 function readingsOf(
   solution: BallisticSolution,
   { shot, observation }: ShotResult,
+  velocitiesFps: readonly number[],
   isLearned: boolean,
 ): Reading[] | null {
   const centredRad =
     (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
-  const readings: Reading[] = [];
-  for (const muzzleVelocityFps of possibleVelocities(solution, shot)) {
+  const readings: Reading[][] = [];
+  for (const muzzleVelocityFps of velocitiesFps) {
+    const ofVelocity: Reading[] = [];
     for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
       const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
       if (askedRad === null) return null;
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      readings.push({ askedRad, missedRad: isSettled ? 0 : missedRad });
+      ofVelocity.push({ askedRad, missedRad: isSettled ? 0 : missedRad });
     }
-    // A velocity that explains the shot was true on that day, too: the former one asks for no clicks.
-    if (readings.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA)) break;
+    readings.push(ofVelocity);
   }
-  return readings;
-}
-
-/** What the load's bullets may have flown with when that shot was fired. */
-function possibleVelocities({ inputs }: BallisticSolution, { snapshot }: UsedSolutionShotEvent): number[] {
-  const [now, then] = [inputs.muzzleVelocityFps, snapshot.calculation.inputs.muzzleVelocityFps];
-  return isOtherVelocity(then, now) ? [now, then] : [now];
+  // Where one of them explains the shot, one that doesn't was none of that day.
+  const explaining = readings.filter((ofVelocity) =>
+    ofVelocity.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA),
+  );
+  return (explaining.length > 0 ? explaining : readings).flat();
 }
 
 const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSolution): number =>

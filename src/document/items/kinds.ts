@@ -120,9 +120,13 @@ export function personalItemLabel(kind: PersonalItemKind, item: Members, among?:
   const called = (each: Members) =>
     nameOfVersion(kind, each, (version) => ownLabel(kind, version, among?.settings), among);
   const label = called(item);
-  const namesakes = namesakesIn(among?.[COLLECTION_OF_KIND[kind]] ?? [])(kind).get(bareLabel(kind, item)) ?? [];
+  const namesakes =
+    namesakesIn(among?.[COLLECTION_OF_KIND[kind]] ?? [])(kind).get(bareLabel(kind, item)) ?? [];
   const others = namesakes.map(membersOf).filter((other) => other.id !== item.id && called(other) === label);
-  return besideName(label, toldApart(kind, item, others, { ...among?.settings, ...(among && ownersIn(among)) }));
+  return besideName(
+    label,
+    toldApart(kind, item, others, { ...among?.settings, ...(among && ownersIn(among)) }),
+  );
 }
 
 /** What is of a load is of that one's rifle, too. */

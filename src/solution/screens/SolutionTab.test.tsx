@@ -1366,9 +1366,15 @@ test('a hit from an old notebook counts from its own day', async () => {
   type('Date shot', '12 okt 2011');
   // With the weather of that day.
   act(() => time.pass(1000));
+  await press(/Range conditions/);
+  type('Temperature', '8');
+  screen.getByText(/^The weather that you entered is not kept with this shot\./);
+  act(() => time.pass(1000));
   await press('RECALCULATE CURRENT SETUP');
+  expect(screen.queryByText(/^The weather that you entered is not kept/)).toBeNull();
   await shoot();
   const [shot] = shots();
+  expect(shot!.snapshot.unmeasured?.examples).toEqual([]);
   expect(new Date(shot!.usedAt).toDateString()).toBe('Wed Oct 12 2011');
   const entries = { ...MEASURED, impactVertical: '-3', impactHorizontal: '0' };
   const saved = saveShotResult(core.documents.latest().calibration, shot!.id, entries, nowIso());

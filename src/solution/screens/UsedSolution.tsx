@@ -42,7 +42,7 @@ import {
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import { factsOfDay, roundsFact } from '../earlier-day';
+import { factsOfDay, isTypedAirLeftOut, roundsFact } from '../earlier-day';
 import { firingContext } from '../firing-context';
 import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
@@ -201,9 +201,15 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
       {factsOfDay(document, solution, day, saidOfDay).map(({ key, ...field }) => (
         <DropdownField {...field} key={key} onChange={(said) => sayOfDay({ [key]: said })} onStrong />
       ))}
-      <Text style={textStyles.smallMutedOnDark}>
-        If you know the weather of that day, enter it under Range conditions and calculate first.
-      </Text>
+      {isTypedAirLeftOut(document, saidOfDay) ? (
+        <Text style={cardStyles.warning}>
+          The weather that you entered is not kept with this shot. If it was that day’s, choose it above.
+        </Text>
+      ) : (
+        <Text style={textStyles.smallMutedOnDark}>
+          If you know the weather of that day, enter it under Range conditions and calculate first.
+        </Text>
+      )}
     </>
   );
 }

@@ -1,0 +1,65 @@
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isOtherVelocity } from '../../records/measured-velocity';
+import type { LoadProfile } from '../../records/record-types';
+import { firedAt } from '../../records/shot-time';
+import { temperatureOfVelocity } from '../../records/velocity-time';
+import { dayText } from '../../shared/times';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+
+/** Whether a chronograph has shown about that time that the load has this velocity. */
+export type WasMeasured = (muzzleVelocityFps: number, at: string) => boolean;
+
+interface Moment {
+  at: string;
+  /** Null where nobody had entered it. */
+  temperatureC: number | null;
+}
+
+interface Velocity {
+  fps: number;
+  /** How warm it was when it was measured, where its record says so. */
+  measuredAtC: number | null;
+}
+
+/** Warm powder is faster: by less than two sessions differ, within so many degrees. */
+const AS_WARM_C = 5;
+
+const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
+
+const isSameDay = (one: Moment, other: Moment): boolean => dayText(one.at) === dayText(other.at);
+
+/**
+ * What a load's bullets may have flown with when that shot was fired, where its record says another velocity by now: a measured one
+ * was true in its time, and what was only typed may have been wrong.
+ */
+export function velocitiesThen(
+  { inputs, calculatedAt }: BallisticSolution,
+  load: LoadProfile,
+  shot: UsedSolutionShotEvent,
+  wasMeasured: WasMeasured,
+): number[] {
+  const { calculation, environment, unmeasured, load: loadThen } = shot.snapshot;
+  const now: Velocity = { fps: inputs.muzzleVelocityFps, measuredAtC: temperatureOfVelocity(load) };
+  const then: Velocity = {
+    fps: calculation.inputs.muzzleVelocityFps,
+    measuredAtC: temperatureOfVelocity(loadThen),
+  };
+  if (!isOtherVelocity(then.fps, now.fps)) return [now.fps];
+  const isKnown = !unmeasured?.examples.includes('temperatureC');
+  const ofShot: Moment = { at: firedAt(shot), temperatureC: isKnown ? environment.temperatureC : null };
+  const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };
+  const wasTrue = ({ fps, measuredAtC }: Velocity, { at, temperatureC }: Moment) =>
+    measuredAtC !== null && temperatureC !== null
+      ? isAsWarm(measuredAtC, temperatureC)
+      : wasMeasured(fps, at);
+  const isLikeNow =
+    ofShot.temperatureC === null
+      ? isSameDay(ofShot, ofNow)
+      : isAsWarm(ofShot.temperatureC, ofNow.temperatureC!);
+  // A new barrel becomes faster, but not within a day.
+  const hasChanged = !isSameDay(ofShot, ofNow) && wasTrue(then, ofShot) && wasTrue(now, ofNow);
+  if (isLikeNow && !hasChanged) return [now.fps];
+  const both = [now, then];
+  const measured = both.filter((velocity) => wasTrue(velocity, ofShot));
+  return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
+}
