@@ -3,7 +3,9 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
+import { boxNoteOf } from '../records/boxes';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/retold-velocities';
+import { localDateOnly } from '../shared/times';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
@@ -59,9 +61,16 @@ function withWhatFollows(
 ): Attempt<SavedResult> {
   if (saved.refusal || !saved.notice) return saved;
   const document = withResult({ ...latest, calibration: saved.ledger }, saved);
-  const loadId = findShot(latest.calibration, shotId)?.snapshot.load.id ?? '';
+  const shot = findShot(latest.calibration, shotId);
+  const loadId = shot?.snapshot.load.id ?? '';
+  const load = latest.loads.find(({ id }) => id === loadId);
   const doubt = besideDeveloped(velocityDoubt(document, shotId), developed.get(loadId));
-  const texts = [saved.notice.message, nextClicksText(document, shotId), doubt && velocityDoubtText(doubt)];
+  const texts = [
+    saved.notice.message,
+    shot && boxNoteOf(shot.snapshot.load, load, localDateOnly(new Date(shot.usedAt)), latest),
+    nextClicksText(document, shotId),
+    doubt && velocityDoubtText(doubt),
+  ];
   return { ...saved, notice: { ...saved.notice, message: texts.filter(Boolean).join('\n\n') } };
 }
 

@@ -94,6 +94,17 @@ export const otherBoxesBy = (load: LoadProfile, by: string, document: Boxes): Bo
 export const boxNote = (box: Box, load: LoadProfile): string =>
   `Its rounds are from “${box.name}”, with ${formerRoundText(box, load)}. The load has others by now, so what they hit is kept, and changes no clicks.`;
 
+/** The same of a shot that was recorded, by what its rounds had. */
+export function boxNoteOf(
+  rounds: Driven,
+  load: LoadProfile | undefined,
+  firedOn: string,
+  document: Boxes,
+): string {
+  const box = load && otherBoxesBy(load, firedOn, document).find((other) => !isOtherRound(rounds, other));
+  return box ? boxNote(box, load) : '';
+}
+
 type Session = ChronographSession;
 
 function withBoxByNow(session: Session, document: LocalData): Session {
