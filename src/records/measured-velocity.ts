@@ -230,32 +230,25 @@ const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): b
       return type === 'reverted' && metric === 'mean_v0' && !isOtherVelocity(numberOr(value, 0), meanFps);
     });
 
-/** Whether a load's velocity was surely measured on a later day than this, and holds. */
-export const isMeasuredAfter = (
-  at: string,
-  load: MeasuredLoad,
-  sessions: Sessions,
-  rifle: Barrelled | undefined,
-): boolean =>
-  sayingVelocity(load, sessions).some((session) => {
+/** The sessions that say a load's velocity, and hold. */
+const holding = (load: MeasuredLoad, sessions: Sessions, rifle: Barrelled | undefined) =>
+  sayingVelocity(load, sessions).filter((session) => !changeSince(session, load, rifle));
+
+/** Whether a load's velocity was surely measured on a later day than this. */
+export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof holding>): boolean =>
+  holding(...measured).some((session) => {
     const [first] = daysShot(session);
-    return first !== undefined && first > localDateOnly(new Date(at)) && !changeSince(session, load, rifle);
+    return first !== undefined && first > localDateOnly(new Date(at));
   });
 
 /** After that, another season has made the powder warmer or colder. */
 const ABOUT_DAYS = 30;
 
-/** Whether a session of about that time says a load's velocity, and holds. */
-export const isMeasuredAbout = (
-  at: string,
-  load: MeasuredLoad,
-  sessions: Sessions,
-  rifle: Barrelled | undefined,
-): boolean =>
-  sayingVelocity(load, sessions).some((session) => {
+/** Whether it was measured about that time. */
+export const isMeasuredAbout = (at: string, ...measured: Parameters<typeof holding>): boolean =>
+  holding(...measured).some((session) => {
     const day = daysShot(session).at(-1) ?? textOf(session.createdAt);
-    const apartMs = Math.abs(Date.parse(day) - Date.parse(at));
-    return apartMs < ABOUT_DAYS * 86_400_000 && !changeSince(session, load, rifle);
+    return Math.abs(Date.parse(day) - Date.parse(at)) < ABOUT_DAYS * 86_400_000;
   });
 
 /** "your session of 30 December measured 2656 fps" */
