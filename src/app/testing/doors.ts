@@ -184,7 +184,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       name: 'what was typed for another load',
       isThere: kind === 'reloadBatch',
       async go() {
-        const takeAlong = /^USE THESE ENTRIES FOR /;
+        const takeAlong = /^MOVE THE BATCH OF /;
         if (!(await toPage(page)) || !phone.sees(takeAlong)) return null;
         const isTold = ({ sheet, owner }: Work) => {
           const former = sheet ? undefined : ledger.get(owner);
@@ -193,6 +193,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         const [work, ...others] = phone.works.filter(isTold);
         if (!work || others.length > 0) return null;
         await phone.press(takeAlong);
+        if (!(await person.answer(work))) return null;
         work.owner = person.loadOnForm();
         work.found = person.seenIn(kind, work.owner);
         return own;
