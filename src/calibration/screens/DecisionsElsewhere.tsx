@@ -14,7 +14,7 @@ export const DecisionsElsewhere = memo(function DecisionsElsewhere({ document }:
   const { documents } = useCore();
   const pairs = useMemo(() => decisionsElsewhere(document), [document]);
   return pairs.map(({ rifle, load }) => {
-    const loadName = nameAmong('load', load, document);
+    const loadName = nameAmong('load', load, { loads: document.loads, settings: document.settings });
     return (
       <View key={load.id} style={cardStyles.recordCard}>
         <Text style={textStyles.cardBody}>

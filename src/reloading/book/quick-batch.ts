@@ -58,15 +58,15 @@ export interface KnownOfQuick extends KnownCharge {
   ofRounds: number;
   /** With the load's own powder, whatever was typed for the rounds. */
   asLoad: KnownCharge;
-  /** The charge was typed for another load's rounds, and nobody has looked at it since. */
-  isChargeMoved?: boolean;
+  /** What came along from another load: nobody has looked at the charge since, and its owner has said which powder it is. */
+  moved?: Partial<QuickForm>;
   round?: RoundBeside;
 }
 
 export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
-  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'isChargeMoved'>,
+  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved'>,
 ): KnownOfQuick => ({
   ...known,
   ...ofLoad,
@@ -96,14 +96,15 @@ const FIELDS = [
       withSoundOffer(
         chargeDoubt(charge, known, null) ??
           doubtOf('powderChargeGrains', charge) ??
-          (known.isChargeMoved ? formerLoadDoubt(charge, known) : undefined),
+          (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
         known,
       ),
   },
   {
     ...textField('powder', 'Powder'),
     doubt: (name: string, known: KnownOfQuick) =>
-      powderDoubt(name, known) ?? otherPowderDoubt(name, known.ofRounds, known.asLoad),
+      powderDoubt(name, known) ??
+      (name === known.moved?.powder ? undefined : otherPowderDoubt(name, known.ofRounds, known.asLoad)),
   },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),

@@ -38,13 +38,13 @@ interface BegunForm {
   typed: Partial<QuickForm>;
   /** From the first key on: what stands beside the typed values must not change beneath them. */
   held?: HeldRecipe;
-  /** The charge came along from another load, and waits for its owner's word. */
-  isChargeMoved?: boolean;
+  /** What of it came along from another load. */
+  moved?: Partial<QuickForm>;
 }
 
 function readBegunForm(kept: unknown): BegunForm {
-  const { held, isChargeMoved, ...typed } = membersOf(kept);
-  return { typed, held: readHeldRecipe(held), isChargeMoved: isChargeMoved === true };
+  const { held, moved, ...typed } = membersOf(kept);
+  return { typed, held: readHeldRecipe(held), moved: membersOf(moved) };
 }
 
 /** What was typed while other loads were in use. */
@@ -69,7 +69,7 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
   const { documents, platform } = useCore();
   // A charge that was typed for one load must never be saved for another.
   const draftName = `${NAME} ${load.id}`;
-  const [{ typed, held, isChargeMoved }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
+  const [{ typed, held, moved = {} }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
   const [others, setOthers] = useState(() => begunForOthers(unsaved, load.id));
   const loadName = useDocument((document) => loadBesideOthers(document, load.id));
   const nameInUse = useDocument((document) => nameAmong('load', inUse, document));
@@ -92,19 +92,19 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
-    subject: knownOfQuick(known, texts, { asLoad: ofLoad, isChargeMoved }),
+    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved }),
     knownSubject: ofLoad,
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) =>
       keep({
         typed: { ...typed, [key]: text },
         held: { recipe, compared },
-        isChargeMoved: isChargeMoved && key !== 'charge',
+        moved: { ...moved, [key]: undefined },
       }),
   });
   // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.
   useEffect(() => {
-    if (isChargeMoved || (isTooMuch && typed.charge === undefined)) form.leave(CHARGE);
+    if (moved.charge !== undefined || (isTooMuch && typed.charge === undefined)) form.leave(CHARGE);
   });
   function save() {
     // What can't stand is refused below; what may stand is asked about beside its field.
@@ -128,7 +128,7 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
       keep({
         typed: { ...others, ...rounds },
         held: { recipe: now, compared: now },
-        isChargeMoved: rounds.charge !== undefined,
+        moved: rounds,
       });
       drop(form);
     }
@@ -155,7 +155,7 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
         error: otherRecipe,
         save: {
           label: 'KEEP MINE',
-          onPress: () => keep({ typed, held: { recipe, compared: now }, isChargeMoved }),
+          onPress: () => keep({ typed, held: { recipe, compared: now }, moved }),
         },
         cancel: { label: 'TAKE THE NEW', onPress: takeNow },
       }
