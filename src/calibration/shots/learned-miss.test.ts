@@ -5,10 +5,12 @@ import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { levelWindClicks } from '../../ballistics/slope-wind';
 import { createDefaultData } from '../../document/defaults';
+import { effectiveObservationForShot } from '../ledger/shot-results';
 import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
 import { learnedMisses, quietMiss } from './learned-miss';
 import { nextClicksText } from './next-clicks';
+import { quietMissOf } from './quiet-miss';
 import type { ResultEntries } from './result-entries';
 import { learnedText, missText, neededText } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
@@ -264,4 +266,18 @@ test('a group that went well by an error that its zero hid is told once the zero
   // 23 clicks went 0.7 high, and 3 of them are taken back for the zero.
   expect(solution.elevationClicks).toBe(23);
   expect(learnedMisses(documentOf(shooter), solution)[0]?.neededClicks).toEqual([22, 22]);
+});
+
+test('clicks that hit are told where others stand by now', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const shot = shooter.fire(500);
+  shooter.enterResult(shot, { impactVertical: '0', impactHorizontal: '0', shotCount: '5' });
+  const observation = effectiveObservationForShot(shooter.ledger, shot.id)!;
+  const { solution } = shooter.calculate(500);
+  const told = (elevationClicks: number) =>
+    quietMissOf({ shot, observation }, { ...solution, elevationClicks });
+  expect(told(solution.elevationClicks)).toBeNull();
+  expect(missText(told(solution.elevationClicks - 2)!)).toContain(
+    `${solution.elevationClicks} UP hit dead centre at 500 m.`,
+  );
 });

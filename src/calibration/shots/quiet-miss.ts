@@ -12,14 +12,23 @@ export interface QuietMiss extends ShotResult {
   why: string;
 }
 
-/** Null for a hit, and once the solution’s clicks are for another velocity, G7 or zero than those that missed. */
-export function quietMissOf(result: ShotResult, { inputs, distanceM }: BallisticSolution): QuietMiss | null {
+/** Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed. */
+export function quietMissOf(
+  result: ShotResult,
+  { inputs, distanceM, elevationClicks }: BallisticSolution,
+): QuietMiss | null {
   const { inputs: then } = result.shot.snapshot.calculation;
   const isOfNow =
     hasSameZero(result.shot, { inputs }) &&
     then.bcG7 === inputs.bcG7 &&
     !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
-  if (!isOfNow || wasCentred(result, true)) return null;
+  if (!isOfNow) return null;
+  if (wasCentred(result, true)) {
+    const right = Math.round(result.observation.observedCorrection?.elevation.clicks ?? elevationClicks);
+    return right === elevationClicks
+      ? null
+      : { ...result, why: 'So small a difference from the calculated clicks may be chance, or the air.' };
+  }
   const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
   // At the zero, the page says already that it hit.
   const why = windText(result) || (!isAtZero && mayBeChance(result) ? 'So little may be chance.' : '');

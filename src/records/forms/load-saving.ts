@@ -32,6 +32,7 @@ import {
 } from './load-form';
 import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
+import { notesOfIt } from './next-record';
 import type { RecordSaving } from './record-form';
 import { membersOfTexts, readableMembers } from './record-lines';
 import { withRecord } from './save-record';
@@ -62,13 +63,18 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   enter: enterLoadText,
   identity: ['name', 'bullet'],
   madeOf: ['bullet', 'powder', 'charge'],
-  /** Each charge has a velocity of its own. */
+  /** Each charge has a velocity of its own, and what is noted of one powder or bullet may burst a rifle with the next. */
   measured(form, stored, { settings }) {
-    const isOtherRecipe = (['cartridge', 'bullet', 'weight', 'powder', 'charge'] as const).some(
-      (key) => form[key].trim() !== stored[key].trim(),
-    );
+    const isOther = (key: 'cartridge' | 'bullet' | 'weight' | 'powder' | 'charge') =>
+      form[key].trim() !== stored[key].trim();
+    const isOtherRound = (['cartridge', 'bullet', 'weight', 'powder'] as const).some(isOther);
     const velocity = velocityText(readTypedNumber(form.velocity) ?? 0, settings);
-    return isOtherRecipe ? [{ told: `a muzzle velocity of ${velocity}`, members: ['velocity'] }] : [];
+    return [
+      ...(isOtherRound || isOther('charge')
+        ? [{ told: `a muzzle velocity of ${velocity}`, members: ['velocity'] as const }]
+        : []),
+      ...(isOtherRound ? [notesOfIt(form)] : []),
+    ];
   },
   ofAnother: (form, stored, id) => ({
     ...form,

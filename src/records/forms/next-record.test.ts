@@ -64,12 +64,18 @@ test('a rifle that was just saved may get another scope or barrel, with what is 
 
 test.each([
   ['another charge', { name: 'Hotter', charge: '42' }, ['a muzzle velocity of 2650\u00a0fps']],
+  [
+    'another powder',
+    { powder: 'Kestrel' },
+    ['a muzzle velocity of 2650\u00a0fps', 'the notes “book max 41.5”'],
+  ],
   ['a velocity that was measured again', { charge: '42', velocity: '2710' }, []],
   ['the same velocity again', { charge: '42', velocity: '2650' }, []],
   ['a plain copy', { name: 'Copy' }, []],
 ])('a new load with %s is asked about what nobody has measured for it', (_, entries, told) => {
   const rifles = normalizeRifles([{ id: 'r', name: 'Tikka', caliber: '308' }]);
-  const stored = { ...emptyLoadForm(rifles[0]), name: 'Match', charge: '41', velocity: '2650' };
+  const notes = 'book max 41.5';
+  const stored = { ...emptyLoadForm(rifles[0]), name: 'Match', charge: '41', velocity: '2650', notes };
   const typed = Object.entries(entries).reduce(
     (draft, [key, text]) => {
       const emptied = withEntries(draft, { ...draft.form, [key]: '' });

@@ -123,7 +123,8 @@ export function settleMeasured<Form extends object, Item extends PersonalRecord>
     return;
   }
   const values = listed(measured.map(({ told }) => told));
-  const harm = saving.facts ? ' If not, it would give wrong clicks.' : '';
+  const isInClicks = saving.facts && measured.some(({ members: [member] }) => member !== 'notes');
+  const harm = isInClicks ? ' If not, it would give wrong clicks.' : '';
   const message = `You entered ${values} for “${ownerOf(draft, saving, document)}”. Is that true of the new one, too?${harm}`;
   askWhetherSame(dialogs, message, (isSame) => goOn(isSame ? [] : measured));
 }
