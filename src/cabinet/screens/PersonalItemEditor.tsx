@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import type { DocumentChange } from '../../document/document-store';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
@@ -12,6 +13,7 @@ import { FormPage } from '../../ui/form/FormPage';
 import { Pressable } from '../../ui/Pressable';
 import { QuietLine } from '../../ui/QuietLine';
 import { Title } from '../../ui/Title';
+import { useEvent } from '../../ui/use-event';
 import { notedOfTyped } from '../charge-limits';
 import { type EditForm, editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
@@ -57,6 +59,7 @@ function Editor(props: EditorProps) {
     subject: editedItem(document, target, draft),
     knownSubject: editedItem(document, target, editor.baseline),
   });
+  const sayMounted = useEvent((change: DocumentChange) => void props.onSave(change, target));
   const form = useForm({
     name: 'personal-editor',
     lines: shown?.lines ?? [],
@@ -144,7 +147,7 @@ function Editor(props: EditorProps) {
               {target.kind === 'rifle' && !isDeleted && (
                 <MountedSince
                   document={data}
-                  onSay={(change) => void props.onSave(change, target)}
+                  onSay={sayMounted}
                   rifle={data.rifles.find(({ id }) => id === target.id)}
                 />
               )}

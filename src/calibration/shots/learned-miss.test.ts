@@ -5,6 +5,8 @@ import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { levelWindClicks } from '../../ballistics/slope-wind';
 import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
+import { isReadLater, listReadLater } from '../../shared/read-later';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
@@ -280,4 +282,15 @@ test('clicks that hit are told where others stand by now', () => {
   expect(missText(told(solution.elevationClicks - 2)!)).toContain(
     `${solution.elevationClicks} UP hit dead centre at 500 m.`,
   );
+});
+
+test('what results say waits for no sessions that are still to be read', () => {
+  const shooter = createShooter();
+  shooter.enterResult(shooter.fire(500), { impactVertical: '-20', shotCount: '5' });
+  shooter.load = { ...shooter.load, muzzleVelocityFps: 2600 };
+  const chronographSessions = listReadLater([
+    { length: 1, read: () => [{}] },
+  ]) as LocalData['chronographSessions'];
+  learnedMisses({ ...documentOf(shooter), chronographSessions }, shooter.calculate(500).solution);
+  expect(isReadLater(chronographSessions)).toBe(true);
 });

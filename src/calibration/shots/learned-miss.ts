@@ -3,6 +3,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { clicksToCentre, isNearlyAt, type MissingClicks } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isMeasuredAbout } from '../../records/measured-velocity';
+import { isReadLater } from '../../shared/read-later';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
@@ -41,9 +42,8 @@ export const learnedMisses = (document: LocalData, solution: BallisticSolution):
 export const quietMiss = (document: LocalData, solution: BallisticSolution): QuietMiss | null =>
   judgedMisses(document, solution).quiet;
 
-const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses>(
-  LEARNED_FROM,
-  (document, solution) => {
+const judgedOnce = (areSessionsRead: boolean) =>
+  rememberedBeside<LocalData, BallisticSolution, JudgedMisses>(LEARNED_FROM, (document, solution) => {
     const load = document.loads.find(({ id }) => id === solution.loadId);
     if (!load) return { learned: [], quiet: null };
     const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
@@ -67,6 +67,7 @@ const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
       wasMeasured: (muzzleVelocityFps, at) =>
+        areSessionsRead &&
         isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
     });
     const misses = [
@@ -82,8 +83,13 @@ const judgedMisses = rememberedBeside<LocalData, BallisticSolution, JudgedMisses
     const last = resultsFor(ledger, solution, load, since).find(isHere);
     const isTold = [...learned, missToldAtZero(zero)].some((told) => told && told.shot === last?.shot);
     return { learned, quiet: last && !isTold ? quietMissOf(last, solution) : null };
-  },
-);
+  });
+
+const [withoutSessions, withSessions] = [judgedOnce(false), judgedOnce(true)];
+
+/** The first screen doesn't wait for years of sessions: until they are read, a shot may have had either velocity. */
+const judgedMisses = (document: LocalData, solution: BallisticSolution): JudgedMisses =>
+  (isReadLater(document.chronographSessions) ? withoutSessions : withSessions)(document, solution);
 
 const HITS = { elevation: 0, wind: 0 };
 

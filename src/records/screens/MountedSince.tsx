@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import type { DocumentChange } from '../../document/document-store';
 import { dayText } from '../../shared/times';
 import { listed } from '../../shared/words';
@@ -15,13 +16,16 @@ interface MountedSinceProps extends Pick<RecordScreenProps, 'document' | 'firedR
   onSay(change: DocumentChange): void;
 }
 
-/** Whoever tells of a new scope or barrel later than they shot with it says here what was shot first. */
-export function MountedSince({ rifle, ...screen }: MountedSinceProps) {
+/**
+ * Whoever tells of a new scope or barrel later than they shot with it says here what was shot first. Years of shots are looked through for
+ * that, and not with every key that is typed into the form around it.
+ */
+export const MountedSince = memo(function MountedSince({ rifle, ...asked }: MountedSinceProps) {
   if (!rifle) return null;
   return lastChanges(rifle).map((change) => (
-    <FirstShot {...screen} change={change} key={change.parts.join()} rifle={rifle} />
+    <FirstShot {...asked} change={change} key={change.parts.join()} rifle={rifle} />
   ));
-}
+});
 
 interface FirstShotProps extends MountedSinceProps {
   rifle: RifleProfile;

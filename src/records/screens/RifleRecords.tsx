@@ -138,7 +138,12 @@ export function RifleRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
-          <MountedSince {...screen} onSay={screen.documents.update} rifle={stored} />
+          <MountedSince
+            document={document}
+            firedRuns={screen.firedRuns}
+            onSay={screen.documents.update}
+            rifle={stored}
+          />
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}
