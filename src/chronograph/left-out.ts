@@ -25,14 +25,20 @@ export function figuresOf(velocitiesFps: readonly number[]) {
   };
 }
 
-/** The places of what was measured and doesn't count; of several rounds of one velocity, as many as are missing. */
-export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
-  const accepted = [...acceptedVelocitiesFps];
-  return rawVelocitiesFps.flatMap((velocityFps, i) => {
-    const place = accepted.indexOf(velocityFps);
-    if (place >= 0) accepted.splice(place, 1);
-    return place < 0 ? i : [];
+/** The places of these velocities among others; of several rounds of one velocity, of as many as there are here. */
+export function placesOf(velocitiesFps: readonly number[], others: readonly number[]): number[] {
+  const open = [...velocitiesFps];
+  return others.flatMap((velocityFps, i) => {
+    const place = open.indexOf(velocityFps);
+    if (place >= 0) open.splice(place, 1);
+    return place < 0 ? [] : i;
   });
+}
+
+/** The places of what was measured and doesn't count. */
+export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
+  const counting = new Set(placesOf(acceptedVelocitiesFps, rawVelocitiesFps));
+  return rawVelocitiesFps.flatMap((_, place) => (counting.has(place) ? [] : place));
 }
 
 const isShownAlike = (a: number, b: number): boolean =>

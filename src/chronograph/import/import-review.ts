@@ -4,9 +4,10 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { barrelOfRounds } from '../../records/barrel-words';
 import { type BoxQuestion, boxQuestion } from '../../records/boxes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { dayInFile } from '../../records/session-words';
+import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
 import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
+import { capitalized } from '../../shared/words';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { fitAlsoHolds, listedFps, otherFiguresLines } from '../left-out';
@@ -36,6 +37,8 @@ import { bcDifferencePct } from './save-import';
 
 /** What the user sees of a pending import before deciding what becomes of it. */
 export interface ImportReview {
+  /** On which day, as far as that is known: a mistyped one can still be corrected. */
+  fired: StatusLine[];
   destinations: { value: string; label: string }[];
   destination: StatusLine[];
   /** Where the same rounds are in the record already. */
@@ -91,6 +94,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     generatedBy: calibrationActorId(document),
   };
   return {
+    fired: shotOn(saved) ? [body(capitalized(sessionTime(saved)))] : [],
     destinations: chronographImportDestinations(document).map(({ loadId: value, label }) => ({
       value,
       label,

@@ -4,6 +4,7 @@ import { applyManualEnvironmentEdit } from '../../ballistics/environment/provena
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
 import { createSession } from '../../core/session';
+import { createUnsavedForms } from '../../core/unsaved-forms';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { printingPhone } from '../../paper/testing/printing-phone';
@@ -48,8 +49,10 @@ export function importTab(changes: Partial<LocalData> = {}) {
   }
   const session = createSession(() => '');
   const firedCharges = createFiredCharges();
+  const forms = new Map<string, unknown>();
+  const unsaved = { read: (name: string) => forms.get(name), keep: forms.set.bind(forms) };
   const core = {
-    subject: () => firedCharges,
+    subject: (create: unknown) => (create === createUnsavedForms ? unsaved : firedCharges),
     documents,
     session,
     platform: {
