@@ -239,7 +239,7 @@ test('every kind has a form whose fields are told apart', () => {
 });
 
 test.each([
-  ['mps', '832.3, 827.2, 827.8', '832.3; 827.2 827.9', [2730.643044619422, 2713.9107611548557, 2716.2]],
+  ['mps', '832.3, 827.2, 827.8', '832,3; 827.2 827,9', [2730.643044619422, 2713.9107611548557, 2716.207]],
   ['fps', '2730.6, 2713.9, 2716', '2730.6, 2713.9', [2730.643044619422, 2713.9107611548557]],
 ])('readings are shown in %s as they were measured, and what isn’t changed stays exact', (...row) => {
   const [velocityUnit, shown, typed, kept] = row;
