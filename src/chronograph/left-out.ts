@@ -41,6 +41,22 @@ export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [
   return rawVelocitiesFps.flatMap((_, place) => (counting.has(place) ? [] : place));
 }
 
+/** All rounds of a session whose owner has corrected those that stood in its lists `before`: no other round was fired for that. */
+export function asCorrected(
+  rawVelocitiesFps: readonly number[],
+  before: readonly number[],
+  now: readonly number[],
+): number[] {
+  const missing = new Set(placesLeftOut({ rawVelocitiesFps, acceptedVelocitiesFps: before }));
+  const gone = placesLeftOut({ rawVelocitiesFps, acceptedVelocitiesFps: now });
+  const added = leftOut({ rawVelocitiesFps: now, acceptedVelocitiesFps: rawVelocitiesFps });
+  const corrected = [...rawVelocitiesFps];
+  for (const place of gone) {
+    if (!missing.has(place)) corrected[place] = added.shift() ?? corrected[place]!;
+  }
+  return [...corrected, ...added];
+}
+
 const isShownAlike = (a: number, b: number): boolean =>
   ['fps', 'mps'].some(
     (velocityUnit) => measuredVelocityText(a, { velocityUnit }) === measuredVelocityText(b, { velocityUnit }),

@@ -268,6 +268,24 @@ test('a round that counts again is typed as it is shown, and stays the one that 
   });
 });
 
+test.each([
+  ['corrects a velocity', '2690, 2701, 2711', '', [2690, 2701, 2711]],
+  ['adds a round', '2690, 2700, 2711, 2705', '', [2690, 2700, 2711, 2705]],
+  ['leaves one out', '2690, 2711', '', [2690, 2700, 2711]],
+  ['leaves one out and corrects another', '2700, 2712', '2690', [2690, 2700, 2712]],
+])('whoever %s of a set that was typed has fired no other rounds', (_, accepted, rejected, raw) => {
+  const [session] = workspace().chronographSessions;
+  const velocities = { rawVelocitiesFps: [2690, 2700, 2711], acceptedVelocitiesFps: [2690, 2700, 2711] };
+  const typed = { acceptedVelocitiesFps: accepted, rejectedVelocitiesFps: rejected };
+  for (const [source, kept] of [
+    ['manual', raw],
+    ['garmin', velocities.rawVelocitiesFps],
+  ] as const) {
+    const document = workspace({ chronographSessions: [{ ...session!, ...velocities, source }] });
+    expect(read('chronographSession', typed, document).rawVelocitiesFps).toEqual(kept);
+  }
+});
+
 test('a session’s report is shown by the rounds that count, and isn’t changed by that', () => {
   const [session] = workspace().chronographSessions;
   const report = ['V0 mean 2650 fps, sample SD 6.4 fps, ES 12 fps.', 'Windy'];
