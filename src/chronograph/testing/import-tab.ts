@@ -14,6 +14,7 @@ import { systemTimers } from '../../shared/timers';
 import { createChronograph } from '../chronograph';
 import type { EvidenceSession } from '../session/evidence-session';
 import { createFiredCharges } from '../session/fired-charges';
+import { createWaitingRuns } from '../session/waiting-runs';
 
 const SAMPLES = join(__dirname, '../../../samples');
 
@@ -48,8 +49,13 @@ export function importTab(changes: Partial<LocalData> = {}) {
   }
   const session = createSession(() => '');
   const firedCharges = createFiredCharges();
+  const waitingRuns = createWaitingRuns();
+  const subjects = new Map<unknown, unknown>([
+    [createFiredCharges, firedCharges],
+    [createWaitingRuns, waitingRuns],
+  ]);
   const core = {
-    subject: () => firedCharges,
+    subject: (create: unknown) => subjects.get(create),
     documents,
     session,
     platform: {
@@ -65,6 +71,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
     ...chronograph,
     documents,
     firedCharges,
+    waitingRuns,
     accountSession: session,
     shown,
     files,
