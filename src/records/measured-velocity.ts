@@ -1,7 +1,7 @@
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
-import { roundCalculated, roundTo } from '../shared/numbers';
+import { roundCalculated } from '../shared/numbers';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, numberOr, textOf } from '../shared/stored-values';
 import { dayText, localDateOnly } from '../shared/times';
@@ -12,8 +12,8 @@ import { type Barrelled, hadThisBarrel, isKnownBefore, isOfThisBarrel } from './
 import { answerTo } from './called-right';
 import type { ChronographSession } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
-import type { LoadProfile } from './record-types';
-import type { DevelopedVelocity } from './retold-velocities';
+import type { LoadProfile, VelocityOfShots } from './record-types';
+import { type DevelopedVelocity, takenVelocityOf } from './retold-velocities';
 import { risesSteadily } from './rising-velocities';
 import { daysShot, sessionTime } from './session-words';
 import { applyLabel, type LoadValueProvenance, sessionLabel, USER_ENTERED } from './value-source';
@@ -22,7 +22,7 @@ import { roundOfVelocity, velocityQuestion, velocitySince } from './velocity-tim
 // What a load's velocity rests on: the sessions that measured it, and what its owner has said of that since.
 
 export type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> &
-  Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt'>> &
+  Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt' | 'velocityOfShots'>> &
   (Remade | { formerRecipes?: undefined });
 
 /** Nobody judges a velocity without what its owner has answered: another page would go on to doubt what was settled on this one. */
@@ -48,6 +48,8 @@ export interface OtherMean {
   by: 'load development' | `your session ${string}`;
   fps: number;
   sessionId?: string;
+  /** Of load development. */
+  ofShots?: VelocityOfShots;
 }
 
 /** Why nobody knows yet that a velocity is the load's: "measured with 41.5 gr Harrier". */
@@ -96,11 +98,11 @@ export function openOf(
     : open;
 }
 
-/** The very number, because a new barrel may be nearly as fast. */
+/** A new barrel may be nearly as fast, and a velocity that was only typed the very same. */
 const isAsDeveloped = (
-  { muzzleVelocityFps }: MeasuredLoad,
+  load: MeasuredLoad,
   developed: DevelopedVelocity | undefined,
-): developed is DevelopedVelocity => developed?.fps === roundTo(muzzleVelocityFps, 1);
+): developed is DevelopedVelocity => developed !== undefined && takenVelocityOf(load)?.fps === developed.fps;
 
 function openInSessions(
   load: MeasuredLoad,

@@ -85,7 +85,7 @@ test('that a velocity holds is said once for all that has changed by then', () =
 test('shots that were moved in load development speak against a velocity until its owner keeps it', () => {
   const { load } = changing();
   const document = createDefaultData();
-  const developed = { fps: 2690, retold: 2690 };
+  const developed = { retold: { fps: 2690, analysisId: 'analysis', testPointId: 'point' } };
   const open = openVelocity(load(), document, developed);
   expect(open?.text).toMatch(/ say 2690 fps by now\.$/);
   expect(openVelocity(load(), withConfirmed(open!.answers)(document), developed)).toBeNull();

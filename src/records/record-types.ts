@@ -153,6 +153,8 @@ export interface LoadProfile extends PersonalRecord {
   muzzleVelocityTemperatureC?: number;
   /** The velocity that was measured at that temperature, where the load has got another one since. */
   temperatureOfFps?: number;
+  /** Where load development measured the velocity that the load has. */
+  velocityOfShots?: VelocityOfShots;
   /** When its velocity was last changed; one that never was is as old as the load. */
   velocityAt?: string;
   /** The latest last. */
@@ -181,6 +183,13 @@ export interface LoadProfile extends PersonalRecord {
   partNames?: string[][];
   createdAt: string;
   updatedAt: string;
+}
+
+/** The mean of a test point's shots, as it was taken over. Counts for as long as the load still has this velocity. */
+export interface VelocityOfShots {
+  fps: number;
+  analysisId: string;
+  testPointId: string;
 }
 
 /** Counts for as long as the load still has this coefficient. */

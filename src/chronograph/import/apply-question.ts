@@ -3,8 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { toldFps, toldG7 } from '../../records/load-words';
 import { storedText } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
-import { type Measured, withTies } from '../session/apply-doubts';
-import type { FiredCharges } from '../session/fired-charges';
+import { type LoadedAs, type Measured, withTies } from '../session/apply-doubts';
 import { savedBeforeText } from '../session/session-setup';
 import { visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
@@ -15,7 +14,7 @@ export function applyQuestion(
   document: LocalData,
   draft: ChronographImportDraft,
   mode: Exclude<SaveMode, 'record_only'>,
-  firedCharges: Pick<FiredCharges, 'of'>,
+  loadedAs: LoadedAs,
 ): Question | null {
   const { targetLoadId, analysis, apparentG7Fit } = draft;
   const load = visibleSetups(document).loads.find(({ id }) => id === targetLoadId);
@@ -29,8 +28,7 @@ export function applyQuestion(
       confirm: 'APPLY',
     };
     const { facts, saved } = measuredIn(draft);
-    const firedGrains = firedCharges.of({ ...draft, ...analysis });
-    const measured = { facts, saved, savedBefore, velocities: analysis, firedGrains };
+    const measured = { facts, saved, savedBefore, velocities: analysis, ...loadedAs };
     return withTies(question, measured, load, document);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;

@@ -17,6 +17,7 @@ import type { AirOrigin } from '../labradar/g7-evidence';
 import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
 import { otherRounds } from './from-box';
+import type { WaitingRun } from './waiting-runs';
 
 /** What a measured value is tied to. */
 export interface Measured {
@@ -24,6 +25,8 @@ export interface Measured {
   velocities?: Velocities & { meanFps?: number };
   /** The charges that these rounds had in load development. */
   firedGrains?: readonly number[];
+  /** The run there that still waits for rounds with several charges, and may have fired these. */
+  ladder?: WaitingRun;
   facts: SessionFacts | undefined;
   /** The time of day of the first round, as the device writes it. */
   firedFrom?: string;
@@ -63,7 +66,7 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
 
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */
 function chargesDoubt(
-  { velocities, firedGrains = [] }: Measured,
+  { velocities, firedGrains = [], ladder }: Measured,
   { name, powderChargeGrains }: LoadProfile,
 ): RoundsDoubt | null {
   if (!velocities) return null;
@@ -81,10 +84,17 @@ function chargesDoubt(
       message: `In load development, these rounds have ${charges[0]}, and ${name} has ${weighed(loaded)}.`,
     };
   }
+  const title = 'Did all rounds have the same charge?';
+  if (ladder) {
+    return {
+      title,
+      message: `“${ladder.name}” in load development waits for rounds with several charges. If these are among them, share them out first: their mean is the velocity of none of them.`,
+    };
+  }
   const { acceptedVelocitiesFps: speeds = [] } = velocities;
   if (charges.length > 0 || !risesSteadily(speeds)) return null;
   return {
-    title: 'Did all rounds have the same charge?',
+    title,
     message: `Their velocities rise from ${storedText(speeds[0]!, 'fps')} (first round) to ${storedText(speeds.at(-1)!, 'fps')} (last round), as those of a charge ladder do.`,
   };
 }
@@ -222,6 +232,9 @@ function endedText(document: Pick<LocalData, 'rifles' | 'calibration'>, load: Lo
     ? ''
     : `Solutions use the calibrated G7 ${bcText(bcG7)} until now. This takes its place.`;
 }
+
+/** What load development knows of the rounds behind a mean. */
+export type LoadedAs = Pick<Measured, 'firedGrains' | 'ladder'>;
 
 /** The question before a value changes its load, with what it is tied to, and another title where that looks wrong. */
 export function withTies(

@@ -7,7 +7,7 @@ import { makeId } from '../../shared/ids';
 import { storedText } from '../../shared/units';
 import { isAirOf } from '../labradar/g7-evidence';
 import { misreadings } from '../left-out';
-import { type Measured, withTies } from './apply-doubts';
+import { type LoadedAs, type Measured, withTies } from './apply-doubts';
 import {
   applyChronographCalibration,
   applyEligibility,
@@ -17,7 +17,6 @@ import {
   valueBefore,
 } from './calibration-events';
 import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
-import type { FiredCharges } from './fired-charges';
 import { otherRounds, unsaidRounds } from './from-box';
 import {
   attempted,
@@ -79,7 +78,7 @@ export function applyAction(
   document: LocalData,
   sessionId: string,
   metric: CalibrationMetric,
-  firedCharges: Pick<FiredCharges, 'of'>,
+  loadedAs: LoadedAs,
 ): (SessionAction & { refusal?: undefined }) | Extract<SessionAttempt, { refusal: object }> {
   const session = findSession(document, sessionId);
   const load = document.loads.find(({ id }) => id === session?.loadId);
@@ -103,12 +102,7 @@ export function applyAction(
     confirm: 'APPLY',
   };
   return {
-    question: withTies(
-      question,
-      { ...measuredBy(session, metric), firedGrains: firedCharges.of(session) },
-      load,
-      document,
-    ),
+    question: withTies(question, { ...measuredBy(session, metric), ...loadedAs }, load, document),
     attempt: attempted(
       'Apply blocked',
       'The calibration could not be applied.',

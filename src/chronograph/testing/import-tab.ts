@@ -15,6 +15,7 @@ import { systemTimers } from '../../shared/timers';
 import { createChronograph } from '../chronograph';
 import type { EvidenceSession } from '../session/evidence-session';
 import { createFiredCharges } from '../session/fired-charges';
+import { createWaitingRuns } from '../session/waiting-runs';
 
 const SAMPLES = join(__dirname, '../../../samples');
 
@@ -49,10 +50,15 @@ export function importTab(changes: Partial<LocalData> = {}) {
   }
   const session = createSession(() => '');
   const firedCharges = createFiredCharges();
+  const waitingRuns = createWaitingRuns();
   const forms = new Map<string, unknown>();
-  const unsaved = { read: (name: string) => forms.get(name), keep: forms.set.bind(forms) };
+  const subjects = new Map<unknown, unknown>([
+    [createFiredCharges, firedCharges],
+    [createWaitingRuns, waitingRuns],
+    [createUnsavedForms, { read: (name: string) => forms.get(name), keep: forms.set.bind(forms) }],
+  ]);
   const core = {
-    subject: (create: unknown) => (create === createUnsavedForms ? unsaved : firedCharges),
+    subject: (create: unknown) => subjects.get(create),
     documents,
     session,
     platform: {
@@ -68,6 +74,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
     ...chronograph,
     documents,
     firedCharges,
+    waitingRuns,
     accountSession: session,
     shown,
     files,

@@ -20,7 +20,7 @@ import { roundIdOf, sessionIn } from '../run-editor/chronograph-import';
 import type { Workbench } from './workbench';
 
 /** How much powder each test point of a run had. */
-function grainsByPoint(
+export function grainsByPoint(
   { revisionId, stepId }: DevelopmentRun,
   { revisions }: Pick<LoadDevelopmentSnapshot, 'revisions'>,
 ): ReadonlyMap<string, number> {

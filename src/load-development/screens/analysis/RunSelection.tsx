@@ -8,6 +8,7 @@ import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { uncountedRuns } from '../../model/analysis/currency';
 import { areCompatible, differencesBetween } from '../../model/analysis/input';
+import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -33,6 +34,7 @@ interface RunSelectionProps {
   step: DevelopmentStep;
   /** Those of the step. */
   runs: readonly DevelopmentRun[];
+  dispositions: readonly DevelopmentDisposition[];
   analysis: DevelopmentAnalysis | null;
   analysisStale: boolean;
   disabled: boolean;
@@ -46,13 +48,14 @@ export function RunSelection({
   analysis,
   analysisStale,
   disabled,
+  dispositions,
   onGenerate,
 }: RunSelectionProps) {
   const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const isCompatible = areCompatible(selected);
   const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(selected), useChosenUnits())}`;
-  const uncounted = analysis ? uncountedRuns(analysis, runs).length : 0;
+  const uncounted = analysis ? uncountedRuns(analysis, { runs, dispositions }).length : 0;
   const isSettled = analysis !== null && !analysisStale && uncounted === 0;
   const choice = (
     <>
