@@ -8,7 +8,7 @@ import {
   type Said,
 } from '../../records/charges/known-charge';
 import { besideHeavier } from '../../records/charges/left-by-others';
-import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
+import { type PublishedCharge, statementOf, type ToldMaximum } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
@@ -88,11 +88,8 @@ interface Held extends Maximum {
   isAside?: boolean;
 }
 
-/** A load tells no revision of its plan: another number there is another word. */
 const heardWord = (said: PublishedCharge): Held => ({
-  id: said.revisionId
-    ? `${said.revisionId} ${said.powder}`
-    : `${said.planId} ${said.powder} ${said.mostGrains}`,
+  id: statementOf(said),
   isAside: said.revisionId !== undefined,
   powder: named(said.powder),
   maximum: chargeOfGrains(said.mostGrains),
@@ -193,9 +190,6 @@ function isOverruled(
   return false;
 }
 
-const keyOf = ({ planId, powder, mostGrains }: PublishedCharge): string =>
-  `${planId} ${powder} ${mostGrains}`;
-
 /**
  * Words that hold no more for the rounds of a rifle, because its owner has compared them with a higher one: by the rule that its loads and
  * batches go by.
@@ -207,14 +201,14 @@ const endedFor = remembered((snapshot: Plans) => {
     // As loads call their bullet.
     const rounds = { ...roundsOf(own, snapshot), bullet: makerAndModel(own.projectile) };
     const counting = isAny ? countingFor(rounds, all) : all;
-    return new Set(all.filter((said) => !counting.includes(said)).map(keyOf));
+    return new Set(all.filter((said) => !counting.includes(said)).map(statementOf));
   });
 });
 
 /** Whether a maximum that a plan gives, maybe this one, still holds for the plan's rounds. */
 export function isCounting(place: PlanAtHand, said: PublishedCharge): boolean {
   const own = profileOf(place);
-  return !own || !endedFor(place.snapshot)(own).has(keyOf(said));
+  return !own || !endedFor(place.snapshot)(own).has(statementOf(said));
 }
 
 const isElsewhere = ({ plan }: PlanAtHand, { isAside, said }: Held): boolean =>
@@ -355,7 +349,7 @@ function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, 
         mayBeForRoundsOf(each.said, profile) &&
         isOverruled({ plan, snapshot }, each, most, powder),
     )
-    .map(({ said }) => wordKey(said));
+    .map(({ id }) => id);
 }
 
 /** What was entered before a plan named its powder was said of the one that it has now. */
@@ -366,11 +360,13 @@ function isNamedSince({ plan, powder, isAside }: LastWord, { revisions }: Plans)
 
 /** The same of one of them, as the cabinet is told. */
 export function publishedBy(
-  word: Pick<LastWord, 'plan' | 'title' | 'profile' | 'isUnsaved' | keyof Maximum>,
+  word: Pick<LastWord, 'plan' | 'title' | 'profile' | 'isUnsaved' | keyof Maximum> &
+    Partial<Pick<LastWord, 'id'>>,
   snapshot: Plans,
 ): PublishedCharge {
-  const { plan, title, powder, maximum, profile, isUnsaved } = word;
+  const { id, plan, title, powder, maximum, profile, isUnsaved } = word;
   return {
+    ...(id && { id }),
     planId: plan.id,
     plan: title,
     ...roundsOf(profile, snapshot),

@@ -35,7 +35,7 @@ import {
 import type { NotedMaximum } from './noted-below';
 import type { NotedCharge } from './noted-rounds';
 import { areTwoPowders, powderKinship } from './powder-names';
-import { type PublishedCharge, wordKey } from './published-charges';
+import { type PublishedCharge, statementOf } from './published-charges';
 import { namesNothing } from './unknown-names';
 import { whichPowder } from './which-powder';
 
@@ -108,7 +108,16 @@ export interface KnownCharge {
 
 export type Published = Pick<
   PublishedCharge,
-  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'names' | 'mostGrains' | 'loadId' | 'revisionId'
+  | 'id'
+  | 'planId'
+  | 'plan'
+  | 'bullet'
+  | 'bulletWeightGrains'
+  | 'powder'
+  | 'names'
+  | 'mostGrains'
+  | 'loadId'
+  | 'revisionId'
 >;
 
 /** Of the recipe itself, or of one that may be the same. */
@@ -180,7 +189,7 @@ export function countingFor(
     (said) =>
       !confirmed.some(
         (word) =>
-          word.overrules?.includes(wordKey(said)) &&
+          word.overrules?.includes(statementOf(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
           // Confirmed for a powder without a name, it says nothing of one that has its own.
           (word.powder !== '' || said.powder === '') &&
@@ -420,10 +429,8 @@ export const WEIGHED = GRAINS_PER_GRAM / 200;
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
 
 /** By which a load remembers that its charge was compared with another powder's maximum. */
-export const comparisonKey = (
-  { powderChargeGrains: grains }: Recipe,
-  { mostGrains, powder }: Published,
-): string => `${grains} ${mostGrains} ${powder}`;
+export const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
+  `${grains} ${statementOf(said)}`;
 
 /** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
 export function sayerOf({ plan, loadId, revisionId }: Published): string {

@@ -60,7 +60,7 @@ function toldOf(document: ReturnType<typeof account>) {
 }
 
 const notes = (text: string) => ({ components: [{ ...POWDER, notes: text }] });
-const IS_RIGHT = 'Is 38 gr right for Fielding Tipped Match 140 in 6.5 Creedmoor?';
+const IS_RIGHT = 'Is 38 gr right for Kestrel S341 behind Fielding Tipped Match 140 in 6.5 Creedmoor?';
 
 test.each<[noted: object, told: string]>([
   [
@@ -234,6 +234,31 @@ test('whoever stands by a charge is asked again only of more, or beside a lower 
   expect(toldOf(account(answered, { powderChargeGrains: 37.5 }))).toBeUndefined();
   expect(toldOf(account(answered, { powderChargeGrains: 38.5 }))).toContain('Is 38.5 gr right');
   expect(toldOf(account({ ...answered, ...batch('book max 35') }))).toContain('“book max 35”');
+});
+
+test('whoever stands by a charge of one powder has said nothing of another maker’s with the same number', () => {
+  const told = { rifles: [{ ...RIFLE, notes: '4831: max 36 gr' }] };
+  const asked = (powder: string, ...answers: string[]) =>
+    toldOf(account({ ...told, confirmedChanges: answers }, { powder }));
+  const answer = answerTo(asked('H4831')!, 'load-1');
+  expect(answer).toContain('Is 38 gr right for H4831 behind ');
+  const again = ['H4831', 'Hodgdon H4831 lot 7', 'IMR 4831', '4831'].map((powder) => asked(powder, answer));
+  expect(again.map((message) => message?.match(/right for (.*) behind/)?.[1])).toEqual([
+    undefined,
+    undefined,
+    'IMR 4831',
+    '4831',
+  ]);
+});
+
+test('what stands in a load’s own notes is asked of each powder, too', () => {
+  const noted = (powder: string, ...confirmedChanges: string[]) =>
+    account({ loads: [{ ...LOAD, powder, notes: 'book max 36 gr' }], confirmedChanges }, {});
+  const told = (document: ReturnType<typeof account>) =>
+    askedAtLoad(document.loads[0]!, document).map(({ message }) => message);
+  const [asked = ''] = told(noted('H4350'));
+  expect(told(noted('H4350', answerTo(asked, 'load-1')))).toEqual([]);
+  expect(told(noted('Accurate 4350', answerTo(asked, 'load-1')))).toHaveLength(1);
 });
 
 test('the account keeps an answer for all places only where nothing else was asked with it', () => {

@@ -19,7 +19,14 @@ import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others
 import { grainsOfAmount, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
 import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
-import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
+import {
+  hasLettersOf,
+  isNamedItself,
+  isOneName,
+  partsOfName,
+  powdersNamedIn,
+  saidOfPowders,
+} from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
 import { type SaidOfName, whichPowder } from './which-powder';
@@ -243,14 +250,21 @@ export function notedBelow(
     return { words: shown, message: `“${shown}” is noted at ${place}. ${message}`, answers };
   }
   const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
-  const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');
-  const end = ` right${rounds && ` for ${rounds}`}?`;
-  // Whoever stands by a charge stands by less.
+  const bullet = bulletWithWeight(recipe);
+  const end = `${bullet && ` behind ${bullet}`}${recipe.cartridge && ` in ${recipe.cartridge}`}?`;
+  const called = own || 'this powder';
+  const names = [called, ...otherPartNamesOf(recipe, 'powder', of.publishedCharges)];
+  // Whoever stands by a charge stands by less of that powder, and of no other one with its number.
   const isAnswered = answers.some((answer) => {
     const from = answer.indexOf(begin);
     if (from < 0 || !answer.endsWith(end)) return false;
-    const said = grainsOfAmount(answer.slice(from + begin.length, -end.length));
-    return grains <= said || isSameCharge(grains, said);
+    const [amount = '', powder = ''] = answer.slice(from + begin.length, -end.length).split(FOR);
+    const said = grainsOfAmount(amount);
+    return names.some((name) => isOneName(name, powder)) && (grains <= said || isSameCharge(grains, said));
   });
-  return isAnswered ? undefined : { words: shown, message: `${begin}${weighed(grains)}${end}` };
+  return isAnswered
+    ? undefined
+    : { words: shown, message: `${begin}${weighed(grains)}${FOR}${called}${end}` };
 }
+
+const FOR = ' right for ';
