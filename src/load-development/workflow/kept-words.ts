@@ -24,7 +24,7 @@ interface Words {
   isNote?: boolean;
 }
 
-const NOTES: ReadonlySet<string> = new Set(['notes', 'instructions']);
+const NOTES: ReadonlySet<string> = new Set(['notes', 'note', 'assessment', 'instructions']);
 const NAMES: ReadonlySet<string> = new Set(RECIPE_TEXTS.map(([member]) => member));
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
@@ -62,6 +62,10 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
     return NAMES.has(member) ? words.map((each) => ({ ...each, isName: true })) : words;
   });
 }
+
+/** What somebody has noted in a record, each with the test point at which it stands. */
+export const notesIn = (record: object): Pick<Words, 'text' | 'pointId'>[] =>
+  wordsIn(record).filter(({ isNote }) => isNote);
 
 /**
  * The app writes on with its owner's words: "Charge ladder - run 1", "Branch: Another primer", "Reusable workflow from Summer", and "45 gr"

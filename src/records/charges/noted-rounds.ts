@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { isHarmless, withoutUsualWork } from './answered-notes';
-import { bareNumbersIn, isCharge, isForSeason, isNearCharge, openNumbersIn, partsOf } from './bare-numbers';
+import { bareNumbersIn, isCharge, isNearCharge, openNumbersIn, partsOf } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { isSameCharge } from './charge-words';
 import { isNumberOfOther } from './number-neighbours';
@@ -99,8 +99,7 @@ export function mayTellOfCharge(note: string, powders: readonly string[], grains
     namesPowder(words, powders, grains) ||
     powdersNamedIn(words, powders).length > 0 ||
     bareNumbersIn(inFigures(told)).some(
-      (number) =>
-        isNearCharge(number, grains) && (isCharge(number, powders.flatMap(partsOf)) || isForSeason(number)),
+      (number) => isNearCharge(number, grains) && isCharge(number, powders.flatMap(partsOf)),
     ) ||
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
+import { answerTo } from '../called-right';
 import { knownCharge } from './known-charge';
 import { askedAtLoad } from './load-notices';
 import { isOfCharge, shortened } from './noted-rounds';
@@ -158,7 +159,9 @@ test.each(
 
 test.each<[of: string, notes: string[]]>([
   ['above', ['10x42, 10x45', '10 x 45', '5 rounds 45, 5 rounds 42', '10 Stk 45', '10 patrone 45']],
-  ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', 'Sommer 41', '45 in winter']],
+  ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', '45 in winter']],
+  // Above the maximum, and nothing says what else it is of.
+  ['other', ['168 SMK 45', '45 gelaai in plaas van 42', 'actually 45', 'elk 45', '48 good, 2 crushed']],
   // Another powder or bullet, and far too little.
   ['other', ['Alle mit 560 geladen', 'Used 140 Match', 'charge 18.4']],
   [
@@ -176,14 +179,31 @@ test.each<[of: string, notes: string[]]>([
       '42 gr = 2650',
       'trimmed to 51.0',
       'first shot high',
-      '48 good, 2 crushed',
       '44 rounds, 43 fired',
-      'elk 45',
+      'Sommer 41',
+      'elk 44',
+      'box 3, 54 good',
     ],
   ],
 ])('what may be another charge, %s: %j', (of, notes) => {
   const told = { above: /^“\S*45” is written here, and 44 gr/, other: /is it 42 gr of/, none: /^$/ }[of];
   for (const asked of notes.flatMap(askedOf)) expect(asked).toMatch(told!);
+});
+
+test('a number above the maximum that nothing explains stands at a load until its owner has said what the rounds hold', () => {
+  const document = normalizeData({
+    rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: ROUNDS.cartridge, ...TIMES }],
+    loads: [{ ...LOAD, name: '168 SMK 45', acceptedLoadProvenance: undefined }],
+  });
+  const told = (mostGrains: number, confirmedChanges: string[] = []) =>
+    askedAtLoad(document.loads[0]!, {
+      ...document,
+      confirmedChanges,
+      publishedCharges: [{ ...PUBLISHED, mostGrains }],
+    });
+  const [asked] = told(44);
+  expect(asked?.message).toBe('Whatever is noted here: is it 42 gr of Kestrel N 140 in each round?');
+  expect([told(45), told(44, [answerTo(asked!.message, asked!.words)])]).toEqual([[], []]);
 });
 
 test.each(['same as last time +1,0 gr', '1 gr more than last time', 'last time plus 1 gr'])(
