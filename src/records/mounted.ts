@@ -93,16 +93,14 @@ export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
 
 const MOST_FORMER = 10;
 
-/** The saved scopes that were on an edited rifle, the latest last. */
+/** The saved scopes that were on an edited rifle, the latest last: one that goes to and fro stands there for each time. */
 function formerScopesOf(before: RifleProfile, now: RifleProfile): FormerScope[] | undefined {
   const scope = scopeOn(before);
-  const { formerScopes = [] } = before;
-  if (!scope || now.componentAttachments.some(({ componentId }) => componentId === scope.componentId)) {
-    return now.formerScopes;
-  }
-  const others = formerScopes.filter(({ componentId }) => componentId !== scope.componentId);
-  const { clickUnit, clickValue } = before;
-  return [...others, { ...scope, click: { clickUnit, clickValue } }].slice(-MOST_FORMER);
+  const isStillOn = ({ componentId, attachedAt }: ComponentAttachment) =>
+    componentId === scope?.componentId && attachedAt === scope.attachedAt;
+  if (!scope || now.componentAttachments.some(isStillOn)) return now.formerScopes;
+  const { clickUnit, clickValue, formerScopes = [] } = before;
+  return [...formerScopes, { ...scope, click: { clickUnit, clickValue } }].slice(-MOST_FORMER);
 }
 
 /** Shots of older releases don't say. */

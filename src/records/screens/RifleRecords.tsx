@@ -34,7 +34,6 @@ import { CartridgeAnswer } from './CartridgeAnswer';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
 import { MissingNote } from './MissingNote';
-import { MountedSince } from './MountedSince';
 import { PersonalParts } from './PersonalParts';
 import { ProfileCard } from './ProfileCard';
 import RifleSetupChooser from './RifleSetupChooser';
@@ -138,12 +137,7 @@ export function RifleRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
-          <MountedSince
-            document={document}
-            firedRuns={screen.firedRuns}
-            onSay={screen.documents.update}
-            rifle={stored}
-          />
+          {stored && screen.sinceMounted?.(stored)}
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}
