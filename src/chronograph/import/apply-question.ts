@@ -1,8 +1,8 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { toldFps, toldG7 } from '../../records/load-words';
-import { storedText } from '../../shared/units';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import { figureTexts } from '../report-lines';
 import { type Measured, withTies } from '../session/apply-doubts';
 import type { FiredCharges } from '../session/fired-charges';
 import { savedBeforeText } from '../session/session-setup';
@@ -25,7 +25,7 @@ export function applyQuestion(
   if (mode === 'apply_mean_velocity') {
     const question = {
       title: 'Apply reviewed mean V0?',
-      message: `Change only ${name} from ${toldFps(muzzleVelocityFps)} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
+      message: `Change only ${name} from ${toldFps(muzzleVelocityFps, document.settings)} to ${figureTexts(analysis, document.settings).mean}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
     const { facts, saved } = measuredIn(draft);

@@ -4,20 +4,21 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { barrelOfRounds } from '../../records/barrel-words';
 import { type BoxQuestion, boxQuestion } from '../../records/boxes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { figuresInFull, toldVelocity } from '../../records/session-figures';
 import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
 import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import { fitAlsoHolds, listedFps, otherFiguresLines } from '../left-out';
+import { fitAlsoHolds, otherFiguresLines } from '../left-out';
 import {
   createLabradarReportModel,
   type LabradarReportContext,
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
-import { figuresInFull, reportByNow } from '../report-lines';
+import { reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
 import { otherRounds, unsaidRounds } from '../session/from-box';
 import { savedBeforeText } from '../session/session-setup';
@@ -213,9 +214,11 @@ function velocityLines(
   const ignored = analysis.rejectedVelocitiesFps;
   return [
     success(
-      `${garmin ? 'PHYSICAL ROUNDS INCLUDED' : 'ACCEPTED'}: ${listedFps(analysis.acceptedVelocitiesFps)}`,
+      `${garmin ? 'PHYSICAL ROUNDS INCLUDED' : 'ACCEPTED'}: ${toldVelocity(analysis.acceptedVelocitiesFps, settings)}`,
     ),
-    ...(garmin ? [] : [failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listedFps(ignored) : 'None'}`)]),
+    ...(garmin
+      ? []
+      : [failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? toldVelocity(ignored, settings) : 'None'}`)]),
     ...otherFiguresLines(analysis, settings),
   ];
 }
