@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { toldFps, toldG7 } from '../../records/load-words';
+import { nameAmong } from '../../records/name-among';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { figureTexts } from '../report-lines';
 import { type Measured, withTies } from '../session/apply-doubts';
@@ -20,7 +21,8 @@ export function applyQuestion(
   const { targetLoadId, analysis, apparentG7Fit } = draft;
   const load = visibleSetups(document).loads.find(({ id }) => id === targetLoadId);
   if (!load) return null;
-  const { name, muzzleVelocityFps, bcG7 } = load;
+  const { muzzleVelocityFps, bcG7 } = load;
+  const name = nameAmong('load', load, document);
   const savedBefore = savedBeforeText(draft, document);
   if (mode === 'apply_mean_velocity') {
     const question = {

@@ -21,7 +21,7 @@ import {
 import { reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
 import { otherRounds, unsaidRounds } from '../session/from-box';
-import { savedBeforeText } from '../session/session-setup';
+import { savedBeforeText, setupNames } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,
@@ -84,6 +84,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
   const setups = visibleSetups(document);
   const load = setups.loads.find(({ id }) => id === draft.targetLoadId);
   const rifle = setups.rifles.find(({ id }) => id === load?.rifleId);
+  const [rifleName, loadName] = setupNames({ load, rifle }, setups);
   const savedBefore = savedBeforeText(draft, document);
   const { saved = {} } = measuredIn(draft);
   const other = load && otherRounds(load, saved);
@@ -102,7 +103,8 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     })),
     destination: load
       ? [
-          ...destinationLines(load, rifle, roundsDoubts(measuredIn(draft), load, document)),
+          success(`REVIEWED DESTINATION: ${rifleName ?? 'RIFLE UNAVAILABLE'} · ${loadName}`),
+          ...roundsDoubts(measuredIn(draft), load, document).map(({ message }) => failure(message)),
           ...barrelLines(draft, rifle, document),
         ]
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
@@ -128,17 +130,6 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     fittedAir: draft.apparentG7Atmosphere ?? null,
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
-}
-
-function destinationLines(
-  load: LoadProfile,
-  rifle: RifleProfile | undefined,
-  doubts: ReturnType<typeof roundsDoubts>,
-): StatusLine[] {
-  return [
-    success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`),
-    ...doubts.map(({ message }) => failure(message)),
-  ];
 }
 
 /** A velocity is that of one barrel. */
