@@ -18,7 +18,7 @@ import {
   otherMean,
   UNKNOWN_BARREL,
 } from './measured-velocity';
-import type { LoadProfile, RifleProfile } from './record-types';
+import type { LoadProfile, RifleProfile, VelocityOfShots } from './record-types';
 import {
   type Developed,
   type DevelopedVelocity,
@@ -77,9 +77,9 @@ const enterAnother = (id: string) => ({
   request: { kind: 'load', id, doubtful: 'velocity' } as const,
 });
 
-const enter = (id: string, entries: { velocity: string }, told: string) => ({
+const enter = (id: string, measured: VelocityOfShots, told: string) => ({
   label: `ENTER ${told}`,
-  request: { kind: 'load', id, entries } as const,
+  request: { kind: 'load', id, entries: entriesOfMeasured(measured) } as const,
 });
 
 /** In load development, the shots that gave the load its velocity were moved or left out. */
@@ -103,9 +103,7 @@ function besideItsShots(
       title: `Is ${velocity} right for this load?`,
       message: `${text} With a wrong velocity, ${WRONG}`,
     },
-    other: retold
-      ? enter(id, entriesOfMeasured(retold), velocityText(retold.fps, settings))
-      : enterAnother(id),
+    other: retold ? enter(id, retold, velocityText(retold.fps, settings)) : enterAnother(id),
     keep: `YES, KEEP ${velocity}`,
     answers: [answer],
   };
@@ -131,9 +129,9 @@ function besideLastSession(judged: Judged): OpenVelocity | null {
     aloud: { doubt: 'other velocity' },
     question: {
       title: `Is ${measuredFps} right for this load?`,
-      message: `${text} With a wrong velocity, ${WRONG}\n\nKeep ${velocity} if those were other rounds, or the chronograph was off.`,
+      message: `${text} With a wrong velocity, ${WRONG}\n\nKeep ${velocity} if those were other rounds, such as a ladder’s, or the chronograph was off.`,
     },
-    other: enter(load.id, { velocity: String(measured.fps) }, measuredFps),
+    other: enter(load.id, measured, measuredFps),
     keep: `NO, KEEP ${velocity}`,
     // Whether it holds for the barrel and the rounds of now is another question.
     answers: [kept],

@@ -153,7 +153,7 @@ export interface LoadProfile extends PersonalRecord {
   muzzleVelocityTemperatureC?: number;
   /** The velocity that was measured at that temperature, where the load has got another one since. */
   temperatureOfFps?: number;
-  /** Where load development measured the velocity that the load has. */
+  /** From which shots the load's velocity was taken over. */
   velocityOfShots?: VelocityOfShots;
   /** When its velocity was last changed; one that never was is as old as the load. */
   velocityAt?: string;
@@ -185,11 +185,12 @@ export interface LoadProfile extends PersonalRecord {
   updatedAt: string;
 }
 
-/** The mean of a test point's shots, as it was taken over. Counts for as long as the load still has this velocity. */
+/** The mean of a test point's shots, or of a chronograph's session. Counts for as long as the load still has this velocity. */
 export interface VelocityOfShots {
   fps: number;
-  analysisId: string;
-  testPointId: string;
+  analysisId?: string;
+  testPointId?: string;
+  sessionId?: string;
 }
 
 /** Counts for as long as the load still has this coefficient. */

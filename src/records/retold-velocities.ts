@@ -12,9 +12,9 @@ export const takenVelocityOf = ({
   velocityOfShots?.fps === muzzleVelocityFps ? velocityOfShots : undefined;
 
 /** What takes a measured velocity over into a load's form, with where it comes from. */
-export const entriesOfMeasured = ({ fps, analysisId, testPointId }: VelocityOfShots) => ({
+export const entriesOfMeasured = ({ fps, analysisId, testPointId, sessionId }: VelocityOfShots) => ({
   velocity: String(fps),
-  velocityOfShots: { fps, analysisId, testPointId },
+  velocityOfShots: { fps, analysisId, testPointId, sessionId },
 });
 
 /** What the shots behind a load's velocity say by now; null where none of them counts any more. */

@@ -65,6 +65,11 @@ function runsFor(
   );
 }
 
+function hasSeveralCharges(run: DevelopmentRun, { revisions }: BenchSnapshot): boolean {
+  const revision = revisions.find(({ id }) => id === run.revisionId);
+  return revision !== undefined && new Set(grainsByPoint(run, revision).values()).size > 1;
+}
+
 interface Desks {
   workbench: Workbench;
   planEditors: Pick<PlanEditors, 'leaveFor'>;
@@ -93,7 +98,7 @@ export function tellRuns(
         return runsFor(session, waiting, snapshot, documents.latest()).map((run) => ({
           id: run.id,
           name: runNameAmong(run, snapshot),
-          hasSeveralCharges: new Set(grainsByPoint(run, snapshot).values()).size > 1,
+          hasSeveralCharges: hasSeveralCharges(run, snapshot),
           open: (sessionId) => void navigation.goTo({ tab: 'development' }, () => void open(run, sessionId)),
         }));
       },

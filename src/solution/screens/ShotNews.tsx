@@ -120,11 +120,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
                     kind: 'load',
                     id: solution.loadId,
                     ...(doubt.gap && typeof doubt.gap === 'object'
-                      ? {
-                          entries: doubt.gap.ofShots
-                            ? entriesOfMeasured(doubt.gap.ofShots)
-                            : { velocity: String(doubt.gap.fps) },
-                        }
+                      ? { entries: entriesOfMeasured(doubt.gap) }
                       : { doubtful: 'velocity' }),
                   }),
               })}

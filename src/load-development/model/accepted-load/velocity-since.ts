@@ -27,7 +27,7 @@ export function velocitySince(
   // Another phone's may not have come here yet.
   const source = taken && snapshot.analyses.find(({ id }) => id === taken.analysisId);
   if (!source || isOfFormerBarrel(source, snapshot)) return undefined;
-  const { measured, otherBarrel } = velocityAt(taken.testPointId, source, snapshot);
+  const { measured, otherBarrel } = velocityAt(taken.testPointId ?? null, source, snapshot);
   const now = measured ?? otherBarrel ?? null;
   return now?.fps === taken.fps ? undefined : now;
 }

@@ -8,6 +8,7 @@ import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { uncountedRuns } from '../../model/analysis/currency';
 import { areCompatible, differencesBetween } from '../../model/analysis/input';
+import { isGivenUp } from '../../model/analysis/run-evidence';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
@@ -51,7 +52,7 @@ export function RunSelection({
   dispositions,
   onGenerate,
 }: RunSelectionProps) {
-  const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
+  const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis, dispositions);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const isCompatible = areCompatible(selected);
   const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(selected), useChosenUnits())}`;
@@ -102,15 +103,17 @@ export function RunSelection({
   );
 }
 
-/** Begins with what was analysed, or with every run, and again whenever that is another one. */
+/** Begins with what was analysed, or with every run that nobody has given up, and again whenever that is another one. */
 function useSelectedRuns(
   step: DevelopmentStep,
   runs: readonly DevelopmentRun[],
   analysis: DevelopmentAnalysis | null,
+  dispositions: readonly DevelopmentDisposition[],
 ) {
+  const meant = runs.filter((run) => !isGivenUp(run, dispositions)).map(({ id }) => id);
   const runIds = runs.map(({ id }) => id);
   const subject = [step.id, analysis?.id, ...runIds].join();
-  const initial = { subject, ids: analysis?.selectedRunIds ?? runIds };
+  const initial = { subject, ids: analysis?.selectedRunIds ?? meant };
   const [selection, setSelection] = useState(initial);
   const current = selection.subject === subject ? selection : initial;
   if (current !== selection) setSelection(current);
