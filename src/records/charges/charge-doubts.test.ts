@@ -740,7 +740,9 @@ test.each([
   ['max 5 shots a minute', undefined],
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
-  expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Is it right?`);
+  expect(message).toBe(
+    maximum && `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Is it right?`,
+  );
 });
 
 test('what a manual gives for a load’s own powder isn’t held to the maximum of another one', () => {
