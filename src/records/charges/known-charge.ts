@@ -34,7 +34,7 @@ import {
 } from './left-by-others';
 import type { NotedMaximum } from './noted-below';
 import type { NotedCharge } from './noted-rounds';
-import { areTwoPowders, powderKinship } from './powder-names';
+import { areTwoPowders, isSurelyOne, powderKinship } from './powder-names';
 import { type PublishedCharge, statementOf } from './published-charges';
 import { namesNothing } from './unknown-names';
 import { whichPowder } from './which-powder';
@@ -175,10 +175,10 @@ function isForFirstAlone(
 
 /**
  * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
- * rounds with the very bullet that only the other one names.
+ * rounds with the very powder or bullet that only the other one names.
  */
 export function countingFor(
-  { rifleId, cartridge, ...own }: Pick<Recipe, 'rifleId' | 'cartridge'> & Partial<Bullet>,
+  { rifleId, cartridge, powder, ...own }: Pick<Recipe, 'rifleId' | 'cartridge'> & Partial<Bullet & Recipe>,
   publishedCharges: readonly PublishedCharge[],
 ): readonly PublishedCharge[] {
   const confirmed = publishedCharges.filter(
@@ -191,6 +191,7 @@ export function countingFor(
         (word) =>
           word.overrules?.includes(statementOf(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
+          isSurelyOne(word.powder, textOf(powder) || said.powder) &&
           // Confirmed for a powder without a name, it says nothing of one that has its own.
           (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.

@@ -127,6 +127,56 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   expect(toldOf(account(noted, load))).toBeUndefined();
 });
 
+/** What is asked of the charge of "Winter" beside a note at its rifle. */
+const askedAtRifle = (text: string, load: Partial<typeof LOAD> = {}, ...confirmedChanges: string[]) =>
+  account({ rifles: [{ ...RIFLE, notes: text }], confirmedChanges }, load);
+
+test('a maximum at a rifle that names no powder is asked of each that is loaded for it, once', () => {
+  const [note, question] = ['Max 36 gr in this rifle!', 'Is that for another powder than Kestrel S341?'];
+  const document = askedAtRifle(note);
+  expect(toldOf(document)).toBe(`“Max 36 gr” is noted at the rifle “Longbow”. ${question}`);
+  const [holds, other] = askedAtLoad(document.loads[0]!, document)[0]!.answers!.map(({ keeps }) =>
+    keeps.map((each) => answerTo(each, 'load-1')),
+  );
+  const told = (answers: string[], load?: Partial<typeof LOAD>) =>
+    toldOf(askedAtRifle(note, load, ...answers));
+  expect(told(other!)).toBeUndefined();
+  expect(told(other!, { powderChargeGrains: 39, powder: 'Kestrel S341 lot 7' })).toBeUndefined();
+  expect(told(other!, { powder: 'Harrier 7' })).toMatch(/another powder than Harrier 7\?$/);
+  expect(told(holds!)).toMatch(/Is 38 gr right for Kestrel S341 behind /);
+  expect(told([...other!, ...holds!])).toMatch(/Is 38 gr right for /);
+  expect(told(holds!, { powderChargeGrains: 36 })).toBeUndefined();
+});
+
+test.each([
+  ['Max charge 36 here', true],
+  ['Never over 2.33 g!', true],
+  ['Old recipe’s S341: max 36 gr', true],
+  ['Harrier 7: max 36 gr', false],
+  ['Max 36 gr in .308', false],
+  ['Max 36 in this one', true],
+  ['Scope has 36 MOA max', false],
+  ['max 36 shots, then clean', false],
+  ['Magazine: max 10. Barrel at most 36 °C, max 36 rounds', false],
+  ['Torque max 36 in-lb, action screws 36 inch pounds max', false],
+  ['Max. elevation 36 MOA, max 36 clicks left of zero', false],
+  ['Max range 36 m at the farm, max COAL 2.36', false],
+])('“%s” at a rifle: %s', (text, isAsked) => {
+  const parts = { components: [{ ...POWDER, name: 'Harrier 7' }] };
+  const document = account({ rifles: [{ ...RIFLE, notes: text }], ...parts });
+  expect(toldOf(document) !== undefined).toBe(isAsked);
+});
+
+test('whoever stands by a charge beside one noted maximum is still asked beside the next, unless it says the same', () => {
+  const noted = (...texts: string[]) => ({
+    components: texts.map((text, i) => ({ ...POWDER, id: `part-${i}`, name: `S341 lot ${i}`, notes: text })),
+  });
+  const answer = answerTo(toldOf(account(noted('max 36 gr')))!, 'load-1');
+  const told = (...texts: string[]) => toldOf(account({ ...noted(...texts), confirmedChanges: [answer] }));
+  expect(told('max 36 gr', 'max 37 gr')).toContain('“max 37 gr” is noted at');
+  expect(told('max 36 gr', 'book max 36.0')).toBeUndefined();
+});
+
 /** What is asked of the charge of "Winter", 38 gr, because another load or its batch is called so. */
 const askedByName = (name: string, powderChargeGrains: number) => [
   toldOf(account({ loads: [LOAD, { ...OLD, name, powderChargeGrains }] })),

@@ -26,6 +26,7 @@ import {
   partsOfName,
   powdersNamedIn,
   saidOfPowders,
+  withoutLot,
 } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
@@ -50,6 +51,8 @@ export interface NotedMaximum extends Rounds {
   amount?: string;
   /** Of a name, the charges that its record has or had. */
   ownCharges?: readonly number[];
+  /** Said of a rifle, and of no powder: it may hold for any. */
+  isForAny?: boolean;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -128,9 +131,7 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-interface Below extends ToldMaximum {
-  place: string;
-  maybe?: string;
+interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny'> {
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
@@ -180,22 +181,19 @@ function leftTo(
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
-    return { ...each, place, maybe: noted.maybe, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const { maybe, isForAny } = noted;
+    return { ...each, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
 }
 
-/** The lowest of all that speak against a charge. */
-const lowestBelow = (
-  grains: number,
-  of: NonNullable<KnownCharge['of']>,
-  noted: readonly Meant[],
-): Below | undefined =>
+/** All that speak against a charge, the lowest first. */
+const allBelow = (grains: number, of: NonNullable<KnownCharge['of']>, noted: readonly Meant[]): Below[] =>
   noted
     .flatMap((each) => leftTo(of, grains, each))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
-    .sort((a, b) => a.leavesGrains - b.leavesGrains)[0];
+    .sort((a, b) => a.leavesGrains - b.leavesGrains);
 
 /** What a load's own notes tell as less than it has, in what they say of its powder: "book max 26.5" at 27 gr. */
 export const lowerInOwnNotes = (
@@ -204,7 +202,7 @@ export const lowerInOwnNotes = (
   { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
 ): string | undefined =>
   of &&
-  lowestBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])?.shown;
+  allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0]?.shown;
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
@@ -218,41 +216,40 @@ export interface WordsNotice {
 export const aboveNotedText = (below: WordsNotice | undefined): string =>
   below ? `ABOVE WHAT YOU HAVE NOTED: “${below.words}”` : '';
 
-/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
-export function notedBelow(
-  grains: number,
-  {
-    maxima = [],
-    ownIds = [],
-    loadId,
-    of,
-    answers = NO_ANSWERS,
-  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>,
+type Asked = Pick<KnownCharge, 'answers'> & { of: NonNullable<KnownCharge['of']>; grains: number };
+
+const HOLDS = ' No, it holds.';
+
+/** "Max 24.5 gr in this rifle": asked once of each powder, it holds for that as well, or says nothing of it. */
+function forAnyQuestion({ shown, place }: Below, { of, answers = NO_ANSWERS }: Asked) {
+  const questionOf = (powder: string) =>
+    `“${shown}” is noted at ${place}. Is that for another powder than ${withoutLot(powder)}?`;
+  const own = textOf(of.recipe.powder);
+  const names = [own, ...otherPartNamesOf(of.recipe, 'powder', of.publishedCharges)].map(questionOf);
+  const isSaid = (end = '') => answers.some((answer) => names.some((each) => answer.endsWith(each + end)));
+  const message = questionOf(own);
+  const question = {
+    words: shown,
+    message,
+    answers: [
+      { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
+      { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
+    ],
+  };
+  // Two phones may have been told otherwise: then the maximum holds.
+  return { question, holds: own === '' || isSaid(HOLDS), isForOther: isSaid() };
+}
+
+/** What is asked of a charge beside a noted maximum for its powder; nothing where its owner stands by so much. */
+function chargeQuestion(
+  { shown, place, because }: Below,
+  { of, answers = NO_ANSWERS, grains }: Asked,
 ): WordsNotice | undefined {
-  if (!of || grains <= 0 || maxima.length === 0) return undefined;
   const { recipe } = of;
-  const own = textOf(recipe.powder);
-  // What stands at a rifle is said of that one: another barrel has its own.
-  const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
-  // Where a load names no powder, its notes tell of whatever its rounds have.
-  const ofLoad = maxima.filter(({ recordId, powder }) => recordId === loadId && powder === '');
-  const lowest = lowestBelow(
-    grains,
-    of,
-    [...maximaOf(maxima)(answers)(own), ...ofLoad].filter(
-      ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
-    ),
-  );
-  if (!lowest) return undefined;
-  const { shown, place, because, maybe } = lowest;
-  if (maybe) {
-    const { message, answers } = powderQuestion(own, [maybe]);
-    return { words: shown, message: `“${shown}” is noted at ${place}. ${message}`, answers };
-  }
   const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
   const bullet = bulletWithWeight(recipe);
   const end = `${bullet && ` behind ${bullet}`}${recipe.cartridge && ` in ${recipe.cartridge}`}?`;
-  const called = own || 'this powder';
+  const called = textOf(recipe.powder) || 'this powder';
   const names = [called, ...otherPartNamesOf(recipe, 'powder', of.publishedCharges)];
   // Whoever stands by a charge stands by less of that powder, and of no other one with its number.
   const isAnswered = answers.some((answer) => {
@@ -268,3 +265,53 @@ export function notedBelow(
 }
 
 const FOR = ' right for ';
+
+/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
+export function notedBelow(
+  grains: number,
+  {
+    maxima = [],
+    ownIds = [],
+    loadId,
+    of,
+    answers = NO_ANSWERS,
+  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>,
+): WordsNotice | undefined {
+  if (!of || grains <= 0 || maxima.length === 0) return undefined;
+  const { recipe } = of;
+  const own = textOf(recipe.powder);
+  // What stands at a rifle is said of that one: another barrel has its own.
+  const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
+  const named = maximaOf(maxima)(answers)(own);
+  // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle.
+  const unnamed = maxima.filter(
+    ({ recordId, powder, isForAny }) =>
+      (recordId === loadId && powder === '') || (isForAny && recordId === recipe.rifleId),
+  );
+  const below = allBelow(
+    grains,
+    of,
+    [...named, ...unnamed].filter(
+      ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
+    ),
+  );
+  const asked = { of, answers, grains };
+  const compared = new Set<number>();
+  const questions = below.flatMap((each) => {
+    const { shown, place, maybe, isForAny, leavesGrains } = each;
+    if (maybe) {
+      const { message, answers } = powderQuestion(own, [maybe]);
+      return {
+        leavesGrains,
+        question: { words: shown, message: `“${shown}” is noted at ${place}. ${message}`, answers },
+      };
+    }
+    const ofAny = isForAny && forAnyQuestion(each, asked);
+    if (ofAny && !ofAny.holds) return ofAny.isForOther ? [] : { leavesGrains, question: ofAny.question };
+    const question = chargeQuestion(each, asked);
+    if (!question) compared.add(leavesGrains);
+    return question ? { leavesGrains, question } : [];
+  });
+  // The same number is noted in many places.
+  return questions.find(({ leavesGrains }) => !compared.has(leavesGrains))?.question;
+}
