@@ -76,6 +76,7 @@ test.each(
     min/max 37.8/41.1
     37.8 start, 41.1 max
     37.8 start 41.1 max
+    168 gr start 37.8 max 41.1
     Handbuch 37,8 bis 41,1
     handboek 37,8 tot 41,1
     manuel 37,8 à 41,1
@@ -129,6 +130,8 @@ test.each(
     start/max 39.8/43.1
     Lyman 39.8 start, 43.1 max
     39.8 start 43.1 max
+    168 gr start 39.8 max 43.1
+    168 gr min 39.8 gr max 43.1 gr
     Handbuch 38,2 / 43,9
     handleiding 38,2 tot 43,9
     manuel: de 38,2 à 43,9
