@@ -3,7 +3,7 @@ import { normalizeData } from '../../document/normalize';
 import { answerTo } from '../called-right';
 import { knownCharge } from './known-charge';
 import { askedAtLoad } from './load-notices';
-import { isOfCharge, shortened } from './noted-rounds';
+import { isOfCharge, notedText, shortened } from './noted-rounds';
 import type { PublishedCharge } from './published-charges';
 import { loadNotesDoubt, roundsNoteDoubt } from './words-doubts';
 
@@ -76,6 +76,7 @@ test.each(
     min/max 37.8/41.1
     37.8 start, 41.1 max
     37.8 start 41.1 max
+    168 gr start 37.8 max 41.1
     Handbuch 37,8 bis 41,1
     handboek 37,8 tot 41,1
     manuel 37,8 à 41,1
@@ -129,6 +130,8 @@ test.each(
     start/max 39.8/43.1
     Lyman 39.8 start, 43.1 max
     39.8 start 43.1 max
+    168 gr start 39.8 max 43.1
+    168 gr min 39.8 gr max 43.1 gr
     Handbuch 38,2 / 43,9
     handleiding 38,2 tot 43,9
     manuel: de 38,2 à 43,9
@@ -233,4 +236,12 @@ test('a number that nothing explains, and that the case might hold, is read besi
   expect(['45 m', 'lot 45', 'elk 12', 'squad 4, lane 43', '45 rounds'].filter(isShown)).toEqual([]);
   const long = `Book 39.8 / 43.1. ${'Wind from the left. '.repeat(9)}For elk 45, as last year`;
   expect(shortened(long)).toMatch(/^Book .*… elk 45, as last year$/);
+});
+
+test('what a load’s notes quote of its charge stands beside its own words, not within them', () => {
+  const quoted = 'At 42 gr Kestrel N 140 you wrote: “slight bolt lift”';
+  expect(notedText([`Clean node\nfor Saturday\n${quoted}`])).toBe(
+    `NOTED: “Clean node for Saturday” · ${quoted}`,
+  );
+  expect(notedText([quoted])).toBe(`NOTED: ${quoted}`);
 });
