@@ -207,9 +207,13 @@ const undated = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => [
   formerMounted.map(({ until: _, remountedAt: __, isSaid: ___, ...mounted }) => mounted),
 ];
 
-/** Whether its owner has only said since when its scope or barrel is on: that is no other one. */
+/**
+ * Whether its owner has only said since when its scope or barrel is on: that is no other one. Where an older release had kept no former
+ * scope, the answer brings it along.
+ */
 const isOnlyDated = (before: RifleProfile, now: RifleProfile): boolean =>
-  !isSameContent(formersOf(before), formersOf(now)) && isSameContent(undated(before), undated(now));
+  !isSameContent(formersOf(before), formersOf(now)) &&
+  ((!before.formerMounted && !!now.formerMounted) || isSameContent(undated(before), undated(now)));
 
 /** Whoever was asked about the barrel has changed it with all else that this edit changes. */
 function sinceThen({ formerBarrels: before }: RifleProfile, now: FormerBarrel[] | undefined, at: string) {

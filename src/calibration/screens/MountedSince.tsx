@@ -1,32 +1,43 @@
 import { memo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { lastChanges, type MountedChange, withMountedSince } from '../../records/mounted-since';
+import { lastChanges, type MountedChange } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import { dayText, localDateOnly } from '../../shared/times';
 import { counted, listed } from '../../shared/words';
 import { DropdownField } from '../../ui/DropdownField';
 import { createFiredRuns, onSince, type Shooting, shotAround } from '../shots/first-shot';
+import { scopeQuestion, whatFirst, withFirstShot } from '../shots/scope-question';
 import { dayShotText } from '../shots/shot-texts';
 
 /** The last days before and after the change: nobody looks further for it. */
 const NEAR = 10;
 const NOTHING = 'nothing';
+const ALL = 'all';
 
 /**
  * Whoever tells of a new scope or barrel later than they shot with it says here what was shot first. Years of shots are looked through for
  * that, and not with every key that is typed into the form around it.
  */
 export const MountedSince = memo(function MountedSince({ rifleId }: { rifleId: string }) {
-  const rifle = useDocument((document) => document.rifles.find(({ id }) => id === rifleId));
-  if (!rifle) return null;
+  const kept = useDocument((document) => document.rifles.find(({ id }) => id === rifleId));
+  const asked = useDocument((document) => kept && scopeQuestion(document, kept));
+  if (!kept) return null;
+  const rifle = asked?.rifle ?? kept;
   return lastChanges(rifle).map((change) => (
-    <FirstShot change={change} key={change.parts.join()} rifle={rifle} />
+    <FirstShot change={change} isOnlyShown={rifle !== kept} key={change.parts.join()} rifle={rifle} />
   ));
 });
 
-function FirstShot({ rifle, change }: { rifle: RifleProfile; change: MountedChange }) {
+interface FirstShotProps {
+  rifle: RifleProfile;
+  change: MountedChange;
+  /** Only shots speak for it: the record of then may have been wrong. */
+  isOnlyShown: boolean;
+}
+
+function FirstShot({ rifle, change, isOnlyShown }: FirstShotProps) {
   const { documents } = useCore();
   const calibration = useDocument((document) => document.calibration);
   const chronographSessions = useDocument((document) => document.chronographSessions);
@@ -44,19 +55,18 @@ function FirstShot({ rifle, change }: { rifle: RifleProfile; change: MountedChan
     .map(([day, ofDay]) => ({ value: day, label: `${dayText(ofDay[0]!.until)}: ${namesOf(ofDay)}` }))
     .slice(Math.max(0, place - NEAR), place + NEAR)
     .reverse();
-  const all = [{ value: NOTHING, label: 'Nothing yet' }, ...choices];
+  const all = [
+    { value: NOTHING, label: 'Nothing yet' },
+    ...(isOnlyShown ? [{ value: ALL, label: 'All of it: there was no other one' }] : []),
+    ...choices,
+  ];
   const say = (first: Shooting | undefined) => {
     const since = onSince(first, shot, change);
     setOpenDay(null);
-    documents.update((current) => ({
-      ...current,
-      rifles: current.rifles.map((each) =>
-        each.id === rifle.id ? withMountedSince(each, change, since) : each,
-      ),
-    }));
+    documents.update(withFirstShot(rifle.id, change, since));
   };
   const choose = (day: string) => {
-    const ofDay = shot.filter((each) => dayOf(each) === day);
+    const ofDay = day === ALL ? shot.slice(0, 1) : shot.filter((each) => dayOf(each) === day);
     // The scope may have been changed between two shots of one day: nothing counts before its owner says which.
     if (ofDay.length > 1) setOpenDay(day);
     else say(ofDay[0]);
@@ -69,7 +79,7 @@ function FirstShot({ rifle, change }: { rifle: RifleProfile; change: MountedChan
     <>
       <DropdownField
         choices={all}
-        label={`What did you shoot first with the new ${listed(change.parts)}?`}
+        label={whatFirst(change.parts)}
         onChange={choose}
         placeholder={all.find(({ value }) => value === knownDay)?.label}
         value={chosen}
