@@ -118,7 +118,9 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
     rounds: reviewedRounds(draft, document.settings),
-    lines: reportByNow(draft.analysis, document.settings).map(body),
+    lines: reportByNow(draft.analysis, document.settings).map((text) =>
+      labradarImport?.warnings.includes(text) ? warning(text) : body(text),
+    ),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
