@@ -34,7 +34,7 @@ export function createChronograph(core: Core) {
   );
   const exporting = createBusy();
   const firedCharges = core.subject(createFiredCharges);
-  const { store, discard, cancel, open, ...pending } = createChronographImport({
+  const { store, endImport, cancel, open, ...pending } = createChronographImport({
     documents,
     documentPicker,
     files,
@@ -66,7 +66,7 @@ export function createChronograph(core: Core) {
 
   function save(draft: ChronographImportDraft, mode: SaveMode): void {
     const isPending = store.getState().draft === draft;
-    if (isPending && take((document, actor) => saveImport(document, draft, mode, actor))) discard();
+    if (isPending && take((document, actor) => saveImport(document, draft, mode, actor))) endImport();
   }
 
   /** Asks before the pending import is saved together with a change of its load. */

@@ -94,7 +94,7 @@ export function createPendingImport(
     show(asSaid(draft, written.said), runs.begin().isLatest);
   }
 
-  const discard = () =>
+  const endImport = () =>
     enter(({ draft, written }) => ({ draft: null, written: isWritten(draft) ? null : written }));
 
   function discardWritten(): void {
@@ -140,10 +140,10 @@ export function createPendingImport(
     discardWritten,
 
     /** A file can be picked again. */
-    discardImport: () => (isWritten(store.getState().draft) ? discardWritten() : discard()),
+    discardImport: () => (isWritten(store.getState().draft) ? discardWritten() : endImport()),
 
     /** Ends what is pending, as once it is saved. */
-    discard,
+    endImport,
   };
 }
 
