@@ -5,7 +5,7 @@ import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { useChosenUnits } from './chosen-units';
 
-/** As labels name what is typed: "Distance (m)", "Velocities fps". */
+/** As labels name what is typed: "Distance (m)", "Group size MOA". */
 const TYPED_IN = /[\s(](m|fps|MOA|°C|fps\/°C)\)?$/;
 
 /** Where a field is always filled in with one unit, who chose another reads the value in theirs beneath. */
