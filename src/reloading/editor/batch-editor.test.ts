@@ -531,9 +531,10 @@ test.each([
 });
 
 test.each([
-  ['mm', '0.0508'],
-  ['in', undefined],
-])('a shoulder bump of 0.002 in a column of %s', (unit, instead) => {
+  ['0.002', 'mm', '0.0508'],
+  ['0.002', 'in', undefined],
+  ['0.05', 'in', '0.001969'],
+])('a shoulder bump of %s in a column of %s', (typed, unit, instead) => {
   const template = createReloadWorksheetTemplate({
     layout: 'basic_summary',
     builtInFieldKeys: [],
@@ -541,7 +542,7 @@ test.each([
   });
   const { editor } = open(entryProblems, newBatch({ template }));
   const input = entryValueInput(template.fields[0]!, null);
-  editor.type(input, '0.002');
+  editor.type(input, typed);
   expect(editor.judge(input)?.instead).toBe(instead);
 });
 
