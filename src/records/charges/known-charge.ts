@@ -181,7 +181,15 @@ export function knownCharge(
     published !== undefined && mostGrains < published.mostGrains;
   const rounds = { load, publishedCharges, ofCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
-  const similar = lowest(isSaid ? contradicting(rounds, isLess) : perhapsHolding(rounds, leaving));
+  const similarIn = (at: RoundsAtHand) =>
+    lowest(isSaid ? contradicting(at, isLess) : perhapsHolding(at, leaving));
+  const found = similarIn(rounds);
+  const isSettled = (said: Published) => comparisonsOf(load).includes(comparisonKey(load, said));
+  // Whoever has compared their charge with one of them has said nothing of the next.
+  const next = found?.isClose && isSettled(found) ? similarIn(without(rounds, isSettled)) : undefined;
+  const isOpen =
+    next?.isClose && kinOf(next) !== 'unheard' && isAboveMaximum(load.powderChargeGrains, mostBehind(next));
+  const similar = isOpen ? next : found;
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -209,11 +217,22 @@ export function knownCharge(
     ),
     similar: similar && {
       ...similar,
-      ...(similar.isClose && { isSettled: load.comparedWith === comparisonKey(load, similar) }),
+      ...(similar.isClose && { isSettled: isSettled(similar) }),
       ...maybeNamed(similar, rounds),
     },
   };
 }
+
+const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boolean): RoundsAtHand => {
+  const open = (all: readonly PublishedCharge[]) => all.filter((said) => !isSettled(said));
+  const { publishedCharges, ofCartridge, beside } = rounds;
+  return {
+    ...rounds,
+    publishedCharges: open(publishedCharges),
+    ofCartridge: open(ofCartridge),
+    beside: open(beside),
+  };
+};
 
 /** All powders of plans that the load's own name may mean, where only its owner knows. */
 function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<Said, 'maybe'> {
@@ -265,9 +284,18 @@ export const WEIGHED = GRAINS_PER_GRAM / 200;
 
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
 
-/** By which a load remembers that its charge was compared with another powder's maximum. */
-export const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
+const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
   `${grains} ${statementOf(said)}`;
+
+const comparisonsOf = ({ comparedWith }: Recipe): string[] =>
+  textOf(comparedWith).split('\n').filter(Boolean);
+
+/** By which a load remembers that its charge was compared with this maximum, too. */
+export const comparedAlsoWith = (load: Recipe, said: Published): string =>
+  [
+    ...comparisonsOf(load).filter((key) => key.startsWith(`${load.powderChargeGrains} `)),
+    comparisonKey(load, said),
+  ].join('\n');
 
 /** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
 export function sayerOf({ plan, loadId, revisionId }: Published): string {
