@@ -7,7 +7,7 @@ import type { KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
 import { isKept } from './answered-notes';
 import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbove } from './charge-doubts';
-import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { notedBelow, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
@@ -190,7 +190,7 @@ export function comparisonOf(
   const { similar } = known;
   if (!similar?.isClose || similar.isSettled) return undefined;
   const question = similarQuestion(load.powderChargeGrains, known);
-  return question && { key: comparisonKey(load, similar), ...question };
+  return question && { key: comparedAlsoWith(load, similar), ...question };
 }
 
 /** Keeps that the owner has compared a load's charge. */

@@ -9,6 +9,7 @@ import {
   withTooMuch,
 } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import { notedBelow } from '../../records/charges/noted-below';
 import { roundsWeightDoubt } from '../../records/charges/words-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -394,19 +395,20 @@ export function createBatchEditor(
 
     /**
      * What stands at a stored charge for as long as it is above its published maximum, or has shown too much pressure, whoever said that
-     * it is right. Rounds with no more than their batch says leave that to the batch's own.
+     * it is right, and above a noted one until somebody has. Rounds with no more than their batch says leave that to the batch's own.
      */
     notice(input: BatchInput): string | undefined {
       const known = knownIn(documents.latest());
       const { published } = known;
-      const grains = published ? grainsIn(input) : 0;
+      const grains = grainsIn(input);
       const isTold =
         !CHARGE_OF_BATCH.includes(input.key) && grains <= (store.getState().batch.powderChargeGrains ?? 0);
       const above =
         published && isAboveMaximum(grains, published.mostGrains)
           ? `Above the published maximum of ${weighed(published.mostGrains)}.`
           : '';
-      const notice = [above, pressureNotice(grains, known)].filter(Boolean).join(' ');
+      const noted = notedBelow(grains, known)?.message;
+      const notice = [above, pressureNotice(grains, known), noted].filter(Boolean).join(' ');
       return notice && !isTold && isAsStored(input) ? notice : undefined;
     },
 

@@ -1,4 +1,4 @@
-import { besideLoadDoubt, farLessDoubt, maximumNotice } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt, chargeCaution, farLessDoubt } from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { saidOfNames } from '../../records/charges/powder-question';
@@ -201,7 +201,7 @@ export function otherBulletDoubt(
       row,
       document.loads.find((load) => load.id === loadId),
     );
-  const notice = other && maximumNotice(grains, knownForRounds({ loadId }, document));
+  const notice = other && chargeCaution(grains, knownForRounds({ loadId }, document));
   return notice ? { message: `${other} With that, ${notice} Is it still the former bullet?` } : undefined;
 }
 
