@@ -205,8 +205,11 @@ test('a number above the maximum that nothing explains stands at a load until it
       publishedCharges: [{ ...PUBLISHED, mostGrains }],
     });
   const [asked] = told(44);
-  expect(asked?.message).toBe('Whatever is noted here: is it 42 gr of Kestrel N 140 in each round?');
-  expect([told(45), told(44, [answerTo(asked!.message, asked!.words)])]).toEqual([[], []]);
+  expect(asked?.message).toBe(
+    'As a powder charge, “45” would be above the maximum. Whatever is noted here: is it 42 gr of Kestrel N 140 in each round?',
+  );
+  const answers = asked!.answers![0]!.keeps.map((each) => answerTo(each, asked!.words));
+  expect([told(45), told(44, answers)]).toEqual([[], []]);
 });
 
 test.each(['same as last time +1,0 gr', '1 gr more than last time', 'last time plus 1 gr'])(
