@@ -329,7 +329,8 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 
-function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+/** Why a charge looks like a slip beside what its load had until now, or beside what is published. */
+export function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {
