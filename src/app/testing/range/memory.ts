@@ -105,6 +105,7 @@ export function createMemory(known: () => Set<Happening>) {
     /** Whether the records there say all that was told of the rifles: nobody tells the next change of one that isn't known. */
     knowsRifles: () =>
       history.every((each) => (each.what !== 'barrel' && each.what !== 'remounted') || isKnown(each)),
+    lastSeen: () => findLast('seen'),
     /** The one that the rifle has by its record. */
     barrel: () => findLast('barrel')?.barrel ?? 0,
     /** Whether the scope was turned since that shot. */
