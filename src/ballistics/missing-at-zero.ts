@@ -1,7 +1,8 @@
 import type { Question } from '../core/asking';
 import { type clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
+import { missedBesideLiftRad, type ShotInWind } from './crosswind-lift';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
-import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
+import { isWindUnmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { type InWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
@@ -44,7 +45,7 @@ export type SolvedShot = SolvedElevation & InWind & Pick<BallisticSolution, 'win
 
 /** A shot with what is known of its wind. */
 export interface ShotAtZero extends DialledShot<SolvedShot> {
-  snapshot: { calculation: SolvedShot; unmeasured?: Unmeasured };
+  snapshot: { calculation: SolvedShot } & Pick<ShotInWind['snapshot'], 'unmeasured' | 'rifle'>;
 }
 
 /**
@@ -68,7 +69,9 @@ export function missingAtZero(
     Math.abs(missingRad) <= leastRad ? 0 : wholeClicks(missingRad, click);
   const leastRad = leastMissRad(shotCount);
   const elevationRad = centredRad.elevation - elevationInWindOf(shot);
-  const elevation = beyond(leastRad, elevationRad);
+  // A crosswind may explain a miss. The clicks for one are whole: a scope is zeroed in the wind of the day.
+  const isOfWind = Math.abs(missedBesideLiftRad(shot, elevationRad)) <= leastRad;
+  const elevation = isOfWind ? 0 : wholeClicks(elevationRad, click);
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
   const explainedRad = misjudgedWindRad(calculation, isCalm);

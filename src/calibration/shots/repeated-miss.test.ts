@@ -301,3 +301,18 @@ test.each(['3', '6'])(
     }
   },
 );
+
+test('a miss that its crosswind explains asks for clicks in that wind only, and a hit for none in any', () => {
+  const fromRight = { windSpeedKmh: 30, windFromClock: 3 };
+  const neededAfter = (lowMoa: number) => {
+    const shooter = createShooter({ trueBcG7: 0.3, conditions: fromRight });
+    shooter.enterResult(shooter.fire(500), {}, lowMoa);
+    const { ledger, load } = shooter;
+    return [fromRight, { windSpeedKmh: 0 }, { ...fromRight, windFromClock: 9 }].map((conditions) => {
+      const { solution } = createShooter({ ledger, conditions }).calculate(500);
+      return repeatedMiss(ledger, solution, load)?.neededClicks ?? null;
+    });
+  };
+  expect(neededAfter(-0.7)).toEqual([[42, 42], null, null]);
+  expect(neededAfter(0)).toEqual([null, null, null]);
+});

@@ -1,22 +1,16 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
-import type { Environment } from '../../ballistics/environment/environment';
-import { isSameWeather } from '../../ballistics/environment/provenance';
-import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
-import { elevationInWindOf } from '../../ballistics/slope-wind';
 import type { LoadProfile } from '../../records/record-types';
-import { firedAt } from '../../records/shot-time';
 import { isSameClick } from '../../records/sight';
-import { dayText } from '../../shared/times';
-import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
 import { reckonedMiss } from './reckoned-miss';
+import { isAirOpen, isWindOther, type Reading, readingsOf } from './result-by-now';
 import {
   hasSameZero,
   isOfFewShots,
-  LARGE_MISS_MOA,
   type RepeatedMiss,
   resultsFor,
   SHOTS_OF_GROUP,
@@ -29,12 +23,6 @@ interface ReadResult extends ShotResult {
   readings: readonly Reading[];
   /** Null for that of now. */
   formerZero: FormerZero | null;
-}
-
-interface Reading {
-  /** What would have centred it, from the zero. */
-  askedRad: number;
-  missedRad: number;
 }
 
 /** What is known beside the results: the zero that the clicks count from, and what has been learned from them. */
@@ -156,7 +144,8 @@ const isBeyondChance = ({ shot, observation, readings }: ReadResult): boolean =>
 /** By how much the load misses, each way that a result can be read: once, or between two angles. */
 type WaysMissed = readonly (readonly number[])[];
 
-const waysMissedOf = ({ readings }: ReadResult): WaysMissed => readings.map(({ missedRad }) => [missedRad]);
+const waysMissedOf = ({ readings }: ReadResult): WaysMissed =>
+  readings.map(({ unsettledRad, openRad }) => [unsettledRad - openRad, unsettledRad + openRad]);
 
 function missOf(
   solution: BallisticSolution,
@@ -179,7 +168,13 @@ function missOf(
     neededRads: ways.flat(),
     isOfOtherZero,
   });
-  return miss?.neededClicks && isAirOpen(solution, result) ? { ...miss, isAirOpen: true } : miss;
+  return (
+    miss && {
+      ...miss,
+      ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
+      ...(isWindOther(solution, result) && { isWindOther: true }),
+    }
+  );
 }
 
 /** Once its side is sure, the likeliest miss is worth telling. */
@@ -197,11 +192,14 @@ function reckonedWith(
   const groupsAt = (at?: string) =>
     results
       .filter(({ formerZero }) => formerZero?.at === at)
-      .map(({ shot, readings, observation }) => ({
-        distanceM: shot.target.distanceM,
-        ...(readings[index] ?? readings[0]!),
-        scatterRad: scatterRad(observation.group.shotCount),
-      }));
+      .map(({ shot, readings, observation }) => {
+        const reading = readings[index] ?? readings[0]!;
+        return {
+          distanceM: shot.target.distanceM,
+          ...reading,
+          scatterRad: Math.hypot(scatterRad(observation.group.shotCount), reading.openRad),
+        };
+      });
   const ofNow = { isSure: isZeroSure, groups: groupsAt() };
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
   const ofFormer = [...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
@@ -221,92 +219,5 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
   return results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
 }
 
-/**
- * Null where it can't be worked out. What these clicks have learned from speaks against them only where they miss it in the air that
- * it was fitted with: the rest is what no fit can settle.
- */
-function readingsOf(
-  solution: BallisticSolution,
-  { shot, observation }: ShotResult,
-  velocitiesFps: readonly number[],
-  isLearned: boolean,
-): Reading[] | null {
-  const centredRad =
-    (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
-  const readings: Reading[][] = [];
-  for (const muzzleVelocityFps of velocitiesFps) {
-    const ofVelocity: Reading[] = [];
-    for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
-      const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
-      if (askedRad === null) return null;
-      const missedRad = centredRad - askedRad;
-      const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      ofVelocity.push({ askedRad, missedRad: isSettled ? 0 : missedRad });
-    }
-    readings.push(ofVelocity);
-  }
-  // Where one of them explains the shot, one that doesn't was none of that day.
-  const explaining = readings.filter((ofVelocity) =>
-    ofVelocity.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA),
-  );
-  return (explaining.length > 0 ? explaining : readings).flat();
-}
-
 const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSolution): number =>
   (elevationDirection === 'DOWN' ? -1 : 1) * elevationClicks * clickRadians(inputs);
-
-/**
- * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,
- * and the distance perhaps, too. Null where it can't be worked out.
- */
-function askedThen(
-  { inputs: { bcG7 } }: BallisticSolution,
-  shot: UsedSolutionShotEvent,
-  muzzleVelocityFps: number,
-  air: Environment,
-): number | null {
-  const { rifle, load } = shot.snapshot;
-  try {
-    const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air);
-    return elevationInWindOf(shot, then);
-  } catch {
-    return null;
-  }
-}
-
-/** No weather changes so fast: within a day, so much was a slip, unless somebody has driven up a mountain. */
-const PRESSURE_LEAP_HPA = 30;
-
-function possibleAirs(solution: BallisticSolution, shot: UsedSolutionShotEvent): Environment[] {
-  const now = solution.inputs.environment;
-  const then = conditionsThen(shot.snapshot, now);
-  const isLeap =
-    Math.abs(then.pressureHpa - now.pressureHpa) > PRESSURE_LEAP_HPA &&
-    dayText(firedAt(shot)) === dayText(solution.calculatedAt);
-  return isLeap ? [then, { ...then, pressureHpa: now.pressureHpa }] : [then];
-}
-
-/** What another day brings, or a few hundred metres of height. */
-const OTHER_AIR = 0.1;
-
-/** Whether nobody knows the air of a shot of another time, and other air than today's would ask for other clicks here. */
-function isAirOpen(solution: BallisticSolution, { shot }: ShotResult): boolean {
-  const { examples = [] } = shot.snapshot.unmeasured ?? {};
-  const isKnown = !examples.includes('temperatureC') && !examples.includes('pressureHpa');
-  if (isKnown || isSameWeather(firedAt(shot), solution.calculatedAt)) return false;
-  const { environment, muzzleVelocityFps } = solution.inputs;
-  const [now, thinner] = [1, 1 - OTHER_AIR].map((share) =>
-    askedThen(solution, shot, muzzleVelocityFps, {
-      ...environment,
-      pressureHpa: share * environment.pressureHpa,
-    }),
-  );
-  return now == null || thinner == null || Math.abs(now - thinner) > clickRadians(solution.inputs) / 2;
-}
-
-/** Beside the examples of a new phone, today's weather would look like another one: what nobody had entered was as it is now. */
-function conditionsThen({ environment, unmeasured }: UsedSolutionSnapshot, now: Environment): Environment {
-  const known = { ...environment };
-  for (const field of unmeasured?.examples ?? []) known[field] = now[field];
-  return known;
-}

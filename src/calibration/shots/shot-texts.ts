@@ -241,8 +241,13 @@ function rightText(result: ShotResult, isOfBoth: boolean): string {
   return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
 }
 
-const onItsDay = ({ shot, formerClick }: ShotResult & Partial<RepeatedMiss>, told: string): string =>
-  `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+const onItsDay = (
+  { shot, formerClick, isWindOther }: ShotResult & Partial<RepeatedMiss>,
+  told: string,
+): string => {
+  const wind = isWindOther && windOfShot({ ...shot.snapshot.environment });
+  return `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+};
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
 export const missText = (result: ShotResult, isOfBoth = false): string =>

@@ -29,6 +29,8 @@ export interface RepeatedMiss extends ShotResult {
   isOfOtherZero: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
+  /** Its crosswind moved it up or down otherwise than that of now does. */
+  isWindOther?: boolean;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
 }
