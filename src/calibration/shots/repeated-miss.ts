@@ -1,6 +1,6 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
+import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
 import { isSameClick } from '../../records/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -11,6 +11,7 @@ import { isAirOpen, isWindOther, type Reading, readingsOf } from './result-by-no
 import {
   hasSameZero,
   isOfFewShots,
+  type Missing,
   type RepeatedMiss,
   resultsFor,
   SHOTS_OF_GROUP,
@@ -95,7 +96,7 @@ export function repeatedMiss(
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
   if (!ofOtherZero || (miss && !miss.isOfFew)) return miss;
-  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero), true);
+  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero), { isOfOtherZero: true });
   return former?.isOfFew ? miss : (former ?? miss);
 }
 
@@ -124,22 +125,26 @@ function missHere(
   }
   const waysMissed = reckoned.map(({ missedRads }) => missedRads);
   const isOfThatSide = (result: ReadResult) =>
-    result.readings[0]!.missedRad * waysMissed[0]![0] > 0 && isBeyondChance(result);
+    result.readings[0]!.missedRad * waysMissed[0]![0] > 0 && asksForClicks(result);
   const isFarther = ({ shot }: ReadResult) =>
     !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
   // One from the zero tells little of a flight, and a former one little of this zero.
   const told = [telling.filter(isFarther), ofFormer.filter(isFarther), telling]
     .map((all) => all.filter(isOfThatSide))
     .find(({ length }) => length > 0);
-  return told ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed) : null;
+  return told
+    ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed, { leastMoa: LEAST_RECKONED_MOA })
+    : null;
 }
 
 const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
 
-/** No click was nearer, and so little is chance: such a group tells how well others are known, and of no miss farther away. */
-const isBeyondChance = ({ shot, observation, readings }: ReadResult): boolean =>
-  Math.abs(readings[0]!.missedRad) >
-  leastMissRad(observation.group.shotCount) + clickRadians(shot.actualInitialDial) / 2;
+/** Only what asks for other clicks where it was shot does so elsewhere: the rest tells how well the others are known. */
+const asksForClicks = (result: ReadResult): boolean =>
+  Math.abs(result.readings[0]!.missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA && !isOfFew(result);
+
+/** Of a miss that was seen, less is told elsewhere: clicks that end at once beside it look like a fault. */
+const LEAST_RECKONED_MOA = LEAST_MISS_MOA / 2;
 
 /** By how much the load misses, each way that a result can be read: once, or between two angles. */
 type WaysMissed = readonly (readonly number[])[];
@@ -151,7 +156,7 @@ function missOf(
   solution: BallisticSolution,
   result: ReadResult,
   waysMissed: WaysMissed,
-  isOfOtherZero = false,
+  told: Pick<Missing, 'isOfOtherZero' | 'leastMoa'> = {},
 ): RepeatedMiss | null {
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
   const fromZero =
@@ -166,7 +171,7 @@ function missOf(
     dialledRad: dialledRad(solution),
     missingRads: ways.flatMap(likeliest),
     neededRads: ways.flat(),
-    isOfOtherZero,
+    ...told,
   });
   return (
     miss && {
