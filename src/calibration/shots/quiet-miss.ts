@@ -31,7 +31,9 @@ export function quietMissOf(
   }
   const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
   // At the zero, the page says already that it hit.
-  const why = windText(result) || (!isAtZero && mayBeChance(result) ? 'So little may be chance.' : '');
+  const isChance = !wasBeside(result, 'elevation') && !wasBeside(result, 'wind');
+  const why =
+    windText(result) || (!isAtZero && isChance ? 'Keep these clicks: so little may be chance.' : '');
   return why ? { ...result, why } : null;
 }
 
@@ -51,17 +53,17 @@ function windText(result: ShotResult): string {
   const wind = windOfShot({ ...environment })
     ? `a ${missedRad * calculation.windageRadSigned > 0 ? 'stronger' : 'weaker'} wind than you entered`
     : `a light wind from the ${missedRad > 0 ? 'right' : 'left'}`;
-  return `Sideways, ${wind} does that, and says nothing of your next wind clicks.`;
+  return `Sideways, ${wind} does that: your wind clicks stay.`;
 }
 
 /** The same of a group whose misses are told: one of the wind turret has its clicks. */
 export const windBeside = (misses: readonly RepeatedMiss[]): string =>
   misses[0] && misses.every(({ turret }) => turret === 'elevation') ? windText(misses[0]) : '';
 
-function mayBeChance(result: ShotResult): boolean {
-  const { elevation, wind } = offClicksOf(result);
-  const offRad = Math.max(Math.abs(elevation), Math.abs(wind)) * clickRadians(result.shot.actualInitialDial);
-  return offRad <= leastMissRad(result.observation.group.shotCount);
+/** Whether a group was beside its aim by so much that it asks for clicks. */
+export function wasBeside(result: ShotResult, turret: 'elevation' | 'wind'): boolean {
+  const offRad = offClicksOf(result)[turret] * clickRadians(result.shot.actualInitialDial);
+  return Math.abs(offRad) >= leastMissRad();
 }
 
 /** What it lacked on its turrets, up and right being positive. */
