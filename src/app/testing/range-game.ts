@@ -88,7 +88,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       neededRad,
       liftRad: physics.liftRad(id),
       distanceM,
-      seenM: memory.seen(id),
+      seen: memory.seen(id),
       isJustRemounted: memory.isJustRemounted(),
       isOfFormerZero: memory.isOfFormerZero,
       isZeroKnown: memory.knowsZero(),

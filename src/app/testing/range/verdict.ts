@@ -4,7 +4,7 @@ import { temperatureText } from '../../../shared/units';
 import { firingContext } from '../../../solution/firing-context';
 import { flightNotices } from '../../../solution/flight-notices';
 import { openInUse } from '../../../solution/velocity-in-use';
-import type { KnownVelocity } from './memory';
+import type { KnownVelocity, Seen } from './memory';
 import type { Page } from './page';
 import { type Angles, TURRETS } from './physics';
 
@@ -19,8 +19,8 @@ interface Known {
   /** What the crosswind does to its height, which no solution knows. */
   liftRad: number;
   distanceM: number;
-  /** Where the load was seen since anything changed. */
-  seenM: readonly number[];
+  /** What the load was seen to do since anything changed. */
+  seen: readonly Seen[];
   /** Nobody can know the zero. */
   isJustRemounted: boolean;
   /** Whether the scope was turned since that shot. */
@@ -32,11 +32,16 @@ interface Known {
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(
   page: Page,
-  { neededRad, liftRad, distanceM, seenM, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
+  { neededRad, liftRad, distanceM, seen, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
 ): string | undefined {
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
-  // Nobody can tell less from a misjudged wind.
-  const openRad: Angles = { elevation: Math.abs(liftRad), wind: misjudgedWindRad(page.solution) };
+  const seenM = seen.map((each) => each.distanceM);
+  // Nobody can tell less from a misjudged wind, be it that of now or of all that was seen.
+  const surestRad = seen.length > 0 ? Math.min(...seen.map(({ openWindRad }) => openWindRad)) : 0;
+  const openRad: Angles = {
+    elevation: Math.abs(liftRad),
+    wind: Math.max(surestRad, misjudgedWindRad(page.solution)),
+  };
   const isSeen = seenM.includes(distanceM);
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
   for (const turret of TURRETS) {
