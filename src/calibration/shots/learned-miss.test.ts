@@ -223,21 +223,33 @@ test.each<
   },
 );
 
-test('whoever dialled other clicks than the solution’s and hit has missed nothing', () => {
+test('a group that a crosswind has lifted asks for nothing in a calm, and is told with that reason', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 30, windFromClock: 3 } });
+  const { windClicks } = shooter.calculate(600).solution;
+  const shot = shooter.fire(600, undefined, `${windClicks}`);
+  shooter.enterResult(shot, { impactVertical: '+12', shotCount: '5' });
+  const document = documentOf(shooter);
+  const { solution } = createShooter({ conditions: { windSpeedKmh: 0 } }).calculate(600);
+  expect(learnedMisses(document, solution)).toEqual([]);
+  expect(quietMiss(document, solution)?.why).toBe('The wind of that day may have done it.');
+});
+
+test.each([
+  [1, ''],
+  [6, 'Next at 600 m: 66 UP. The SOLUTION tab tells that, too.'],
+])('whoever dialled %d clicks more than the solution’s and hit has missed nothing', (more, next) => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const { solution, ...pair } = shooter.calculate(600);
-  const elevationDial = `${solution.elevationClicks + 6}`;
+  const elevationDial = `${solution.elevationClicks + more}`;
   const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
   shooter.take(
     fireSolution(shooter.ledger, { ...fired, elevationDial, windDial: '0', usedAt: shooter.now() }),
   );
   const shot = shooter.ledger.shotEvents[0]!;
   const { saved } = shooter.enterResult(shot, { impactVertical: '0' });
-  // Not even where nobody has measured the velocity.
-  expect(velocityDoubt(documentOf(shooter), shot.id)).not.toBeNull();
-  expect(nextSteps(documentOf(shooter), saved, undefined)).toEqual([
-    'Next at 600 m: 66 UP. The SOLUTION tab tells that, too.',
-  ]);
+  // Though nobody has measured the velocity.
+  expect(velocityDoubt(documentOf(shooter), shot.id) !== null).toBe(next !== '');
+  expect(nextSteps(documentOf(shooter), saved, undefined)).toEqual([next]);
 });
 
 test('a load that hits at the zero and low farther away is told to do so until a group there hits, and never at the zero', () => {

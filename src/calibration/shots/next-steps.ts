@@ -6,7 +6,7 @@ import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile'
 import { learnedMisses, quietMiss } from './learned-miss';
 import { wasBeside, windBeside } from './quiet-miss';
 import type { SavedShot } from './saved-notice';
-import { neededText } from './shot-texts';
+import { neededText, wasCentred } from './shot-texts';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from './velocity-doubt';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 
@@ -42,7 +42,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const misses = learnedMisses(document, solution).filter(isThis);
   if (misses.length === 0) {
     const quiet = quietMiss(document, solution);
-    return quiet && isThis(quiet) ? quiet.why : '';
+    return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
   }
   const needed = misses.map(neededText);
   const told = needed.every(Boolean)

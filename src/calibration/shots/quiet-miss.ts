@@ -1,6 +1,7 @@
 import { clickRadians } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { missedInAnyWind } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import type { ShotResult } from '../ledger/shot-results';
 import { wasCentred, windOfShot } from './shot-texts';
@@ -29,12 +30,19 @@ export function quietMissOf(
       ? null
       : { ...result, why: 'So small a difference from the calculated clicks may be chance, or the air.' };
   }
-  const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
   // At the zero, the page says already that it hit.
-  const isChance = !wasBeside(result, 'elevation') && !wasBeside(result, 'wind');
-  const why =
-    windText(result) || (!isAtZero && isChance ? 'Keep these clicks: so little may be chance.' : '');
+  const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
+  const why = windText(result) || (isAtZero ? '' : heightText(result));
   return why ? { ...result, why } : null;
+}
+
+/** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
+function heightText(result: ShotResult): string {
+  if (wasBeside(result, 'wind')) return '';
+  if (!wasBeside(result, 'elevation')) return 'Keep these clicks: so little may be chance.';
+  const centredRad = result.observation.observedCorrection!.elevation.radians;
+  const isOfWind = Math.abs(missedInAnyWind(result.shot, centredRad)) < leastMissRad();
+  return isOfWind ? 'The wind of that day may have done it.' : '';
 }
 
 /** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */
