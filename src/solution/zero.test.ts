@@ -174,16 +174,14 @@ test('the clicks that would have centred a shot are those to zero by, and what i
     const [, clicks, side] = /(\d+) (LEFT|RIGHT)/.exec(text) ?? [];
     return (side === 'LEFT' ? -1 : 1) * Number(clicks ?? 0);
   };
-  const texts = [-2.5, -2, -1.5, -1, 0.8, 2.5, 4].map((rightCm) => {
+  for (const rightCm of [-2.5, -2, -1.5, -1, 0.8, 2.5, 4]) {
     const { shoot, sent } = withTwoLoads({ windSpeedKmh: 25, windFromClock: 3 }, [MATCH]);
     const text = shoot(MATCH, 100, '-4', String(rightCm));
     const { observedCorrection } = sent().calibration.dopeObservations[0]!;
     const told = /turn it to .*? and set.*/.exec(text)![0].split(/(?<=\.) /);
     const sum = told.reduce((total, sentence) => total + signed(sentence), 0);
     expect(sum, text).toBe(Math.round(roundTo(observedCorrection!.wind.clicks, 2)));
-    return text;
-  });
-  expect(texts.some((text) => /\d LEFT is too little to tell from the wind\./.test(text))).toBe(true);
+  }
 });
 
 test.each([

@@ -87,8 +87,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     const neededRad = { ...inCalm, wind: inCalm.wind + page.solution.windageRadSigned };
     const untruth = untruthOf(page, {
       neededRad,
+      liftRad: physics.liftRad(id),
       distanceM,
-      seenM: memory.seen(id),
+      seen: memory.seen(id),
       isJustRemounted: memory.isJustRemounted(),
       isOfFormerZero: memory.isOfFormerZero,
       isZeroKnown: memory.knowsZero(),

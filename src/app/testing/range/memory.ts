@@ -20,6 +20,8 @@ export interface Seen {
   shotId: string;
   loadId: string;
   distanceM: number;
+  /** How far sideways its wind may have been misjudged. */
+  openWindRad: number;
   /** The one that the record said. */
   barrel: number;
 }
@@ -114,7 +116,7 @@ export function createMemory(known: () => Set<Happening>) {
       return history.slice(shot).some(({ what }) => what === 'turned');
     },
     /** Where this load was seen to hit or miss as it would now. */
-    seen(loadId: string): number[] {
+    seen(loadId: string): Seen[] {
       const last = history.findLastIndex(
         (happening) =>
           happening.what === 'turned' || (happening.what === 'measured' && happening.loadId === loadId),
@@ -123,7 +125,7 @@ export function createMemory(known: () => Set<Happening>) {
         .slice(last + 1)
         .flatMap((each) =>
           each.what === 'seen' && isKnown(each) && each.loadId === loadId && each.barrel === memory.barrel()
-            ? each.distanceM
+            ? each
             : [],
         );
     },
