@@ -5,6 +5,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { perform } from '../core/long-action';
 import { type Attempt, type Step, takeStep } from '../core/steps';
+import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
 import type { FromBox } from '../records/boxes';
@@ -77,18 +78,18 @@ export function createChronograph(core: Core) {
   const exporting = createBusy();
   const firedCharges = core.subject(createFiredCharges);
   const waitingRuns = core.subject(createWaitingRuns);
-  const { store, discard, cancel, ...pending } = createChronographImport({
+  const { store, endImport, cancel, open, ...pending } = createChronographImport({
     documents,
     documentPicker,
     files,
     dialogs,
     timers,
     monotonicMs: clock.monotonicMs,
+    unsaved: core.subject(createUnsavedForms),
   });
   // What one account imported must not end in the record of the next.
   session.onAccountChange(() => {
-    cancel();
-    discard();
+    open();
     exporting.drop();
   });
 
@@ -122,7 +123,7 @@ export function createChronograph(core: Core) {
   function save(draft: ChronographImportDraft, mode: SaveMode): boolean {
     const isPending = store.getState().draft === draft;
     const isSaved = isPending && take((document, actor) => saveImport(document, draft, mode, actor));
-    if (isSaved) discard();
+    if (isSaved) endImport();
     return isSaved;
   }
 
@@ -152,7 +153,6 @@ export function createChronograph(core: Core) {
   return {
     /** The file being read, and the import that waits for its review. */
     import: store,
-    discard,
     cancelImport: cancel,
     ...pending,
 

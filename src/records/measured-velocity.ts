@@ -15,6 +15,7 @@ import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
 import type { LoadProfile, VelocityOfShots } from './record-types';
 import { type DevelopedVelocity, takenVelocityOf } from './retold-velocities';
 import { risesSteadily } from './rising-velocities';
+import { meanForLoad } from './session-figures';
 import { daysShot, sessionTime } from './session-words';
 import { applyLabel, type LoadValueProvenance, sessionLabel, USER_ENTERED } from './value-source';
 import { roundOfVelocity, velocityQuestion, velocitySince } from './velocity-time';
@@ -133,7 +134,7 @@ export function otherMean(
   const told = day && others.length === 0 ? `of ${dayText(`${day}T12:00`)}` : sessionTime(last);
   return {
     by: `your session ${told}`,
-    fps: roundCalculated(last.meanFps!, 1),
+    fps: meanForLoad(last)!,
     sessionId: last.id,
     // Whoever has typed the velocity since, or has taken the mean out of the load, knows of it.
     isOverruled: since === undefined || textOf(last.createdAt) <= since || wasTakenBack(last),
@@ -144,7 +145,8 @@ export function otherMean(
 export const keptBeside = (
   { id, muzzleVelocityFps }: Pick<LoadProfile, 'id' | 'muzzleVelocityFps'>,
   { fps, sessionId }: Pick<OtherMean, 'fps' | 'sessionId'>,
-): string => answerTo(`${muzzleVelocityFps} fps holds beside ${fps} fps of ${sessionId}`, id);
+): string =>
+  answerTo(`${muzzleVelocityFps} fps holds beside ${roundCalculated(fps, 1)} fps of ${sessionId}`, id);
 
 /** The same for the barrel that its rifle has now; with the next one, that is another matter. */
 const keptForBarrel = (

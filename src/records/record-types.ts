@@ -114,7 +114,7 @@ export interface RifleProfile extends PersonalRecord {
   correctedSight?: CorrectedSight;
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
-  /** The saved scopes that were on it: another rifle may have them. */
+  /** The saved scopes that were on it, one for each time: another rifle may have them. */
   formerScopes?: FormerScope[];
   /** The saved scope that other rifles have, too, once the owner has said that each has one of that name. */
   ownScope?: string;

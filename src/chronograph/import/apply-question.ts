@@ -1,8 +1,9 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { toldFps, toldG7 } from '../../records/load-words';
-import { storedText } from '../../shared/units';
+import { nameAmong } from '../../records/name-among';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
+import { figureTexts } from '../report-lines';
 import { type LoadedAs, type Measured, withTies } from '../session/apply-doubts';
 import { savedBeforeText } from '../session/session-setup';
 import { visibleSetups } from './destinations';
@@ -19,12 +20,13 @@ export function applyQuestion(
   const { targetLoadId, analysis, apparentG7Fit } = draft;
   const load = visibleSetups(document).loads.find(({ id }) => id === targetLoadId);
   if (!load) return null;
-  const { name, muzzleVelocityFps, bcG7 } = load;
+  const { muzzleVelocityFps, bcG7 } = load;
+  const name = nameAmong('load', load, document);
   const savedBefore = savedBeforeText(draft, document);
   if (mode === 'apply_mean_velocity') {
     const question = {
       title: 'Apply reviewed mean V0?',
-      message: `Change only ${name} from ${toldFps(muzzleVelocityFps)} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
+      message: `Change only ${name} from ${toldFps(muzzleVelocityFps, document.settings)} to ${figureTexts(analysis, document.settings).mean}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
     const { facts, saved } = measuredIn(draft);

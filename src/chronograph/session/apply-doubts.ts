@@ -8,13 +8,14 @@ import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/
 import { toldGrains } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { risesSteadily } from '../../records/rising-velocities';
+import { toldVelocity } from '../../records/session-figures';
 import { numberOrNull } from '../../shared/stored-values';
 import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { datesMeant } from '../../ui/form/typed-date';
 import type { AirOrigin } from '../labradar/g7-evidence';
-import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
+import { misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
 import { otherRounds } from './from-box';
 import type { WaitingRun } from './waiting-runs';
@@ -53,7 +54,7 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   const misread = misreadings(velocities);
   if (misread.length > 0) {
     // What it does to the figures is told beside them.
-    return { title: `Is ${listedFps(misread)} a misreading?`, message: '' };
+    return { title: `Is ${toldVelocity(misread)} a misreading?`, message: '' };
   }
   const { meanFps = 0 } = velocities;
   const { name, muzzleVelocityFps: knownFps } = load;
@@ -241,7 +242,7 @@ export function withTies(
   question: Question,
   measured: Measured,
   load: LoadProfile,
-  document: Pick<LocalData, 'rifles' | 'calibration' | 'publishedCharges'>,
+  document: Pick<LocalData, 'rifles' | 'calibration' | 'publishedCharges' | 'settings'>,
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);
@@ -258,7 +259,7 @@ export function withTies(
   const isOtherAir = measured.air?.origin.isOfRounds === false;
   const pair = rifle && `For ${rifle.name} / ${load.name}.`;
   const facts = [
-    ...otherFigures(measured.velocities ?? {}),
+    ...otherFigures(measured.velocities ?? {}, document.settings),
     ...doubts.map(({ message }) => message),
     tiesText(measured),
     question.message,

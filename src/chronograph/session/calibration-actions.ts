@@ -4,9 +4,9 @@ import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
-import { storedText } from '../../shared/units';
 import { isAirOf } from '../labradar/g7-evidence';
 import { misreadings } from '../left-out';
+import { figureTexts } from '../report-lines';
 import { type LoadedAs, type Measured, withTies } from './apply-doubts';
 import {
   applyChronographCalibration,
@@ -27,13 +27,15 @@ import {
 } from './session-step';
 
 export function revertAction(
-  { chronographSessions }: LocalData,
+  { chronographSessions, settings }: LocalData,
   sessionId: string,
   applied: ChronographCalibrationEvent,
 ): SessionAction {
   const before = valueBefore(applied, chronographSessions as EvidenceSession[]);
   const { versionId } = before;
-  const [goes, comes] = [applied.to, before].map(({ metric, value }) => METRICS[metric].told(value));
+  const [goes, comes] = [applied.to, before].map(({ metric, value }) =>
+    METRICS[metric].told(value, settings),
+  );
   return {
     question: {
       title: 'Revert this chronograph calibration?',
@@ -93,7 +95,7 @@ export function applyAction(
   if (refusal) return { refusal };
   const valueText =
     metric === 'mean_v0'
-      ? storedText(session.meanFps ?? 0, 'fps')
+      ? figureTexts(session, document.settings).mean
       : `G7 ${session.apparentG7FitEvidence?.result.fittedBcG7?.toFixed(4)}`;
   const canLeaveOut = metric === 'mean_v0' && misreadings(session).length > 0;
   const question = {

@@ -4,6 +4,7 @@ import { applyManualEnvironmentEdit } from '../../ballistics/environment/provena
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
 import { createSession } from '../../core/session';
+import { createUnsavedForms } from '../../core/unsaved-forms';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { printingPhone } from '../../paper/testing/printing-phone';
@@ -50,9 +51,11 @@ export function importTab(changes: Partial<LocalData> = {}) {
   const session = createSession(() => '');
   const firedCharges = createFiredCharges();
   const waitingRuns = createWaitingRuns();
+  const forms = new Map<string, unknown>();
   const subjects = new Map<unknown, unknown>([
     [createFiredCharges, firedCharges],
     [createWaitingRuns, waitingRuns],
+    [createUnsavedForms, { read: (name: string) => forms.get(name), keep: forms.set.bind(forms) }],
   ]);
   const core = {
     subject: (create: unknown) => subjects.get(create),

@@ -45,6 +45,8 @@ export interface RecordDraft<Form> extends Entered<Form> {
   meantAs?: string;
   /** What was begun earlier is back. */
   isResumed?: boolean;
+  /** Where a new record waits for its save, unless it is the first one that was begun for this. */
+  keptAs?: string;
   /** The field that the form was opened for: its value is asked about, though it was stored. */
   doubtful?: string;
   /** The rifle that was active when the form was opened, maybe for a load of another one. */
