@@ -30,6 +30,7 @@ import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker'
 import { importedWhen } from '../profile-file';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
+import { BegunRecords } from './BegunRecords';
 import { CartridgeAnswer } from './CartridgeAnswer';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
@@ -137,6 +138,7 @@ export function RifleRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
+          <BegunRecords recordForm={recordForm} saving={rifleSaving} />
           {stored && screen.sinceMounted?.(stored)}
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}

@@ -18,6 +18,7 @@ import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
+import { entriesOfMeasured } from '../../records/retold-velocities';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
@@ -122,7 +123,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
                     kind: 'load',
                     id: solution.loadId,
                     ...(doubt.gap && typeof doubt.gap === 'object'
-                      ? { entries: { velocity: String(doubt.gap.fps) } }
+                      ? { entries: entriesOfMeasured(doubt.gap) }
                       : { doubtful: 'velocity' }),
                   }),
               })}
