@@ -4,7 +4,8 @@ import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
-import { tooLittleDoubt } from '../plausible/plausible-load';
+import { answerTo } from '../called-right';
+import { chargeDoubt, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
@@ -248,9 +249,27 @@ export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
 
 /** All that speaks against a charge, whoever has loaded it before. */
 export const chargeCaution = (grains: number, known: KnownCharge): string =>
-  [aboveSomeMaximum(grains, known), pressureNotice(grains, known), notedBelow(grains, known)?.message]
+  [
+    aboveSomeMaximum(grains, known),
+    pressureNotice(grains, known),
+    notedBelow(grains, known)?.message,
+    openSlip(grains, known)?.message,
+  ]
     .filter(Boolean)
     .join(' ');
+
+/**
+ * Why a load's charge looks like a slip, as its form would ask, until its owner has answered: files, other phones and older releases bring
+ * what no form has asked about.
+ */
+export function openSlip(grains: number, known: KnownCharge): Doubt | undefined {
+  const { of, answers = [], loadId = '' } = known;
+  const doubt = withSoundOffer(
+    chargeDoubt(grains, valuesOfLoad({ ...of?.recipe })) ?? besideOwnDoubt(grains, { ...known, ofLoad: 0 }),
+    known,
+  );
+  return doubt && !answers.includes(answerTo(doubt.message, loadId)) ? doubt : undefined;
+}
 
 /**
  * Whoever keeps a charge answers all that was said of it: another doubt never hides that it is too much. What is far more is a slip, and
@@ -334,8 +353,7 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 
-/** Why a charge looks like a slip beside what its load had until now, or beside what is published. */
-export function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {
