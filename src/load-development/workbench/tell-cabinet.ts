@@ -17,7 +17,7 @@ function untoldHere(
   const known = new Set(revisions.map(({ id }) => id));
   return toldMaxima
     .filter(({ revisionId }) => !known.has(revisionId))
-    .map(({ id: _, updatedAt: __, ...published }) => published);
+    .map(({ updatedAt: _, ...published }) => published);
 }
 
 /**

@@ -18,7 +18,7 @@ import {
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { notedBelow, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
-import type { PublishedCharge } from './published-charges';
+import { type PublishedCharge, statementOf } from './published-charges';
 import { namedNotices, ownMaximumQuestion, unexplainedNotices } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
@@ -57,7 +57,7 @@ function writtenKey(
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return [writtenAbove([load.name], known), writtenAbove([own], known), above]
-    .flatMap((written) => (written ? `${written.charge} ${written.published.mostGrains}` : []))
+    .flatMap((written) => (written ? `${written.charge} ${statementOf(written.published)}` : []))
     .join();
 }
 

@@ -11,8 +11,8 @@ import { isAmong } from '../part-names';
 import { tellsOfMaximum } from './lower-maximum';
 import type { NotedMaximum, Rounds } from './noted-below';
 import { tellsOfRange } from './perhaps-maximum';
-import { partsOfName } from './powder-names';
-import { powderNames } from './published-names';
+import { partsOfName, powdersNamedIn } from './powder-names';
+import { powderNames, powdersInUse } from './published-names';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
@@ -122,6 +122,10 @@ export function renamedIn(
   return names.length > 0 ? { powderNames: names } : {};
 }
 
+/** "Max 24.5 gr in this rifle" */
+const namesNoPowder = (words: string, document: Held): boolean =>
+  powdersNamedIn(words, powdersInUse(document)).length === 0;
+
 const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (document) =>
   COLLECTIONS.flatMap((list) => {
     const records: readonly Stored[] = isReadLater(document[list])
@@ -135,6 +139,7 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
         ...about,
         ...each,
         ...(isName && { ownCharges }),
+        ...(list === 'rifles' && !isName && namesNoPowder(each.words, document) && { isForAny: true }),
         ...renamedIn(each.words, about.powder, powderNames(document.components)),
         list,
         recordId: textOf(record.id),

@@ -295,7 +295,7 @@ const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
 export function ownMaximumQuestion(notes: string, known: KnownBesideWords): string {
   const maximum = lowerInOwnNotes(notes, saidOfOwn(notes, known), known);
   return maximum
-    ? `“${maximum}” is written here, and this load has ${weighed(known.ofLoad)}. Is it right?`
+    ? `“${maximum}” is written here, and this load has ${heldText(known.ofLoad, known.powder)}. Is it right?`
     : '';
 }
 
