@@ -169,13 +169,16 @@ function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | unde
 
 /** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
 export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
-  moreWrittenDoubt(name, { ...known, loaded: known.ofLoad }) ??
+  namedValueDoubt(name, known) ?? unexplainedQuestion(name, known);
+
+/** The same of a value with its own name: that explains a number, unless it speaks of powder. */
+export const namedValueDoubt = (told: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(told, { ...known, loaded: known.ofLoad }) ??
   (known.ofLoad > 0
-    ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
+    ? besideOwn(chargeBeside(told, known.ofLoad, besideWords(known)), known.ofLoad)
     : undefined) ??
-  formerPowderDoubt(name, known) ??
-  besideLittle(name, known) ??
-  unexplainedQuestion(name, known);
+  formerPowderDoubt(told, known) ??
+  besideLittle(told, known);
 
 /** Nobody adds more to a charge at once. */
 const FEW_GRAINS = 4;
