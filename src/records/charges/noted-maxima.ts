@@ -109,13 +109,13 @@ const toldAt = remembered((record: Stored): readonly Told[] => {
 });
 
 /** People go on to write what a powder was called before, and so do older notes. */
-function renamedIn(
+export function renamedIn(
   words: string,
   powder: string,
-  components: Held['components'],
+  renamed: readonly (readonly string[])[],
 ): Pick<NotedMaximum, 'powderNames'> {
   const bare = bareName(words);
-  const names = powderNames(components).filter(
+  const names = renamed.filter(
     (each) =>
       isAmong(each, powder) || each.some((name) => partsOfName(name).some((part) => bare.includes(part))),
   );
@@ -144,7 +144,7 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
         ...each,
         ...(isName && { ownCharges }),
         ...(!isName && isOfRounds(list, about) && namesNoPowder(each.words, document) && { isForAny: true }),
-        ...renamedIn(each.words, about.powder, document.components),
+        ...renamedIn(each.words, about.powder, powderNames(document.components)),
         list,
         recordId: textOf(record.id),
       }));
@@ -152,15 +152,17 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
   }),
 );
 
+/** As the list of what load development tells: its records aren't in the document. */
+export const OF_PLANS = 'developmentPlans';
+
 /** What was written as a maximum anywhere in the account: in Trash, too, until its record is deleted for good. */
 export const notedMaxima: PhonePart<NotedMaximum[]> = {
   belongsTo: 'phone',
   empty: () => [],
   repair(stored, document) {
     // Batches are read behind the first screen, which goes by what they told before.
-    const before = isReadLater(document.reloadBatches)
-      ? (listOf(stored) as NotedMaximum[]).filter(({ list }) => list === 'reloadBatches')
-      : [];
+    const toldBefore = isReadLater(document.reloadBatches) ? ['reloadBatches', OF_PLANS] : [OF_PLANS];
+    const before = (listOf(stored) as NotedMaximum[]).filter(({ list }) => toldBefore.includes(list));
     const noted = [...notedIn(document), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
   },
