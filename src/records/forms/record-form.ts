@@ -83,7 +83,9 @@ export function keptDraft<Form extends object>(kept: unknown, blank: Form): Reco
   const { form: texts } = kept;
   const members = Object.entries(blank).map(([name, value]) => {
     const known = texts[name];
-    const isAlike = typeof known === typeof value && Array.isArray(known) === Array.isArray(value);
+    // What a blank form has none of, it says nothing of.
+    const isAlike =
+      value === undefined || (typeof known === typeof value && Array.isArray(known) === Array.isArray(value));
     return [name, isAlike && known !== null ? known : value];
   });
   const form = Object.fromEntries(members) as Form;

@@ -35,7 +35,6 @@ import { CartridgeAnswer } from './CartridgeAnswer';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
 import { MissingNote } from './MissingNote';
-import { MountedSince } from './MountedSince';
 import { PersonalParts } from './PersonalParts';
 import { ProfileCard } from './ProfileCard';
 import RifleSetupChooser from './RifleSetupChooser';
@@ -140,12 +139,7 @@ export function RifleRecords(screen: RecordScreenProps) {
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
           <BegunRecords recordForm={recordForm} saving={rifleSaving} />
-          <MountedSince
-            document={document}
-            firedRuns={screen.firedRuns}
-            onSay={screen.documents.update}
-            rifle={stored}
-          />
+          {stored && screen.sinceMounted?.(stored)}
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}

@@ -5,7 +5,6 @@ import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryForms } from '../../testing/memory-forms';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
-import { barrelsAt } from '../barrel';
 import { withFormer } from '../former-records';
 import type {
   CartridgeAnswer,
@@ -91,29 +90,6 @@ test('nothing is called saved that isn’t, and nobody leaves it behind unasked'
   answer('DISCARD CHANGES');
   expect(navigation.getState().tab).toBe('solution');
   expect(field('Zero').value).toBe('200');
-});
-
-test('whoever tells late of a new barrel says what was shot with it first, in one press', () => {
-  const fired = ['2026-05-01', '2026-05-08'].map((day) => ({
-    name: `Run of ${day}`,
-    times: [{ savedAt: `${day}T18:00:00.000Z`, at: [day] }],
-  }));
-  const firedRuns = () => new Map([[tikka.id, fired]]);
-  const { latest } = openRecords(
-    RifleRecords,
-    { rifles: [{ ...tikka, barrelLengthMm: 610 }] },
-    { firedRuns },
-  );
-  press('EDIT');
-  const QUESTION = 'What did you shoot first with the new barrel?';
-  expect(screen.queryByText(QUESTION)).toBeNull();
-  type('Barrel length', '510');
-  press('SAVE CHANGES');
-  press(`${QUESTION}: Nothing yet`);
-  press(/^8 May.*: Run of 2026-05-08$/);
-  const [rifle] = latest().rifles;
-  const ofNow = fired.map(({ times }) => barrelsAt(rifle, times[0]!).includes(null));
-  expect(ofNow).toEqual([false, true]);
 });
 
 test('a rifle deleted for good while it was edited can be saved as a new one', () => {

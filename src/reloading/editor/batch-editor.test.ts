@@ -200,7 +200,7 @@ test('a batch is held to the maximum that its owner has noted at the load', () =
   const charge = headerInput(ENTRY_HEADER, 'powderChargeGrains');
   editor.type(charge, '42');
   expect(editor.judge(charge)?.message).toBe(
-    '“max 41.8” is noted at the load “Match 140”. Is 42 gr right for 6.5 Creedmoor?',
+    '“max 41.8” is noted at the load “Match 140”. Is 42 gr right for this powder in 6.5 Creedmoor?',
   );
 });
 
