@@ -33,6 +33,7 @@ function typing(): () => unknown {
         held: null,
         entered: new Set(),
         hasStayed: false,
+        isMeant: false,
       }),
     ];
   };

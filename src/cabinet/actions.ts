@@ -8,6 +8,7 @@ import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
+import { maximaGoneWith } from './charge-limits';
 import {
   type AttachmentCleanupEntry,
   type DeletePrivateFile,
@@ -24,7 +25,13 @@ import {
   retainEmptyTrashAttachmentFiles,
 } from './deletion/empty-trash';
 import { applyLifecycleAction, type LifecycleAction, planLifecycleAction } from './lifecycle-plans';
-import { bulkReview, deletionReviews, emptyTrashReviews, lifecycleReview } from './reviews';
+import {
+  bulkReview,
+  deletionReviews,
+  emptyTrashReviews,
+  type KnownOfDeleted,
+  lifecycleReview,
+} from './reviews';
 
 export interface CabinetPorts {
   documents: {
@@ -136,6 +143,11 @@ export function createCabinetActions(ports: CabinetPorts) {
       return item && lifecycleOf(item).unseen ? personalItemLabel(target.kind, { ...item }, document) : [];
     });
 
+  const knownOf = (targets: readonly PersonalItemRef[]): KnownOfDeleted => ({
+    changed: changedUnseen(targets),
+    maxima: maximaGoneWith(documents.latest(), targets),
+  });
+
   return {
     /** Fails with a sentence when the action can't be planned. Returns before the user has answered. */
     applyLifecycleChange(target: PersonalItemRef, action: LifecycleAction): void {
@@ -198,7 +210,7 @@ export function createCabinetActions(ports: CabinetPorts) {
         plan: (document, account) =>
           planEmptyCabinetTrash(document, { ...account, startingRevision: nextRevision(document) }),
         reviews: (trashPlan) =>
-          emptyTrashReviews(trashPlan, changedUnseen(trashPlan.items.map(({ target }) => target))),
+          emptyTrashReviews(trashPlan, knownOf(trashPlan.items.map(({ target }) => target))),
         apply: (document, trashPlan, account) =>
           applyEmptyCabinetTrash(document, trashPlan, {
             ...account,
@@ -237,7 +249,7 @@ export function createCabinetActions(ports: CabinetPorts) {
             ...account,
             revision: nextRevision(document),
           }),
-        reviews: (deletionPlan) => deletionReviews(deletionPlan, changedUnseen([deletionPlan.target])),
+        reviews: (deletionPlan) => deletionReviews(deletionPlan, knownOf([deletionPlan.target])),
         apply: (document, deletionPlan, account) =>
           permanentlyDeletePersonalItem(document, deletionPlan, {
             ...account,

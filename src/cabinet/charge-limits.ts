@@ -1,7 +1,9 @@
-import type { PersonalItemKind } from '../document/items/kinds';
+import { COLLECTION_OF_KIND, type PersonalItemKind, type PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { type KnownBesideWords, notedOfCharge } from '../records/charges/charge-doubts';
-import { type KnownCharge, knownWhileEdited } from '../records/charges/known-charge';
+import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
+import { shortened } from '../records/charges/noted-rounds';
+import { statementOf } from '../records/charges/published-charges';
 import { asMeant } from '../records/former-values';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
@@ -9,6 +11,7 @@ import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
 import { batchNotice } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
+import { weighed } from '../shared/units';
 
 export function knownOfLoad(
   item: Stored,
@@ -39,4 +42,24 @@ export function notedOfTyped(kind: PersonalItemKind, typed: Stored, document: Lo
 export function chargeWarning(kind: PersonalItemKind, item: Stored, document: LocalData): string {
   if (kind === 'reloadBatch') return batchNotice(item as unknown as ReloadBatchRow, document);
   return hasNotice(kind) ? recordNotice(kind, item, document) : '';
+}
+
+/** The maxima that nobody is held to once these records are gone: noted there, or brought along by a load from elsewhere. */
+export function maximaGoneWith(
+  { notedMaxima, publishedCharges }: Pick<LocalData, 'notedMaxima' | 'publishedCharges'>,
+  targets: readonly PersonalItemRef[],
+): string[] {
+  const isGone = (list: string, recordId: string) =>
+    targets.some(({ kind, id }) => COLLECTION_OF_KIND[kind] === list && id === recordId);
+  const noted = notedMaxima.filter(({ list, recordId }) => isGone(list, recordId));
+  const brought = publishedCharges.filter(({ loadId }) => loadId);
+  const left = brought.filter(({ loadId = '' }) => !isGone('loads', loadId)).map(statementOf);
+  return [
+    ...noted.map(
+      ({ words, amount = '', place }) => `“${shortened(`${words} ${amount}`.trim())}” at ${place}`,
+    ),
+    ...brought
+      .filter((said) => !said.isOtherName && !left.includes(statementOf(said)))
+      .map((said) => `${weighed(said.mostGrains)} for ${said.powder} by ${sayerOf(said)}`),
+  ];
 }

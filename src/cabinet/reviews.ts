@@ -1,4 +1,5 @@
 import type { Question } from '../core/asking';
+import { listed as listedInLine } from '../shared/words';
 import type { BulkLifecyclePlan } from './bulk';
 import type { PermanentDeletionPlan } from './deletion/deletion';
 import { type EmptyTrashPlan, emptyTrashLabels } from './deletion/empty-trash';
@@ -49,7 +50,19 @@ const unseenText = (changed: readonly string[]): string | false =>
   changed.length > 0 &&
   `Another phone changed this while it was moved to Trash, so read it first: ${changed.join(', ')}.`;
 
-export function emptyTrashReviews(plan: EmptyTrashPlan, changed: readonly string[] = []): Question[] {
+/** What is known of records that are to be deleted for good, beside their names. */
+export interface KnownOfDeleted {
+  /** Names of those that another phone has changed unseen. */
+  changed: readonly string[];
+  maxima: readonly string[];
+}
+const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [] };
+
+const maximaText = (maxima: readonly string[]): string | false =>
+  maxima.length > 0 &&
+  `From then on, no charge is held to ${listedInLine(maxima)}. If that still holds, note it elsewhere first.`;
+
+export function emptyTrashReviews(plan: EmptyTrashPlan, { changed, maxima } = NOTHING_KNOWN): Question[] {
   const labels = emptyTrashLabels(plan);
   return [
     {
@@ -57,6 +70,7 @@ export function emptyTrashReviews(plan: EmptyTrashPlan, changed: readonly string
       message: paragraphs(
         listed(labels),
         unseenText(changed),
+        maximaText(maxima),
         'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
       ),
       confirm: 'CONTINUE',
@@ -73,7 +87,10 @@ export function emptyTrashReviews(plan: EmptyTrashPlan, changed: readonly string
   ];
 }
 
-export function deletionReviews(plan: PermanentDeletionPlan, changed: readonly string[] = []): Question[] {
+export function deletionReviews(
+  plan: PermanentDeletionPlan,
+  { changed, maxima } = NOTHING_KNOWN,
+): Question[] {
   const { targetLabel, dependencies, preservedAuditReferences, attachments } = plan;
   const facts = [
     dependencies.length > 0
@@ -92,6 +109,7 @@ export function deletionReviews(plan: PermanentDeletionPlan, changed: readonly s
       message: paragraphs(
         targetLabel,
         unseenText(changed),
+        maximaText(maxima),
         facts.join('\n'),
         'The live item will be removed and cannot be restored.',
       ),

@@ -1,10 +1,11 @@
 import { type Actor, calibrationActorId } from '../calibration/ledger/step';
-import { ask as askFirst } from '../core/asking';
+import { ask as askFirst, type Question } from '../core/asking';
 import { createBusy } from '../core/busy';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { perform } from '../core/long-action';
 import { type Attempt, type Step, takeStep } from '../core/steps';
+import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
 import type { FromBox } from '../records/boxes';
@@ -14,11 +15,54 @@ import { type ChronographImportDraft, createChronographImport, misreadPlaces } f
 import { type SaveMode, saveImport } from './import/save-import';
 import { createReportFiles } from './report/report-files';
 import type { LabradarReportModel } from './report/report-model';
+import type { LoadedAs } from './session/apply-doubts';
 import { applyAction, revertAction } from './session/calibration-actions';
-import type { CalibrationMetric, ChronographCalibrationEvent } from './session/evidence-session';
+import type {
+  CalibrationMetric,
+  ChronographCalibrationEvent,
+  EvidenceSession,
+} from './session/evidence-session';
 import { createFiredCharges } from './session/fired-charges';
 import { boxAction, moveAction } from './session/move-session';
-import { type SessionAction, type SessionAttempt, withSessionStep } from './session/session-step';
+import {
+  findSession,
+  type SessionAction,
+  type SessionAttempt,
+  withSessionStep,
+} from './session/session-step';
+import { createWaitingRuns } from './session/waiting-runs';
+
+/** A pending import, as far as its rounds tell of the run that they were loaded for. */
+function asSession({
+  analysis,
+  targetLoadId,
+  importedAt,
+  ...draft
+}: ChronographImportDraft): EvidenceSession {
+  const session: Partial<EvidenceSession> = {
+    ...draft,
+    ...analysis,
+    loadId: targetLoadId ?? '',
+    createdAt: importedAt,
+  };
+  return session as EvidenceSession;
+}
+
+/** With the way to where the rounds are shared out to their charges. They must be saved for that. */
+const withSharing = (
+  question: Question,
+  { ladder }: LoadedAs,
+  saved: () => string | undefined,
+): Question => ({
+  ...question,
+  another: ladder && {
+    label: 'SHARE THEM OUT',
+    onPress() {
+      const sessionId = saved();
+      if (sessionId) ladder.open(sessionId);
+    },
+  },
+});
 
 export type ReportExport = 'print' | 'pdf' | 'xlsx';
 
@@ -33,18 +77,19 @@ export function createChronograph(core: Core) {
   );
   const exporting = createBusy();
   const firedCharges = core.subject(createFiredCharges);
-  const { store, discard, cancel, ...pending } = createChronographImport({
+  const waitingRuns = core.subject(createWaitingRuns);
+  const { store, endImport, cancel, open, ...pending } = createChronographImport({
     documents,
     documentPicker,
     files,
     dialogs,
     timers,
     monotonicMs: clock.monotonicMs,
+    unsaved: core.subject(createUnsavedForms),
   });
   // What one account imported must not end in the record of the next.
   session.onAccountChange(() => {
-    cancel();
-    discard();
+    open();
     exporting.drop();
   });
 
@@ -57,35 +102,57 @@ export function createChronograph(core: Core) {
 
   const ask = ({ question, attempt }: SessionAction) => askFirst(dialogs, question, () => take(attempt));
 
+  const loadedAs = (session: EvidenceSession): LoadedAs => ({
+    firedGrains: firedCharges.of(session),
+    ladder: waitingRuns
+      .getState()
+      .runsFor(session)
+      .find(({ hasSeveralCharges }) => hasSeveralCharges),
+  });
+
   function confirmApplySaved(sessionId: string, metric: CalibrationMetric): void {
-    const action = applyAction(documents.latest(), sessionId, metric, firedCharges);
+    const latest = documents.latest();
+    const session = metric === 'mean_v0' ? findSession(latest, sessionId) : undefined;
+    const known = session ? loadedAs(session) : {};
+    const action = applyAction(latest, sessionId, metric, known);
     if (action.refusal) dialogs.show(action.refusal);
-    else ask(action);
+    else ask({ ...action, question: withSharing(action.question, known, () => sessionId) });
   }
 
-  function save(draft: ChronographImportDraft, mode: SaveMode): void {
+  /** True once it is stored. */
+  function save(draft: ChronographImportDraft, mode: SaveMode): boolean {
     const isPending = store.getState().draft === draft;
-    if (isPending && take((document, actor) => saveImport(document, draft, mode, actor))) discard();
+    const isSaved = isPending && take((document, actor) => saveImport(document, draft, mode, actor));
+    if (isSaved) endImport();
+    return isSaved;
   }
+
+  /** A new session stands first. */
+  const savedAs = (draft: ChronographImportDraft): string | undefined =>
+    save(draft, 'record_only') ? documents.latest().chronographSessions[0]?.id : undefined;
 
   /** Asks before the pending import is saved together with a change of its load. */
   function confirmApply(mode: Exclude<SaveMode, 'record_only'>): void {
     const { draft } = store.getState();
-    const question = draft && applyQuestion(documents.latest(), draft, mode, firedCharges);
+    const isMean = mode === 'apply_mean_velocity';
+    const known = draft && isMean ? loadedAs(asSession(draft)) : {};
+    const question = draft && applyQuestion(documents.latest(), draft, mode, known);
     if (!question) return;
-    const misread = mode === 'apply_mean_velocity' ? misreadPlaces(draft) : [];
+    const misread = isMean ? misreadPlaces(draft) : [];
     function leaveOut() {
       for (const place of misread) pending.countRound(place, false);
       confirmApply(mode);
     }
-    const another = misread.length > 0 ? { label: 'LEAVE IT OUT', onPress: leaveOut } : undefined;
-    askFirst(dialogs, { ...question, another }, () => save(draft, mode));
+    const asked =
+      misread.length > 0
+        ? { ...question, another: { label: 'LEAVE IT OUT', onPress: leaveOut } }
+        : withSharing(question, known, () => savedAs(draft));
+    askFirst(dialogs, asked, () => save(draft, mode));
   }
 
   return {
     /** The file being read, and the import that waits for its review. */
     import: store,
-    discard,
     cancelImport: cancel,
     ...pending,
 

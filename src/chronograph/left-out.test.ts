@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
-import { otherFiguresLines, spreadFps } from './left-out';
+import { spreadFps } from '../records/session-figures';
+import { otherFiguresLines } from './left-out';
 
 const { settings } = createDefaultData();
 const six = [2700, 2702, 2701, 2703, 2700, 2712];

@@ -1,8 +1,7 @@
 import type { ApparentG7FitResult } from '../ballistics/solver/apparent-g7-types';
 import type { DocumentSettings } from '../document/local-data';
-import { roundCalculated, roundTo } from '../shared/numbers';
+import { isToldAlike, toldVelocity } from '../records/session-figures';
 import { type Summary, summaryOf } from '../shared/summary';
-import { measuredVelocityText, withChosenUnits } from '../shared/units';
 import { fitRoundId } from './labradar/g7-evidence';
 import type { LabradarImport } from './labradar/labradar-types';
 import { type StatusLine, warning } from './status-line';
@@ -25,20 +24,37 @@ export function figuresOf(velocitiesFps: readonly number[]) {
   };
 }
 
-/** The places of what was measured and doesn't count; of several rounds of one velocity, as many as are missing. */
-export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
-  const accepted = [...acceptedVelocitiesFps];
-  return rawVelocitiesFps.flatMap((velocityFps, i) => {
-    const place = accepted.indexOf(velocityFps);
-    if (place >= 0) accepted.splice(place, 1);
-    return place < 0 ? i : [];
+/** The places of these velocities among others; of several rounds of one velocity, of as many as there are here. */
+export function placesOf(velocitiesFps: readonly number[], others: readonly number[]): number[] {
+  const open = [...velocitiesFps];
+  return others.flatMap((velocityFps, i) => {
+    const place = open.indexOf(velocityFps);
+    if (place >= 0) open.splice(place, 1);
+    return place < 0 ? [] : i;
   });
 }
 
-const isShownAlike = (a: number, b: number): boolean =>
-  ['fps', 'mps'].some(
-    (velocityUnit) => measuredVelocityText(a, { velocityUnit }) === measuredVelocityText(b, { velocityUnit }),
-  );
+/** The places of what was measured and doesn't count. */
+export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
+  const counting = new Set(placesOf(acceptedVelocitiesFps, rawVelocitiesFps));
+  return rawVelocitiesFps.flatMap((_, place) => (counting.has(place) ? [] : place));
+}
+
+/** All rounds of a session whose owner has corrected those that stood in its lists `before`: no other round was fired for that. */
+export function asCorrected(
+  rawVelocitiesFps: readonly number[],
+  before: readonly number[],
+  now: readonly number[],
+): number[] {
+  const missing = new Set(placesLeftOut({ rawVelocitiesFps, acceptedVelocitiesFps: before }));
+  const gone = placesLeftOut({ rawVelocitiesFps, acceptedVelocitiesFps: now });
+  const added = leftOut({ rawVelocitiesFps: now, acceptedVelocitiesFps: rawVelocitiesFps });
+  const corrected = [...rawVelocitiesFps];
+  for (const place of gone) {
+    if (!missing.has(place)) corrected[place] = added.shift() ?? corrected[place]!;
+  }
+  return [...corrected, ...added];
+}
 
 /** Who counts a round again, or no more, types its velocity as it is shown: it stays the one that was measured. */
 export function asMeasured(
@@ -48,32 +64,25 @@ export function asMeasured(
 ): number[] {
   const others = leftOut({ rawVelocitiesFps, acceptedVelocitiesFps: knownFps });
   return typedFps.map((fps) =>
-    knownFps.includes(fps) ? fps : (others.find((other) => isShownAlike(other, fps)) ?? fps),
+    knownFps.includes(fps) ? fps : (others.find((other) => isToldAlike(other, fps)) ?? fps),
   );
 }
 
 const leftOut = (velocities: Velocities): number[] =>
   placesLeftOut(velocities).map((place) => velocities.rawVelocitiesFps![place]!);
 
-/** To a tenth: what a file gives in metres per second has no end in feet. */
-export const listedFps = (velocitiesFps: readonly number[]): string =>
-  `${velocitiesFps.map((velocityFps) => roundTo(velocityFps, 1)).join(', ')} fps`;
-
-/** One round alone has no spread; its record keeps 0 for it. */
-export const spreadFps = (
-  spread: number | null | undefined,
-  { acceptedVelocitiesFps }: Velocities,
-): number | null => (acceptedVelocitiesFps?.length === 1 ? null : (spread ?? null));
-
 /** What all rounds amount to, where some of them don't count. */
 export const allRounds = (velocities: Velocities): Summary | null =>
   leftOut(velocities).length > 0 ? summaryOf(velocities.rawVelocitiesFps ?? []) : null;
 
-const figuresText = ({ mean, sampleStandardDeviation, extremeSpread }: Summary): string =>
+const figuresText = (
+  { mean, sampleStandardDeviation, extremeSpread }: Summary,
+  units: DocumentSettings | undefined,
+): string =>
   [
-    `mean ${roundCalculated(mean, 1)} fps`,
-    `SD ${roundTo(sampleStandardDeviation ?? 0, 1)} fps`,
-    `ES ${roundTo(extremeSpread, 1)} fps`,
+    `mean ${toldVelocity(mean, units)}`,
+    `SD ${toldVelocity(sampleStandardDeviation ?? 0, units)}`,
+    `ES ${toldVelocity(extremeSpread, units)}`,
   ].join(', ');
 
 /** What counts although it lies so far from the others that it was probably misread. */
@@ -83,26 +92,26 @@ export function misreadings({ acceptedVelocitiesFps = [] }: Velocities): number[
 }
 
 /** What the figures would be without what was probably misread, or with what was left out. */
-export function otherFigures(velocities: Velocities): string[] {
+export function otherFigures(velocities: Velocities, units?: DocumentSettings): string[] {
   const all = allRounds(velocities);
   const strays = misreadings(velocities);
   const rest = summaryOf(robustVelocityFilter(velocities.acceptedVelocitiesFps ?? []).accepted);
   return [
     ...(all
       ? [
-          `ALL ${all.n} ROUNDS: ${figuresText(all)}. The other figures leave out ${listedFps(leftOut(velocities))}.`,
+          `ALL ${all.n} ROUNDS: ${figuresText(all, units)}. The other figures leave out ${toldVelocity(leftOut(velocities), units)}.`,
         ]
       : []),
     ...(strays.length > 0 && rest
       ? [
-          `PROBABLY MISREAD: ${listedFps(strays)}, far from the other rounds, but the figures count it. WITHOUT IT: ${figuresText(rest)}.`,
+          `PROBABLY MISREAD: ${toldVelocity(strays, units)}, far from the other rounds, but the figures count it. WITHOUT IT: ${figuresText(rest, units)}.`,
         ]
       : []),
   ];
 }
 
 export const otherFiguresLines = (velocities: Velocities, units: DocumentSettings): StatusLine[] =>
-  otherFigures(velocities).map((text) => warning(withChosenUnits(text, units)));
+  otherFigures(velocities, units).map(warning);
 
 /** The fit judges rounds by their tracks, so that it may hold some that the mean leaves out. */
 export function fitAlsoHolds(
@@ -115,5 +124,5 @@ export function fitAlsoHolds(
   const held = shots.flatMap((shot) =>
     fitted.has(fitRoundId(shot)) && missing.includes(shot.v0Fps!) ? shot.v0Fps! : [],
   );
-  return held.length > 0 ? ` · with ${listedFps(held)}, which the mean leaves out` : '';
+  return held.length > 0 ? ` · with ${toldVelocity(held)}, which the mean leaves out` : '';
 }

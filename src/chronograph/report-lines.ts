@@ -1,17 +1,12 @@
 import type { DocumentSettings } from '../document/local-data';
+import { figuresInFull, type SessionFigures, toldVelocity } from '../records/session-figures';
 import { roundCalculated } from '../shared/numbers';
 import { listOf, textOf } from '../shared/stored-values';
-import { summaryOf } from '../shared/summary';
-import { measuredVelocityFirst } from '../shared/units';
-import { placesLeftOut, spreadFps, type Velocities } from './left-out';
+import { placesLeftOut, type Velocities } from './left-out';
 
 // A session keeps the lines of its report. Which rounds count may change later, and what the lines say of that changes with it.
 
-interface Told extends Velocities {
-  meanFps?: number | null;
-  standardDeviationFps?: number | null;
-  extremeSpreadFps?: number | null;
-}
+type Told = Velocities & SessionFigures;
 
 type FigureTexts = Readonly<Record<'mean' | 'sd' | 'populationSd' | 'es', string>>;
 type FiguresText = (figures: FigureTexts) => string;
@@ -24,37 +19,10 @@ const FIGURES = {
   csv: ({ mean, sd, es }) => `Mean ${mean}, SD ${sd}, ES ${es}.`,
 } satisfies Record<string, FiguresText>;
 
-/** Records keep tenths of feet per second, which may make another tenth of metres than what was measured. */
-function inFull(kept: number | null | undefined, measured: number | null = null): number | null {
-  const isKept = measured !== null && roundCalculated(measured, 1) === kept;
-  return isKept ? measured : (kept ?? null);
-}
-
-/** What the rounds that count amount to. */
-export function figuresInFull(told: Told) {
-  const {
-    n = 0,
-    mean,
-    sampleStandardDeviation,
-    extremeSpread,
-  } = summaryOf(told.acceptedVelocitiesFps ?? []) ?? {};
-  const sd = inFull(spreadFps(told.standardDeviationFps, told), sampleStandardDeviation);
-  return {
-    mean: inFull(told.meanFps, mean),
-    sd,
-    populationSd: sd === null ? null : sd * Math.sqrt((n - 1) / n),
-    es: inFull(spreadFps(told.extremeSpreadFps, told), extremeSpread),
-  };
-}
-
 /** In feet per second, with the chosen unit before them where one is given. */
 export function figureTexts(told: Told, units?: Pick<DocumentSettings, 'velocityUnit'>): FigureTexts {
   const { mean, sd, populationSd, es } = figuresInFull(told);
-  const text = (fps: number | null) => {
-    if (fps === null) return '-';
-    const inFps = `${roundCalculated(fps, 1)} fps`;
-    return units ? measuredVelocityFirst(inFps, fps, units) : inFps;
-  };
+  const text = (fps: number | null) => (fps === null ? '-' : toldVelocity(fps, units));
   return { mean: text(mean), sd: text(sd), populationSd: text(populationSd), es: text(es) };
 }
 

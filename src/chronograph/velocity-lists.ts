@@ -1,5 +1,7 @@
 import { roundTo } from '../shared/numbers';
 import { numberOrNull } from '../shared/stored-values';
+import { METRES_PER_FOOT } from '../shared/units';
+import type { ListTexts } from '../ui/form/fields';
 import { namedVelocityUnit, toFps, type VelocityUnit } from './export-units';
 import { isPlausibleVelocity } from './velocity-filter';
 
@@ -51,12 +53,19 @@ function piecesOf(text: string, unit = unitOfList(text)): string[] {
   });
 }
 
-/** In feet per second, as every velocity is kept. */
-function velocityOf(piece: string, listUnit: VelocityUnit): number | null {
+/** As it was written, in whichever unit. */
+const numberOf = (piece: string): number | null =>
+  numberOrNull(piece.replace(UNIT_AT_END, '').replace(IN_THOUSANDS, '$1$2').replace(',', '.'));
+
+/** In feet per second, as every velocity is kept; null for what is no number. */
+function fpsOf(piece: string, listUnit: VelocityUnit): number | null {
   const unit = namesUnit(piece) ? unitOfList(piece) : listUnit;
-  const number = piece.replace(UNIT_AT_END, '');
-  const value = numberOrNull(number.replace(IN_THOUSANDS, '$1$2').replace(',', '.'));
-  const fps = value === null || unit === 'fps' ? value : roundTo(toFps(value, unit), 3);
+  const value = numberOf(piece);
+  return value === null || unit === 'fps' ? value : roundTo(toFps(value, unit), 3);
+}
+
+function velocityOf(piece: string, listUnit: VelocityUnit): number | null {
+  const fps = fpsOf(piece, listUnit);
   return fps !== null && isPlausibleVelocity(fps) ? fps : null;
 }
 
@@ -90,3 +99,44 @@ export function velocitiesLeft(text: string, saved: string): string {
     ? `${left.join(' ')} ${NAMES[unit]}`
     : left.join(' ');
 }
+
+/** All numbers of a list in feet per second, also what was misread; null for each that is none. */
+export const readingsIn = (text: string): (number | null)[] =>
+  piecesOf(text).map((piece) => fpsOf(piece, unitOfList(text)));
+
+const unitCalled = (name: string): VelocityUnit => namedVelocityUnit(name) ?? 'fps';
+
+/** To a tenth, as chronographs show it; what is no number stays as it was typed. */
+const toldIn = (unit: VelocityUnit, fps: number | null, typed: string): string =>
+  fps === null ? typed : String(roundTo(unit === 'mps' ? fps * METRES_PER_FOOT : fps, 1));
+
+/** For a field that keeps its list in feet per second. */
+export const VELOCITY_LIST: ListTexts = {
+  shown: (stored, unitName) =>
+    piecesOf(stored)
+      .map((piece) => toldIn(unitCalled(unitName), fpsOf(piece, 'fps'), piece))
+      .join(', '),
+
+  entered(typed, unitName, before) {
+    const unit = unitCalled(unitName);
+    const list = listTypedIn(typed, unit);
+    const known = piecesOf(before);
+    const entered = piecesOf(list).map((piece) => {
+      // What nobody has changed stays as exact as it was measured.
+      const place = known.findIndex(
+        (each) => toldIn(unit, fpsOf(each, 'fps'), each) === String(numberOf(piece)),
+      );
+      return place < 0 ? (fpsOf(piece, unitOfList(list)) ?? piece) : known.splice(place, 1);
+    });
+    return entered.join(', ');
+  },
+
+  note(typed, unitName) {
+    const unit = unitCalled(unitName);
+    const list = listTypedIn(typed, unit);
+    const pieces = piecesOf(list);
+    const isOpen = pieces.some((piece) => unitOfList(list) !== unit || /,/.test(piece) || namesUnit(piece));
+    const told = pieces.map((piece) => toldIn(unit, fpsOf(piece, unitOfList(list)), piece));
+    return isOpen ? `Counts as ${told.join(', ')} ${NAMES[unit]}.` : undefined;
+  },
+};

@@ -6,6 +6,7 @@ import {
   listTypedIn,
   typedVelocities,
   unitOfList,
+  VELOCITY_LIST,
   velocityListProblem,
   withOtherUnit,
 } from './velocity-lists';
@@ -40,6 +41,7 @@ export function writtenLines(unit: VelocityUnit) {
     hint: 'One for each round, with blanks between them. If only their mean was written down, enter that.',
     multiline: true,
     required: true,
+    note: (typed) => VELOCITY_LIST.note(typed, unit),
     read(typed) {
       const list = listTypedIn(typed, unit);
       const problem = typed.trim() ? velocityListProblem(list) : 'Enter the velocities.';

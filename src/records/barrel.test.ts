@@ -128,24 +128,32 @@ test.each([
 );
 
 test.each([
-  [true, 2700, 'MEASURED IN LOAD DEVELOPMENT', ''],
-  [false, 2700, 'MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL', 'measured with a former barrel'],
-  [null, 2700, 'MEASURED IN LOAD DEVELOPMENT, PERHAPS WITH ANOTHER BARREL', 'it may be a former barrel’s'],
-  // Measured anew, by whatever means.
-  [false, 2693, 'USER ENTERED · EDITABLE', ''],
+  [true, 'taken over', 'MEASURED IN LOAD DEVELOPMENT', ''],
+  [false, 'taken over', 'MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL', 'measured with a former barrel'],
+  [
+    null,
+    'taken over',
+    'MEASURED IN LOAD DEVELOPMENT, PERHAPS WITH ANOTHER BARREL',
+    'it may be a former barrel’s',
+  ],
+  // Measured anew, by whatever means, and the same by chance.
+  [true, 'typed', 'USER ENTERED · EDITABLE', ''],
+  [false, 'typed', 'USER ENTERED · EDITABLE', ''],
 ])(
-  'what load development measured with this barrel (%s), %s fps: the solution and the load’s card agree',
-  (isOfThisBarrel, fps, badge, caution) => {
+  'what load development measured with this barrel (%s), and was %s: the solution and the load’s card agree',
+  (isOfThisBarrel, source, badge, caution) => {
     const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
     const second = withBarrel(first, 'second', '2026-05-10T12:00:00.000Z');
+    const velocityOfShots = { fps: 2700, analysisId: 'analysis', testPointId: 'point' };
     const typedSince = {
       id: 'l',
       muzzleVelocityFps: 2700,
       velocityAt: '2026-05-20',
       bcG7: 0.3,
       publishedBcG7: 0.3,
+      velocityOfShots: source === 'typed' ? undefined : velocityOfShots,
     };
-    const developed = { fps, isOfThisBarrel };
+    const developed = { ...velocityOfShots, isOfThisBarrel };
     const { muzzleVelocity } = resolveLoadProfileProvenance(typedSince, told([]), second, developed);
     expect(muzzleVelocity.badge).toBe(badge);
     const said = cautionOf(typedSince, second, [], developed);

@@ -10,6 +10,7 @@ import {
   loadNotice,
   namedAtLoad,
   notedBelowLoad,
+  unexplainedAtLoad,
 } from './charges/load-notices';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import { recallsOf } from './recalls';
@@ -74,6 +75,10 @@ const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
       ...notedBelowLoad(load, document).map(({ message }) =>
         caution('You have noted a lower maximum for this powder.', COMPARE, message),
       ),
+      ...unexplainedAtLoad(load, document).map(({ message }) => ({
+        ...caution('A number in its name or notes may be a charge.', COMPARE, message),
+        isForLoading: true,
+      })),
       caution(
         'You have noted pressure signs at this charge or less.',
         'PRESSURE SIGNS NOTED',

@@ -1,10 +1,12 @@
 import type { DocumentSettings } from '../document/local-data';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { storedText, velocityText, weighed } from '../shared/units';
+import { velocityText, weighed } from '../shared/units';
 import type { LoadProfile } from './record-types';
+import { toldVelocity } from './session-figures';
 
 /** The values of a load in a sentence. One that nobody knows yet is stored as 0. */
-export const toldFps = (fps: number): string => (fps ? storedText(fps, 'fps') : 'no velocity');
+export const toldFps = (fps: number, units?: Pick<DocumentSettings, 'velocityUnit'>): string =>
+  fps ? toldVelocity(fps, units) : 'no velocity';
 export const toldG7 = (bc: number): string => (bc ? `G7 ${bc.toFixed(4)}` : 'no G7');
 export const toldGrains = (grains: number): string => (grains ? weighed(grains) : 'no charge');
 

@@ -1,7 +1,7 @@
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
-import { roundCalculated, roundTo } from '../shared/numbers';
+import { roundCalculated } from '../shared/numbers';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, numberOr, textOf } from '../shared/stored-values';
 import { dayText, localDateOnly } from '../shared/times';
@@ -12,9 +12,10 @@ import { type Barrelled, hadThisBarrel, isKnownBefore, isOfThisBarrel } from './
 import { answerTo } from './called-right';
 import type { ChronographSession } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
-import type { LoadProfile } from './record-types';
-import type { DevelopedVelocity } from './retold-velocities';
+import type { LoadProfile, VelocityOfShots } from './record-types';
+import { type DevelopedVelocity, takenVelocityOf } from './retold-velocities';
 import { risesSteadily } from './rising-velocities';
+import { meanForLoad } from './session-figures';
 import { daysShot, sessionTime } from './session-words';
 import { applyLabel, type LoadValueProvenance, sessionLabel, USER_ENTERED } from './value-source';
 import { roundOfVelocity, velocityQuestion, velocitySince } from './velocity-time';
@@ -22,7 +23,7 @@ import { roundOfVelocity, velocityQuestion, velocitySince } from './velocity-tim
 // What a load's velocity rests on: the sessions that measured it, and what its owner has said of that since.
 
 export type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> &
-  Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt'>> &
+  Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt' | 'velocityOfShots'>> &
   (Remade | { formerRecipes?: undefined });
 
 /** Nobody judges a velocity without what its owner has answered: another page would go on to doubt what was settled on this one. */
@@ -44,10 +45,8 @@ export const isOtherVelocity = (beforeFps: number, nowFps: number): boolean =>
   Math.abs(beforeFps - nowFps) >= LEAST_VELOCITY_CHANGE_FPS;
 
 /** What was measured of a load that says another velocity. */
-export interface OtherMean {
+export interface OtherMean extends VelocityOfShots {
   by: 'load development' | `your session ${string}`;
-  fps: number;
-  sessionId?: string;
 }
 
 /** Why nobody knows yet that a velocity is the load's: "measured with 41.5 gr Harrier". */
@@ -73,13 +72,9 @@ export function velocityGap(
 
 /** The sessions that say a load's velocity, and so all that it rests on. Those that gave it come first: the others only agree. */
 const sayingVelocity = (load: MeasuredLoad, sessions: Sessions): ChronographSession[] => {
-  const { muzzleVelocityFps } = load;
   return sessionsOf(load, sessions)
-    .filter((session) => saysVelocity(session, muzzleVelocityFps))
-    .sort(
-      (one, other) =>
-        Number(gaveVelocity(other, muzzleVelocityFps)) - Number(gaveVelocity(one, muzzleVelocityFps)),
-    );
+    .filter((session) => saysVelocity(session, load))
+    .sort((one, other) => Number(gaveVelocity(other, load)) - Number(gaveVelocity(one, load)));
 };
 
 /** The one answer for all who show, use or judge a velocity; undefined where nothing is open. */
@@ -96,11 +91,14 @@ export function openOf(
     : open;
 }
 
-/** The very number, because a new barrel may be nearly as fast. */
+/** A new barrel may be nearly as fast, and a velocity that was only typed the very same. */
 const isAsDeveloped = (
-  { muzzleVelocityFps }: MeasuredLoad,
+  load: MeasuredLoad,
   developed: DevelopedVelocity | undefined,
-): developed is DevelopedVelocity => developed?.fps === roundTo(muzzleVelocityFps, 1);
+): developed is DevelopedVelocity =>
+  developed !== undefined &&
+  takenVelocityOf(load)?.analysisId !== undefined &&
+  load.muzzleVelocityFps === developed.fps;
 
 function openInSessions(
   load: MeasuredLoad,
@@ -119,9 +117,7 @@ function openInSessions(
   const isByChance =
     velocityAt !== undefined &&
     isEnteredSince &&
-    !said.some(
-      (session) => gaveVelocity(session, load.muzzleVelocityFps) || isKnownBefore(session, velocityAt),
-    );
+    !said.some((session) => gaveVelocity(session, load) || isKnownBefore(session, velocityAt));
   return isByChance ? NEVER_MEASURED : open;
 }
 
@@ -132,13 +128,13 @@ export function otherMean(
   rifle: Barrelled | undefined,
 ): (OtherMean & { isOverruled: boolean }) | undefined {
   const last = lastMeasured(load, sessions, rifle);
-  if (!last || saysVelocity(last, load.muzzleVelocityFps)) return undefined;
+  if (!last || saysVelocity(last, load)) return undefined;
   const since = velocitySince(load);
   const [day, ...others] = daysShot(last);
   const told = day && others.length === 0 ? `of ${dayText(`${day}T12:00`)}` : sessionTime(last);
   return {
     by: `your session ${told}`,
-    fps: roundCalculated(last.meanFps!, 1),
+    fps: meanForLoad(last)!,
     sessionId: last.id,
     // Whoever has typed the velocity since, or has taken the mean out of the load, knows of it.
     isOverruled: since === undefined || textOf(last.createdAt) <= since || wasTakenBack(last),
@@ -149,7 +145,8 @@ export function otherMean(
 export const keptBeside = (
   { id, muzzleVelocityFps }: Pick<LoadProfile, 'id' | 'muzzleVelocityFps'>,
   { fps, sessionId }: Pick<OtherMean, 'fps' | 'sessionId'>,
-): string => answerTo(`${muzzleVelocityFps} fps holds beside ${fps} fps of ${sessionId}`, id);
+): string =>
+  answerTo(`${muzzleVelocityFps} fps holds beside ${roundCalculated(fps, 1)} fps of ${sessionId}`, id);
 
 /** The same for the barrel that its rifle has now; with the next one, that is another matter. */
 const keptForBarrel = (
@@ -217,8 +214,7 @@ function lastMeasured(
 const isMeanOf = (load: MeasuredLoad, session: ChronographSession, rifle: Barrelled | undefined): boolean =>
   lifecycleOf(session).state !== 'trashed' &&
   numberOr(session.meanFps, 0) > 0 &&
-  // The mean of several charges is the velocity of none of them.
-  !risesSteadily(session.acceptedVelocitiesFps ?? []) &&
+  !isOfLadder(session) &&
   !changeSince(session, load, rifle);
 
 /** Whether somebody had a session's mean in its load, and has said that it isn't right there. */
@@ -262,15 +258,23 @@ export const gapText = (gap: VelocityGap | OtherMean, muzzleVelocityFps: number)
     : `this load’s ${velocity} were ${gap}`;
 };
 
-const gaveVelocity = (session: ChronographSession, muzzleVelocityFps: number): boolean =>
-  appliedMeans(session).some(({ value }) => !isOtherVelocity(value, muzzleVelocityFps));
+/** The mean of several charges is the velocity of none of them. */
+const isOfLadder = ({ acceptedVelocitiesFps = [] }: ChronographSession): boolean =>
+  risesSteadily(acceptedVelocitiesFps);
+
+const gaveVelocity = (session: ChronographSession, load: MeasuredLoad): boolean =>
+  takenVelocityOf(load)?.sessionId === session.id ||
+  appliedMeans(session).some(({ value }) => !isOtherVelocity(value, load.muzzleVelocityFps));
 
 /** Whether a session gave its load this velocity, or confirms what was typed. */
-const saysVelocity = (session: ChronographSession, muzzleVelocityFps: number): boolean =>
-  gaveVelocity(session, muzzleVelocityFps) ||
+const saysVelocity = (session: ChronographSession, load: MeasuredLoad): boolean =>
+  gaveVelocity(session, load) ||
   // Its rounds may have been moved to the load that fired them.
   (lifecycleOf(session).state !== 'trashed' &&
-    !isOtherVelocity(numberOr(session.meanFps, 0), muzzleVelocityFps));
+    !isOtherVelocity(numberOr(session.meanFps, 0), load.muzzleVelocityFps) &&
+    // Other charges confirm nothing that was typed: that they come to the same is chance.
+    !isOfLadder(session) &&
+    !otherCharges(session, load));
 
 /** What of a load or its rifle is another since a session was shot. */
 interface Change extends LoadValueProvenance {
@@ -323,8 +327,8 @@ function otherCharges({ firedGrains = [] }: ChronographSession, load: MeasuredLo
 }
 
 /** What was only kept for the record gave no load its velocity, however well it agrees. */
-const sourceOf = (session: ChronographSession, { muzzleVelocityFps }: MeasuredLoad): string =>
-  session.source === 'manual' || gaveVelocity(session, muzzleVelocityFps) ? 'MEASURED' : 'CONFIRMED';
+const sourceOf = (session: ChronographSession, load: MeasuredLoad): string =>
+  session.source === 'manual' || gaveVelocity(session, load) ? 'MEASURED' : 'CONFIRMED';
 
 function changeSince(
   session: ChronographSession,

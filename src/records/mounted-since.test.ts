@@ -1,18 +1,11 @@
 import { expect, test } from 'vitest';
+import { onSince, shotAround } from '../calibration/shots/first-shot';
 import { createDefaultData } from '../document/defaults';
 import { isOfThisBarrel, type ShotTime, stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { rifles } from './document-parts';
 import { isSameMounted, mountedOn } from './mounted';
-import {
-  asFired,
-  asSaid,
-  lastChanges,
-  type MountedChange,
-  onSince,
-  shotAround,
-  withMountedSince,
-} from './mounted-since';
+import { asFired, asSaid, lastChanges, type MountedChange, withMountedSince } from './mounted-since';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeRifles } from './repair/rifle';
 

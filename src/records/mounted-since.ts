@@ -1,52 +1,11 @@
-import { createStore } from 'zustand/vanilla';
-import { editedAtOf, isPersonalItemVisible } from '../document/items/lifecycle';
-import type { LocalData } from '../document/local-data';
-import { grouped } from '../shared/grouped';
-import { isDay, localDateOnly, nowAfter } from '../shared/times';
-import { counted } from '../shared/words';
-import { barrelOf, type ShotTime, stillHasBarrel, withFormerBarrel } from './barrel';
+import { editedAtOf } from '../document/items/lifecycle';
+import { nowAfter } from '../shared/times';
+import { barrelOf, stillHasBarrel, withFormerBarrel } from './barrel';
 import { holdsScope, isOtherMount, isOtherScope, type Mounted, mountedOn } from './mounted';
-import type { FormerMounted, RifleProfile } from './record-types';
-import { daysShot } from './session-words';
+import type { ComponentAttachment, FormerMounted, RifleProfile } from './record-types';
 import { sightOf } from './sight';
 
 // A record tells of a new scope, mount or barrel once somebody writes that down. What was shot with it before, only its owner knows.
-
-/** Something that was shot with a rifle, and each time at which it may have been. */
-export interface Fired {
-  name: string;
-  times: readonly ShotTime[];
-}
-
-/** By the rifle's id. */
-export type FiredByRifle = ReadonlyMap<string, readonly Fired[]>;
-
-const NOTHING_FIRED: FiredByRifle = new Map();
-
-/** The runs of load development, which are named only for whoever asks. */
-export const createFiredRuns = () =>
-  createStore<{ byRifle: () => FiredByRifle }>(() => ({ byRifle: () => NOTHING_FIRED }));
-
-interface Shooting {
-  name: string;
-  /** The earliest time that it may have been, and the latest. */
-  from: string;
-  until: string;
-}
-
-const momentOf = (time: string, hour: string): string =>
-  isDay(time) ? new Date(`${time}T${hour}`).toISOString() : time;
-
-function shootingOf({ name, times }: Fired): Shooting[] {
-  const from = times.map(({ at: [first], since, savedAt }) =>
-    first ? momentOf(first, '00:00') : (since ?? savedAt),
-  );
-  const until = times.map(({ at, savedAt }) => {
-    const last = at.at(-1);
-    return [savedAt, ...(last ? [momentOf(last, '23:59')] : [])].sort()[0]!;
-  });
-  return times.length > 0 ? [{ name, from: from.sort()[0]!, until: until.sort().at(-1)! }] : [];
-}
 
 /** All that was changed on a rifle at once. */
 export interface MountedChange {
@@ -92,51 +51,6 @@ export function lastChanges(rifle: RifleProfile): MountedChange[] {
     .reverse();
 }
 
-type Shots = Pick<LocalData, 'calibration' | 'chronographSessions' | 'loads'>;
-
-/** All that was shot with a rifle between the changes before and after this one, the latest last. */
-export function shotAround(
-  { id }: RifleProfile,
-  { before, next }: MountedChange,
-  { calibration, chronographSessions, loads }: Shots,
-  runs: readonly Fired[] = [],
-): Shooting[] {
-  const ofRifle = new Set(loads.flatMap((load) => (load.rifleId === id ? load.id : [])));
-  const shots = calibration.shotEvents.filter(({ snapshot }) => snapshot.rifle.id === id);
-  const days = [...grouped(shots, ({ usedAt }) => localDateOnly(new Date(usedAt))).values()];
-  const sessions = chronographSessions.filter(
-    (session) => ofRifle.has(session.loadId) && isPersonalItemVisible(session),
-  );
-  return [
-    ...days.map((ofDay) => ({
-      name: counted(ofDay.length, 'shot'),
-      times: ofDay.map(({ usedAt }) => ({ savedAt: usedAt, at: [usedAt] })),
-    })),
-    ...sessions.map((session) => ({
-      name: session.fileName || 'Chronograph session',
-      times: [{ savedAt: session.createdAt ?? '', at: daysShot(session) }],
-    })),
-    ...runs,
-  ]
-    .flatMap(shootingOf)
-    .filter(({ until }) => until > before && (!next || until < next))
-    .sort((one, other) => one.until.localeCompare(other.until));
-}
-
-/**
- * Since when something was on that this was the first to be shot with. What was surely shot before had the former one; without a first,
- * that is all of it, while what was said of the zero after the last shot still holds.
- */
-export function onSince(
-  first: Shooting | undefined,
-  all: readonly Shooting[],
-  { since }: MountedChange,
-): string {
-  if (!first) return nowAfter(all.at(-1)?.until ?? '', since);
-  const before = all.findLast(({ until }) => until < first.until);
-  return before ? nowAfter(before.until, first.from) : first.from;
-}
-
 /** The rifle with its owner's word on since when that is on. */
 export function withMountedSince(
   rifle: RifleProfile,
@@ -146,7 +60,11 @@ export function withMountedSince(
   // A run that was planned before the last change but one may have been shot first after this.
   const since = nowAfter(before, said);
   const moved = <Time extends string | undefined>(time: Time) => (time === was ? since : time) as Time;
-  const { formerBarrels, formerMounted, componentAttachments, remountedAt, updatedAt } = rifle;
+  const attached = <Part extends ComponentAttachment>(part: Part): Part =>
+    part.role === 'scope' && before < part.attachedAt && part.attachedAt <= was
+      ? { ...part, attachedAt: since }
+      : part;
+  const { formerBarrels, formerMounted, formerScopes, componentAttachments, remountedAt, updatedAt } = rifle;
   return {
     ...rifle,
     ...(formerBarrels && {
@@ -161,11 +79,8 @@ export function withMountedSince(
       })),
     }),
     // With a saved scope comes its zero, and that was from then on.
-    componentAttachments: componentAttachments.map((part) =>
-      part.role === 'scope' && before < part.attachedAt && part.attachedAt <= was
-        ? { ...part, attachedAt: since }
-        : part,
-    ),
+    componentAttachments: componentAttachments.map(attached),
+    ...(formerScopes && { formerScopes: formerScopes.map(attached) }),
     remountedAt: moved(remountedAt),
     updatedAt: nowAfter(updatedAt),
   };

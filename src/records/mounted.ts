@@ -93,16 +93,14 @@ export function scopesPutOn(rifles: readonly RifleProfile[]): ScopePutOn[] {
 
 const MOST_FORMER = 10;
 
-/** The saved scopes that were on an edited rifle, the latest last. */
+/** The saved scopes that were on an edited rifle, the latest last: one that goes to and fro stands there for each time. */
 function formerScopesOf(before: RifleProfile, now: RifleProfile): FormerScope[] | undefined {
   const scope = scopeOn(before);
-  const { formerScopes = [] } = before;
-  if (!scope || now.componentAttachments.some(({ componentId }) => componentId === scope.componentId)) {
-    return now.formerScopes;
-  }
-  const others = formerScopes.filter(({ componentId }) => componentId !== scope.componentId);
-  const { clickUnit, clickValue } = before;
-  return [...others, { ...scope, click: { clickUnit, clickValue } }].slice(-MOST_FORMER);
+  const isStillOn = ({ componentId, attachedAt }: ComponentAttachment) =>
+    componentId === scope?.componentId && attachedAt === scope.attachedAt;
+  if (!scope || now.componentAttachments.some(isStillOn)) return now.formerScopes;
+  const { clickUnit, clickValue, formerScopes = [] } = before;
+  return [...formerScopes, { ...scope, click: { clickUnit, clickValue } }].slice(-MOST_FORMER);
 }
 
 /** Shots of older releases don't say. */
@@ -209,9 +207,13 @@ const undated = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => [
   formerMounted.map(({ until: _, remountedAt: __, isSaid: ___, ...mounted }) => mounted),
 ];
 
-/** Whether its owner has only said since when its scope or barrel is on: that is no other one. */
+/**
+ * Whether its owner has only said since when its scope or barrel is on: that is no other one. Where an older release had kept no former
+ * scope, the answer brings it along.
+ */
 const isOnlyDated = (before: RifleProfile, now: RifleProfile): boolean =>
-  !isSameContent(formersOf(before), formersOf(now)) && isSameContent(undated(before), undated(now));
+  !isSameContent(formersOf(before), formersOf(now)) &&
+  ((!before.formerMounted && !!now.formerMounted) || isSameContent(undated(before), undated(now)));
 
 /** Whoever was asked about the barrel has changed it with all else that this edit changes. */
 function sinceThen({ formerBarrels: before }: RifleProfile, now: FormerBarrel[] | undefined, at: string) {

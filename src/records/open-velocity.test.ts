@@ -85,7 +85,7 @@ test('that a velocity holds is said once for all that has changed by then', () =
 test('shots that were moved in load development speak against a velocity until its owner keeps it', () => {
   const { load } = changing();
   const document = createDefaultData();
-  const developed = { fps: 2690, retold: 2690 };
+  const developed = { retold: { fps: 2690, analysisId: 'analysis', testPointId: 'point' } };
   const open = openVelocity(load(), document, developed);
   expect(open?.text).toMatch(/ say 2690 fps by now\.$/);
   expect(openVelocity(load(), withConfirmed(open!.answers)(document), developed)).toBeNull();
@@ -95,20 +95,23 @@ test.each([
   ['measured with the load’s own charge', [41.4], 2600, /^Your session of 2 May measured 2600/],
   ['the mean of a ladder', [41, 41.4, 42], 2600, undefined],
   [
-    'the mean of a ladder that the load has got',
+    'the mean of a ladder that was taken over',
     [41, 41.4, 42],
     2720,
     /was measured with 41 gr, 41\.4 gr and 42 gr: none of its own/,
   ],
+  ['the mean of a ladder that was typed by chance', [41, 41.4, 42], 2720, undefined],
   ['measured with another charge alone', [42], 2600, undefined],
-])('only shots of the very charge tell a load’s velocity: %s', (_, firedGrains, meanFps, said) => {
+])('only shots of the very charge tell a load’s velocity: %s', (what, firedGrains, meanFps, said) => {
+  const isTaken = what.endsWith('taken over');
+  const load = { ...typed, ...(isTaken && { velocityOfShots: { fps: 2720, sessionId: 's' } }) };
   const session = {
     ...{ id: 's', loadId: 'l', source: 'manual', meanFps, firedGrains },
     ...{ createdAt: '2026-05-02T12:00:00.000Z', facts: { firedOn: '2026-05-02' } },
   } as unknown as ChronographSession;
   const document = { ...createDefaultData(), chronographSessions: [session] };
-  const open = openVelocity(typed, document);
+  const open = openVelocity(load, document);
   if (said) expect(open?.text).toMatch(said);
   else expect(open).toBeNull();
-  expect(openVelocity(typed, withConfirmed(open?.answers ?? [])(document))).toBeNull();
+  expect(openVelocity(load, withConfirmed(open?.answers ?? [])(document))).toBeNull();
 });

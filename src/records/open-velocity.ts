@@ -18,8 +18,14 @@ import {
   otherMean,
   UNKNOWN_BARREL,
 } from './measured-velocity';
-import type { LoadProfile, RifleProfile } from './record-types';
-import { type Developed, type DevelopedVelocity, retoldText } from './retold-velocities';
+import type { LoadProfile, RifleProfile, VelocityOfShots } from './record-types';
+import {
+  type Developed,
+  type DevelopedVelocity,
+  entriesOfMeasured,
+  type RetoldVelocity,
+  retoldText,
+} from './retold-velocities';
 import { roundOfVelocity } from './velocity-time';
 
 /** Why a load's velocity may not be that of what is fired now, and what only its owner can say of it. */
@@ -71,19 +77,22 @@ const enterAnother = (id: string) => ({
   request: { kind: 'load', id, doubtful: 'velocity' } as const,
 });
 
-const enter = (id: string, fps: number, told: string) => ({
+const enter = (id: string, measured: VelocityOfShots, told: string) => ({
   label: `ENTER ${told}`,
-  request: { kind: 'load', id, entries: { velocity: String(fps) } } as const,
+  request: { kind: 'load', id, entries: entriesOfMeasured(measured) } as const,
 });
 
 /** In load development, the shots that gave the load its velocity were moved or left out. */
 function besideItsShots(
   load: LoadProfile,
   { confirmedChanges, settings }: Held,
-  retold: number | null,
+  retold: RetoldVelocity,
 ): OpenVelocity | null {
   const { id, muzzleVelocityFps } = load;
-  const answer = answerTo(`${muzzleVelocityFps} fps holds beside ${retold} fps of its shots`, id);
+  const answer = answerTo(
+    `${muzzleVelocityFps} fps holds beside ${retold?.fps ?? null} fps of its shots`,
+    id,
+  );
   if (confirmedChanges.includes(answer)) return null;
   const velocity = velocityText(muzzleVelocityFps, settings);
   const text = retoldText(load, retold);
@@ -94,7 +103,7 @@ function besideItsShots(
       title: `Is ${velocity} right for this load?`,
       message: `${text} With a wrong velocity, ${WRONG}`,
     },
-    other: retold === null ? enterAnother(id) : enter(id, retold, velocityText(retold, settings)),
+    other: retold ? enter(id, retold, velocityText(retold.fps, settings)) : enterAnother(id),
     keep: `YES, KEEP ${velocity}`,
     answers: [answer],
   };
@@ -120,9 +129,9 @@ function besideLastSession(judged: Judged): OpenVelocity | null {
     aloud: { doubt: 'other velocity' },
     question: {
       title: `Is ${measuredFps} right for this load?`,
-      message: `${text} With a wrong velocity, ${WRONG}\n\nKeep ${velocity} if those were other rounds, or the chronograph was off.`,
+      message: `${text} With a wrong velocity, ${WRONG}\n\nKeep ${velocity} if those were other rounds, such as a ladder’s, or the chronograph was off.`,
     },
-    other: enter(load.id, measured.fps, measuredFps),
+    other: enter(load.id, measured, measuredFps),
     keep: `NO, KEEP ${velocity}`,
     // Whether it holds for the barrel and the rounds of now is another question.
     answers: [kept],

@@ -297,7 +297,7 @@ describe('on the way out and in', () => {
     shown.at(-1)?.buttons?.at(-1)?.onPress?.();
     await exported;
     expect(personalProfileCopy(textOf(ports)).summary).toMatch(
-      /“max 38\.0 gr” is written here, and this load has 40 gr\./,
+      /“max 38\.0 gr” is written here, and this load has 40 gr/,
     );
   });
 

@@ -139,6 +139,7 @@ export function personalProfileExport(
       wordsComparedWith: undefined,
       // The other load isn't in the file, nor what becomes of its calibration.
       takenOverG7: undefined,
+      velocityOfShots: undefined,
       formerRecipes: undefined,
       recipeSince: undefined,
       recipeCorrectedAt: undefined,

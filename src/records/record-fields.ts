@@ -91,6 +91,7 @@ const load: FieldsOf<LoadProfile> = {
   muzzleVelocityFps: RECIPE,
   muzzleVelocityTemperatureC: RECIPE,
   temperatureOfFps: 'temperatureOfFps',
+  velocityOfShots: 'velocityOfShots',
   velocityAt: 'velocityAt',
   formerRecipes: 'formerRecipes',
   recipeSince: 'recipeSince',

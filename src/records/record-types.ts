@@ -114,7 +114,7 @@ export interface RifleProfile extends PersonalRecord {
   correctedSight?: CorrectedSight;
   /** The scope that its own click was entered for, once that is off: see `formerScopeOf`. */
   clickScope?: string;
-  /** The saved scopes that were on it: another rifle may have them. */
+  /** The saved scopes that were on it, one for each time: another rifle may have them. */
   formerScopes?: FormerScope[];
   /** The saved scope that other rifles have, too, once the owner has said that each has one of that name. */
   ownScope?: string;
@@ -153,6 +153,8 @@ export interface LoadProfile extends PersonalRecord {
   muzzleVelocityTemperatureC?: number;
   /** The velocity that was measured at that temperature, where the load has got another one since. */
   temperatureOfFps?: number;
+  /** From which shots the load's velocity was taken over. */
+  velocityOfShots?: VelocityOfShots;
   /** When its velocity was last changed; one that never was is as old as the load. */
   velocityAt?: string;
   /** The latest last. */
@@ -181,6 +183,14 @@ export interface LoadProfile extends PersonalRecord {
   partNames?: string[][];
   createdAt: string;
   updatedAt: string;
+}
+
+/** The mean of a test point's shots, or of a chronograph's session. Counts for as long as the load still has this velocity. */
+export interface VelocityOfShots {
+  fps: number;
+  analysisId?: string;
+  testPointId?: string;
+  sessionId?: string;
 }
 
 /** Counts for as long as the load still has this coefficient. */

@@ -194,6 +194,17 @@ test('another phone’s next load and an older plan still say the former name, a
   expect(components).toBe(both.components);
 });
 
+test('a part names its loads so that those of one name are told apart', () => {
+  const load = (id: string) => loadOf(id, { name: 'Match', rifleId: id, ...attached('powder', 'can') });
+  const values = [{ fieldKey: 'lot_price', label: 'Price', value: 60 }] as never;
+  const record = recordOf({
+    components: [{ ...partOf('can', 'powder', 'Kestrel'), values }],
+    rifles: ['Howa', 'Tikka'].map((id) => ({ id, name: id, componentAttachments: [] })) as never,
+    loads: ['Howa', 'Tikka'].map(load),
+  });
+  expect(keptByUsers(record, 'can')).toContain('Part of Match (Howa) and Match (Tikka).');
+});
+
 test('a new name reaches what the part’s card and page have counted, and nothing of its namesakes', () => {
   const values = [{ fieldKey: 'lot_price', label: 'Price', value: 60 }] as never;
   const madeWith = (id: string) => loadOf(`of ${id}`, { powder: 'Kestrel', ...attached('powder', id) });

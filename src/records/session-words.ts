@@ -1,9 +1,10 @@
-import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { localDateOnly, paperTime } from '../shared/times';
 import { type AllUnits, measuredVelocityText } from '../shared/units';
 import { counted } from '../shared/words';
 import { datesMeant, readTypedDate } from '../ui/form/typed-date';
 import type { ChronographSession } from './chronograph-session';
+import { figuresInFull } from './session-figures';
 
 /** The day that a file names; in its own words where they can mean several, and empty where it names none. */
 export const dayInFile = (firedOn: unknown): string => readTypedDate(textOf(firedOn)) ?? textOf(firedOn);
@@ -40,12 +41,12 @@ export function sessionTime(session: Stored | ChronographSession): string {
 
 /** What was measured, which tells sessions apart whose files share a name: "7 of 8 rounds", "mean 829.3 m/s" */
 export function sessionFigures(session: Stored | ChronographSession, units: AllUnits): string[] {
-  const { rawVelocitiesFps, acceptedVelocitiesFps, meanFps } = session as Stored;
+  const { rawVelocitiesFps, acceptedVelocitiesFps } = session as Stored;
   const [all, counting] = [rawVelocitiesFps, acceptedVelocitiesFps].map((list) => listOf(list).length) as [
     number,
     number,
   ];
-  const mean = numberOrNull(meanFps);
+  const { mean } = figuresInFull(session);
   return [
     ...(counting > 0
       ? [`${counting < all ? `${counting} of ` : ''}${counted(Math.max(all, counting), 'round')}`]

@@ -1,5 +1,5 @@
 import type { World } from '../../account/record-sync/testing/world';
-import { WORDS } from './form-words';
+import { fieldOf, NAME, WORDS } from './form-words';
 import type { FormKind } from './ledger';
 import { type Person, saying, type Work } from './person';
 
@@ -9,6 +9,8 @@ export interface OpenedForm {
   owner: string;
   /** The form is that of a new record, and not still of one that was saved. */
   isNew: boolean;
+  /** Nothing that was begun before stands in it. */
+  isEmpty?: boolean;
 }
 
 interface Door {
@@ -101,7 +103,21 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
     {
       name: 'the form that is still open',
       isThere: person.isOn(kind) && phone.sees(another),
-      go: async () => ((await follow(another)) ? { ...own, owner: toldOwner() } : null),
+      go: async () => ((await follow(another)) ? { ...own, owner: toldOwner(), isEmpty: true } : null),
+    },
+    {
+      name: 'what was begun before another one',
+      isThere: kind !== 'reloadBatch',
+      async go() {
+        if (!(await toPage(page))) return null;
+        const goOn = ({ typed }: Work) => `GO ON WITH ${nameOf({ kind, texts: typed }).toUpperCase()}`;
+        const work = pick(
+          phone.works.filter((each) => each.kind === kind && !each.isGuarded && phone.sees(goOn(each))),
+        );
+        if (!work || !(await follow(goOn(work)))) return null;
+        person.takeUp(work);
+        return { owner: work.owner, isNew: true };
+      },
     },
     {
       name: 'what waits for another rifle',
@@ -125,8 +141,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         if (!work) return null;
         await phone.press(takeAlong);
         if (!(await person.answer(work))) return null;
-        // What had been begun for the rifle in use gave way.
-        person.drop(...begun.filter(({ owner }) => owner === rifle));
+        person.takeUp(work);
         work.owner = rifle;
         work.barrel = undefined;
         return own;
@@ -138,17 +153,20 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       async go() {
         const takeAlong = /^USE (?!THESE ENTRIES ).+ FOR /;
         if (!(await toPage(page)) || !phone.sees(takeAlong)) return null;
-        const begun = phone.works.filter((work) => work.kind === 'load' && !work.isGuarded);
-        const waiting = begun.filter(
-          ({ owner }) =>
-            ledger.get(owner) && phone.reads(saying('You began .+ for ', nameOf(ledger.get(owner)!), '\\. ')),
+        const owner = toldOwner();
+        const waiting = phone.works.filter(
+          (each) =>
+            each.kind === 'load' &&
+            !each.isGuarded &&
+            each.owner !== owner &&
+            ledger.get(each.owner) &&
+            phone.reads(saying('You began .+ for ', nameOf(ledger.get(each.owner)!), '\\. ')),
         );
         const [work, ...others] = waiting;
         if (!work || others.length > 0) return null;
-        const owner = toldOwner();
         await phone.press(takeAlong);
         if (!(await person.answer(work))) return null;
-        person.drop(...begun.filter((each) => each.owner === owner));
+        person.takeUp(work);
         work.owner = owner;
         work.barrel = undefined;
         return { owner, isNew: true };
@@ -172,12 +190,25 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       },
     },
     {
-      name: 'what waits for another load',
+      name: 'what waits beside the quick form',
       isThere: kind === 'reloadBatch',
       async go() {
         const waits = /^(GO ON WITH|NEW BATCH OF) /;
         if (!(await toPage(page)) || !phone.sees(waits)) return null;
-        return (await follow(waits)) ? own : null;
+        if (!(await follow(waits))) return null;
+        const lot = phone.textIn(fieldOf(kind, NAME[kind]));
+        const work = phone.works.find((each) => each.kind === kind && lot && each.typed.name === lot);
+        if (work) person.takeUp(work);
+        return own;
+      },
+    },
+    {
+      name: 'the quick form in which another one was begun',
+      isThere: kind === 'reloadBatch',
+      async go() {
+        const begin = 'ANOTHER BATCH';
+        if (!(await toPage(page)) || !phone.sees(begin)) return null;
+        return (await follow(begin)) ? { ...own, isEmpty: true } : null;
       },
     },
     {
@@ -187,13 +218,14 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         const takeAlong = /^MOVE THE BATCH OF /;
         if (!(await toPage(page)) || !phone.sees(takeAlong)) return null;
         const isTold = ({ sheet, owner }: Work) => {
-          const former = sheet ? undefined : ledger.get(owner);
+          const former = sheet || owner === person.loadOnForm() ? undefined : ledger.get(owner);
           return former?.kind === 'load' && phone.reads(saying('You began a batch of ', nameOf(former)));
         };
         const [work, ...others] = phone.works.filter(isTold);
         if (!work || others.length > 0) return null;
         await phone.press(takeAlong);
         if (!(await person.answer(work))) return null;
+        person.takeUp(work);
         work.owner = person.loadOnForm();
         work.found = person.seenIn(kind, work.owner);
         return own;

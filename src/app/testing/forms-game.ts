@@ -94,9 +94,11 @@ export async function simulate(seed: number, steps = STEPS) {
     const isOneForm = !['load', 'reloadBatch'].includes(kind);
     const isBegun = (work: Work) =>
       work.id === null && !work.isGuarded && (isOneForm || work.owner === owner);
-    const begun = phone().works.find(
-      (work) => work.kind === kind && work.sheet === sheet && (sheet || (isNew && isBegun(work))),
-    );
+    const begun = opened.isEmpty
+      ? undefined
+      : phone().works.findLast(
+          (work) => work.kind === kind && work.sheet === sheet && (sheet || (isNew && isBegun(work))),
+        );
     const work: Work = begun || {
       kind,
       id: null,

@@ -115,6 +115,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   const drop = (...works: Work[]) => {
     phone.works = phone.works.filter((other) => !works.includes(other));
   };
+  /** Of several that were begun, the app shows the one that was worked on last. */
+  function takeUp(work: Work): void {
+    drop(work);
+    phone.works = [...phone.works, work];
+  }
   const textsIn = (kind: FormKind): Texts =>
     Object.fromEntries(typedKeys(kind).map((key) => [key, phone.textIn(fieldOf(kind, key)) ?? '']));
   /** The number of the batch whose form is open. */
@@ -316,12 +321,6 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
             if (!areTheyAsked) work.toEnter = giveUp(work, OF_CARTRIDGE);
           }
         }
-      } else if (asked.title === 'Replace what you had begun?') {
-        tell('replaces what was begun');
-        const isReplaced = ({ kind, owner, isGuarded }: Work) =>
-          kind === work?.kind && owner === work.owner && !isGuarded;
-        drop(...phone.works.filter((other) => other !== work && isReplaced(other)));
-        await phone.answer('REPLACE IT');
       } else if (asked.title === 'Was this rifle changed?') {
         const { label } = pick(asked.buttons!.filter(({ look }) => look !== 'cancel'))!;
         tell(label);
@@ -390,8 +389,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     );
     work.barrel ??= before.find(({ barrel }) => barrel)?.barrel;
     work.madeOf ??= before.find(({ madeOf }) => madeOf)?.madeOf ?? work.id ?? undefined;
-    drop(work, ...before);
-    phone.works = [...phone.works, work];
+    drop(...before);
+    takeUp(work);
     tell(`types ${Object.values(texts).join(', ')}`);
   }
 
@@ -548,6 +547,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     save,
     claim,
     drop,
+    takeUp,
     begin: () => signIn('CREATE ACCOUNT'),
 
     async restart(): Promise<void> {

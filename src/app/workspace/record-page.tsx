@@ -2,13 +2,13 @@ import { type ComponentType, memo, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { DoubtfulG7 } from '../../calibration/screens/DoubtfulG7';
+import { MountedSince } from '../../calibration/screens/MountedSince';
 import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDocumentWhile } from '../../core/use-document-while';
 import type { LocalData } from '../../document/local-data';
 import { createFormRequests } from '../../records/form-requests';
-import { createFiredRuns } from '../../records/mounted-since';
-import type { LoadProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { createDevelopedVelocities } from '../../records/retold-velocities';
 import { RetoldGroup } from '../../records/screens/RetoldGroup';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
@@ -18,6 +18,7 @@ import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
 const noticeOfLoad = (load: LoadProfile) => <DoubtfulG7 load={load} />;
+const sinceMounted = ({ id }: RifleProfile) => <MountedSince rifleId={id} />;
 const checkOfVelocity = (load: LoadProfile, document: LocalData) => (
   <>
     <VelocityCheck document={document} load={load} />
@@ -49,7 +50,6 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         document={document}
         documents={documents}
         editInCabinet={editPersonalItem}
-        firedRuns={useStore(useSubject(createFiredRuns), ({ byRifle }) => byRifle)}
         navigation={navigation}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}
@@ -57,6 +57,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         settleRounds={(load, save) => settleRounds(platform.dialogs, documents.latest(), load, save)}
         request={useStore(requests, ({ request }) => request)}
         showStatus={session.report}
+        sinceMounted={sinceMounted}
         unsavedForms={useSubject(createUnsavedForms)}
       />
     );

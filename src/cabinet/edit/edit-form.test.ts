@@ -239,7 +239,7 @@ test('every kind has a form whose fields are told apart', () => {
 });
 
 test.each([
-  ['mps', '832.3, 827.2, 827.8', '832.3; 827.2 827.9', [2730.643044619422, 2713.9107611548557, 2716.2]],
+  ['mps', '832.3, 827.2, 827.8', '832,3; 827.2 827,9', [2730.643044619422, 2713.9107611548557, 2716.207]],
   ['fps', '2730.6, 2713.9, 2716', '2730.6, 2713.9', [2730.643044619422, 2713.9107611548557]],
 ])('readings are shown in %s as they were measured, and what isn’t changed stays exact', (...row) => {
   const [velocityUnit, shown, typed, kept] = row;
@@ -266,6 +266,24 @@ test('a round that counts again is typed as it is shown, and stays the one that 
   expect(read('chronographSession', { acceptedVelocitiesFps: '2716, 2713.9' }, document)).toMatchObject({
     acceptedVelocitiesFps: [2716, 2713.9107611548557],
   });
+});
+
+test.each([
+  ['corrects a velocity', '2690, 2701, 2711', '', [2690, 2701, 2711]],
+  ['adds a round', '2690, 2700, 2711, 2705', '', [2690, 2700, 2711, 2705]],
+  ['leaves one out', '2690, 2711', '', [2690, 2700, 2711]],
+  ['leaves one out and corrects another', '2700, 2712', '2690', [2690, 2700, 2712]],
+])('whoever %s of a set that was typed has fired no other rounds', (_, accepted, rejected, raw) => {
+  const [session] = workspace().chronographSessions;
+  const velocities = { rawVelocitiesFps: [2690, 2700, 2711], acceptedVelocitiesFps: [2690, 2700, 2711] };
+  const typed = { acceptedVelocitiesFps: accepted, rejectedVelocitiesFps: rejected };
+  for (const [source, kept] of [
+    ['manual', raw],
+    ['garmin', velocities.rawVelocitiesFps],
+  ] as const) {
+    const document = workspace({ chronographSessions: [{ ...session!, ...velocities, source }] });
+    expect(read('chronographSession', typed, document).rawVelocitiesFps).toEqual(kept);
+  }
 });
 
 test('a session’s report is shown by the rounds that count, and isn’t changed by that', () => {

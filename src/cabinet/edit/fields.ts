@@ -1,3 +1,4 @@
+import { readingsIn, VELOCITY_LIST } from '../../chronograph/velocity-lists';
 import type { LocalData } from '../../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible/plausible';
 import { listOf, type Stored, textOf } from '../../shared/stored-values';
@@ -14,7 +15,7 @@ import {
 } from '../../ui/form/fields';
 import { type Sides, sidedTextOf, withSides } from '../../ui/form/sides';
 import { AS_DATE, readTypedDate } from '../../ui/form/typed-date';
-import { parseEditorNumber, piecesOf } from '../../ui/form/typed-number';
+import { notANumber } from '../../ui/form/typed-number';
 
 /** What the form shows and the user typed, by field. */
 export type Draft = Readonly<Record<string, string>>;
@@ -143,14 +144,17 @@ function withNumber(field: FormField): EditField {
 }
 
 export const parseEditorNumberList = (typed: string, name: string): number[] =>
-  piecesOf(typed).map((piece) => parseEditorNumber(piece, name));
+  readingsIn(typed).map((fps) => {
+    if (fps === null) throw new Error(notANumber(name));
+    return fps;
+  });
 
 export function velocities(key: string, label: string, name: string, extras: Extras = {}): EditField {
   return {
     key,
     label,
     multiline: true,
-    isList: true,
+    list: VELOCITY_LIST,
     load: (item) => listOf(item[key]).join(', '),
     read: (typed) => parseEditorNumberList(typed, name),
     problem(value) {

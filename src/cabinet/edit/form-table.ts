@@ -1,7 +1,7 @@
 import { whyNotCounting } from '../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
 import { shotOfRecord } from '../../calibration/shots/save-result';
-import { asMeasured } from '../../chronograph/left-out';
+import { asCorrected, asMeasured } from '../../chronograph/left-out';
 import { reportByNow } from '../../chronograph/report-lines';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
@@ -615,13 +615,23 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     complete(read, item) {
       const fpsOf = (session: Stored, key: string) => listOf(session[key]) as number[];
       const raw = fpsOf(item, 'rawVelocitiesFps');
-      const measured = (key: string) => ({ [key]: asMeasured(fpsOf(read, key), fpsOf(item, key), raw) });
+      const measured = ['acceptedVelocitiesFps', 'rejectedVelocitiesFps'].map(
+        (key) => [key, asMeasured(fpsOf(read, key), fpsOf(item, key), raw)] as const,
+      );
+      // A chronograph's own readings stand; what was typed may have been mistyped.
+      const isTyped = item.source === 'manual' && isSameContent(read.rawVelocitiesFps, raw);
+      const before = measured.flatMap(([key]) => fpsOf(item, key));
+      const corrected = asCorrected(
+        raw,
+        before,
+        measured.flatMap(([, fps]) => fps),
+      );
       // Only its figures follow the rounds: nobody has changed it.
       const isUntouched = isSameContent(read.report, reportByNow(item));
       return {
         ...read,
-        ...measured('acceptedVelocitiesFps'),
-        ...measured('rejectedVelocitiesFps'),
+        ...Object.fromEntries(measured),
+        ...(isTyped && { rawVelocitiesFps: corrected }),
         report: isUntouched ? listOf(item.report) : read.report,
       };
     },

@@ -1,10 +1,9 @@
 import { Text, View } from 'react-native';
-import type { DocumentChange } from '../../document/document-store';
+import { MountedSince } from '../../calibration/screens/MountedSince';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { MountedSince } from '../../records/screens/MountedSince';
 import { ErrorBox } from '../../ui/ErrorBox';
 import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
@@ -13,7 +12,6 @@ import { FormPage } from '../../ui/form/FormPage';
 import { Pressable } from '../../ui/Pressable';
 import { QuietLine } from '../../ui/QuietLine';
 import { Title } from '../../ui/Title';
-import { useEvent } from '../../ui/use-event';
 import { notedOfTyped } from '../charge-limits';
 import { type EditForm, editedItem, editForm } from '../edit/edit-form';
 import { EDIT_KINDS } from '../edit/form-table';
@@ -59,7 +57,6 @@ function Editor(props: EditorProps) {
     subject: editedItem(document, target, draft),
     knownSubject: editedItem(document, target, editor.baseline),
   });
-  const sayMounted = useEvent((change: DocumentChange) => void props.onSave(change, target));
   const form = useForm({
     name: 'personal-editor',
     lines: shown?.lines ?? [],
@@ -144,13 +141,7 @@ function Editor(props: EditorProps) {
                   onGive={() => editor.runOnSaved(() => props.onOpenForm(target))}
                 />
               )}
-              {target.kind === 'rifle' && !isDeleted && (
-                <MountedSince
-                  document={data}
-                  onSay={sayMounted}
-                  rifle={data.rifles.find(({ id }) => id === target.id)}
-                />
-              )}
+              {target.kind === 'rifle' && !isDeleted && <MountedSince rifleId={target.id} />}
               <FormFields lines={shown.lines} />
               {shown.note && <Text style={styles.hint}>{shown.note}</Text>}
               <Text style={styles.hint}>* Required for a complete, usable record.</Text>

@@ -96,7 +96,7 @@ function clickOf({ snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionS
   const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
   const isOn = isSameMounted(before, mounted) || (isNamed && hasSameScope(before, mounted));
   const isThis = (sight: Partial<Sight>) => isSameClick(sight, dial);
-  const former = now.formerScopes?.find(({ componentId }) => componentId === scopePartOf(rifle))?.click;
+  const former = now.formerScopes?.findLast(({ componentId }) => componentId === scopePartOf(rifle))?.click;
   const isKnown = isOn ? [now, ...wrongSightsOf(now)].some(isThis) : !!former && isThis(former);
   const click = (isKnown && (isOn ? now : former)) || dial;
   const { clickUnit, clickValue } = click.clickValue > 0 ? click : dial;

@@ -2,10 +2,10 @@ import { clickRadians } from '../../ballistics/angles';
 import type { LocalData } from '../../document/local-data';
 import type { FormerMounted, RifleProfile } from '../../records/record-types';
 import { isSameClick, type Sight } from '../../records/sight';
-import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
+import { shotsByRifle, withShownScope } from './shown-scope';
 
 // Whoever enters a new scope late has shot with it by then. Until they say since when it is on, what looks like that speaks for nothing.
 
@@ -26,20 +26,16 @@ function openShots(
   rifles: LocalData['rifles'],
   ledger: CalibrationLedger,
 ): ReadonlySet<UsedSolutionShotEvent> {
-  const changed = rifles.flatMap((rifle) => {
-    const changes = unsaidChanges(rifle);
-    return changes.length > 0 ? [{ id: rifle.id, changes }] : [];
-  });
-  if (changed.length === 0) return new Set();
-  const byRifle = grouped(ledger.shotEvents, ({ snapshot }) => snapshot.rifle.id);
+  const byRifle = shotsByRifle(ledger.shotEvents);
   return new Set(
-    changed.flatMap(({ id, changes }) =>
-      changes.flatMap(({ former, next }) => {
+    rifles.flatMap((rifle) => {
+      const ofRifle = byRifle.get(rifle.id) ?? [];
+      return unsaidChanges(withShownScope(rifle, ofRifle)).flatMap(({ former, next }) => {
         const { remountedAt: since = '', until } = former;
-        const shots = (byRifle.get(id) ?? []).filter(({ usedAt }) => since <= usedAt && usedAt < until);
+        const shots = ofRifle.filter(({ usedAt }) => since <= usedAt && usedAt < until);
         return lastWithNext(ledger, shots, next);
-      }),
-    ),
+      });
+    }),
   );
 }
 
@@ -59,13 +55,12 @@ function lastWithNext(
   shots: readonly UsedSolutionShotEvent[],
   next: Sight,
 ): readonly UsedSolutionShotEvent[] {
-  const inTurn = [...shots].sort((one, other) => (one.usedAt < other.usedAt ? -1 : 1));
-  let [sum, best, first] = [0, 0, inTurn.length];
-  for (let i = inTurn.length - 1; i >= 0; i -= 1) {
-    sum += speaksForRad(ledger, inTurn[i]!, next);
+  let [sum, best, first] = [0, 0, shots.length];
+  for (let i = shots.length - 1; i >= 0; i -= 1) {
+    sum += speaksForRad(ledger, shots[i]!, next);
     if (sum > best) [best, first] = [sum, i];
   }
-  return inTurn.slice(first);
+  return shots.slice(first);
 }
 
 /** How much more a group missed by the clicks that it counts in than by those of the next scope. */

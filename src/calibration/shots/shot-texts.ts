@@ -21,7 +21,7 @@ import type {
   UsedSolutionShotEvent,
   UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
-import { otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
 import { type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
 import { isTurretTest } from './turret-tests';
@@ -230,6 +230,20 @@ export function hitText(result: ShotResult, isOfBoth = false): string {
   return hit
     ? `${inClicks(firedDial(result, isOfBoth))} hit ${hit.toLowerCase().replace(' / ', ' and ')}`
     : rightText(result, isOfBoth);
+}
+
+/** One shot among those of its day, by what its shooter remembers: "1 MAY, 14:05 · 100 m · Match · 0 clicks hit 12 cm low". */
+export function dayShotText(
+  ledger: CalibrationLedger,
+  shot: UsedSolutionShotEvent,
+  settings: DocumentSettings,
+): string {
+  const observation = effectiveObservationForShot(ledger, shot.id);
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const told = observation?.observedCorrection
+    ? withChosenUnits(hitText({ shot, observation }, true), settings)
+    : inClicks(toldDial(true, elevationClicks, windClicks));
+  return [firedAtText(shot), distanceOf(shot, settings), shot.snapshot.load.name, told].join(' · ');
 }
 
 /** “0 hit” would tell of shots, and that none did. */

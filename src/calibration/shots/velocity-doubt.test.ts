@@ -73,7 +73,12 @@ test('what load development has measured is in no doubt, and is named where the 
   const { rifle, load, ledger } = shooter;
   const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
   const doubt = velocityDoubt(document, shot.id);
-  const developed = (fps: number, isOfThisBarrel = true) => ({ fps, isOfThisBarrel });
+  const developed = (fps: number, isOfThisBarrel = true) => ({
+    fps,
+    isOfThisBarrel,
+    analysisId: 'analysis',
+    testPointId: 'point',
+  });
   expect(besideDeveloped(doubt, developed(muzzleVelocityFps + 3))).toBeNull();
   expect(besideDeveloped(doubt, developed(muzzleVelocityFps + 3, false))).toBe(doubt);
   const other = besideDeveloped(doubt, developed(2611.8))!;

@@ -101,7 +101,7 @@ export const besideDeveloped = (
 ): VelocityDoubt | null => {
   if (!doubt?.gap || !developed?.isOfThisBarrel) return doubt;
   if (isOtherVelocity(doubt.muzzleVelocityFps, developed.fps)) {
-    return { ...doubt, gap: { by: 'load development', fps: developed.fps } };
+    return { ...doubt, gap: { by: 'load development', ...developed } };
   }
   return isOfScope(doubt) ? { ...doubt, gap: null } : null;
 };

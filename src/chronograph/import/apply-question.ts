@@ -1,10 +1,10 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { toldFps, toldG7 } from '../../records/load-words';
-import { storedText } from '../../shared/units';
+import { nameAmong } from '../../records/name-among';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
-import { type Measured, withTies } from '../session/apply-doubts';
-import type { FiredCharges } from '../session/fired-charges';
+import { figureTexts } from '../report-lines';
+import { type LoadedAs, type Measured, withTies } from '../session/apply-doubts';
 import { savedBeforeText } from '../session/session-setup';
 import { visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
@@ -15,22 +15,22 @@ export function applyQuestion(
   document: LocalData,
   draft: ChronographImportDraft,
   mode: Exclude<SaveMode, 'record_only'>,
-  firedCharges: Pick<FiredCharges, 'of'>,
+  loadedAs: LoadedAs,
 ): Question | null {
   const { targetLoadId, analysis, apparentG7Fit } = draft;
   const load = visibleSetups(document).loads.find(({ id }) => id === targetLoadId);
   if (!load) return null;
-  const { name, muzzleVelocityFps, bcG7 } = load;
+  const { muzzleVelocityFps, bcG7 } = load;
+  const name = nameAmong('load', load, document);
   const savedBefore = savedBeforeText(draft, document);
   if (mode === 'apply_mean_velocity') {
     const question = {
       title: 'Apply reviewed mean V0?',
-      message: `Change only ${name} from ${toldFps(muzzleVelocityFps)} to ${storedText(analysis.meanFps, 'fps')}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
+      message: `Change only ${name} from ${toldFps(muzzleVelocityFps, document.settings)} to ${figureTexts(analysis, document.settings).mean}? The exact source manifest, previous value and version IDs will be saved in an append-only Apply/Revert audit.`,
       confirm: 'APPLY',
     };
     const { facts, saved } = measuredIn(draft);
-    const firedGrains = firedCharges.of({ ...draft, ...analysis });
-    const measured = { facts, saved, savedBefore, velocities: analysis, firedGrains };
+    const measured = { facts, saved, savedBefore, velocities: analysis, ...loadedAs };
     return withTies(question, measured, load, document);
   }
   if (!isQualifiedApparentG7Fit(apparentG7Fit)) return null;

@@ -1,7 +1,7 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { nameAmong } from '../../records/name-among';
 import { compareText } from '../../shared/text-order';
+import { setupNames } from '../session/session-setup';
 
 /** A rifle and its load that an import may be saved to. */
 export interface ChronographImportDestination {
@@ -27,15 +27,14 @@ export function visibleSetups({ rifles, loads, settings }: Setups): Setups {
 }
 
 export function listChronographImportDestinations(setups: Setups): ChronographImportDestination[] {
-  const { rifles, loads, settings } = setups;
+  const { rifles, loads } = setups;
   const rifleById = new Map(rifles.map((rifle) => [rifle.id, rifle]));
   return loads
     .flatMap((load) => {
       const { id: loadId, name: loadName, rifleId, cartridge } = load;
       const rifle = rifleById.get(rifleId);
       if (!rifle) return [];
-      const names = [nameAmong('rifle', rifle, setups), nameAmong('load', load, { loads, settings })];
-      const label = [...names, cartridge].join(' · ');
+      const label = [...setupNames({ load, rifle }, setups), cartridge].join(' · ');
       return { loadId, loadName, rifleId, rifleName: rifle.name, cartridge, label };
     })
     .sort((a, b) => compareText(a.label, b.label));

@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
+import { ask, askToDiscard } from '../../core/asking';
 import { dropPickedCopy, requireSize } from '../../core/picked-file';
+import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
@@ -10,6 +12,7 @@ import type { ChronographSource } from '../../records/chronograph-session';
 import { errorText } from '../../shared/error-text';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
+import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import {
   type AirOrigin,
@@ -21,8 +24,10 @@ import {
 import type { LabradarImport } from '../labradar/labradar-types';
 import { misreadings, placesLeftOut } from '../left-out';
 import { analysisOf, writtenAnalysis } from '../session-analysis';
+import { NOTHING_WRITTEN, readWritten, type WrittenTexts } from '../written-velocities';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
 import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
+import { asSaid, isBegun, isWritten, keptSet, type WrittenSet, withSaid } from './written-set';
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
 export interface ChronographImportDraft extends Omit<ReadExport, 'source'> {
@@ -41,10 +46,14 @@ export interface ChronographImportDraft extends Omit<ReadExport, 'source'> {
   fitProblem?: string;
   apparentG7Atmosphere?: ApparentG7Atmosphere;
   airOrigin?: AirOrigin;
+  /** Its owner has said something of it, which the same file wouldn't bring back. */
+  isTouched?: boolean;
 }
 
 export interface ImportState {
   draft: ChronographImportDraft | null;
+  /** What was typed and is neither saved nor discarded: it may be the draft, or wait while a file is. */
+  written: WrittenSet | null;
   /** The file being read, and how much of its drag fit is done (0 to 1). */
   reading: { source: ChronographImportDraft['source']; fileName: string; done: number } | null;
 }
@@ -54,15 +63,90 @@ export interface ImportPorts extends SlicePorts {
   documentPicker: DocumentPicker;
   files: Files;
   dialogs: Dialogs;
+  unsaved: Pick<UnsavedForms, 'read' | 'keep'>;
 }
+
+/** Under this name, the typed set outlives the app's end. */
+const WRITTEN = 'written-velocities';
 
 const MEDIA_TYPES = ['text/csv', 'application/zip', 'application/x-zip-compressed', 'text/plain', '*/*'];
 
 /** The way in: a picked file becomes the one pending import. The file picked last counts. */
 export function createChronographImport(ports: ImportPorts) {
-  const { documents, documentPicker, files, dialogs } = ports;
-  const store = createStore<ImportState>(() => ({ draft: null, reading: null }));
+  const { documents, documentPicker, files, dialogs, unsaved } = ports;
+  const store = createStore<ImportState>(() => ({ draft: null, reading: null, written: null }));
   const runs = latestRun();
+
+  const writtenNow = ({ draft, written }: ImportState): WrittenSet | null =>
+    written && draft && isWritten(draft) ? withSaid(written, draft) : written;
+
+  /** Whatever an owner enters or ends here: what they have typed is kept as it is by then. */
+  function enter(change: (state: ImportState) => Partial<ImportState>): void {
+    store.setState(change);
+    const state = store.getState();
+    const written = writtenNow(state);
+    unsaved.keep(WRITTEN, isBegun(written) ? { ...written, isReviewed: isWritten(state.draft) } : null);
+  }
+
+  const say = (change: (draft: ChronographImportDraft) => Partial<ChronographImportDraft>) =>
+    enter(({ draft }) => ({ draft: draft && { ...draft, ...change(draft), isTouched: true } }));
+
+  /** What its owner has said of a file goes only when they say so; what they have typed waits in its form. */
+  function show(draft: ChronographImportDraft, isLatest: () => boolean): void {
+    const { draft: before } = store.getState();
+    const open = () => {
+      if (isLatest()) enter((state) => ({ draft, reading: null, written: writtenNow(state) }));
+    };
+    if (!before?.isTouched || isWritten(before)) {
+      open();
+      return;
+    }
+    store.setState({ reading: null });
+    const question = {
+      title: `Discard “${before.fileName}”?`,
+      message: `Its review isn’t saved yet, and “${draft.fileName}” would take its place.`,
+      confirm: 'DISCARD IT',
+      cancel: 'KEEP IT',
+      isDestructive: true,
+    };
+    ask(dialogs, question, open);
+  }
+
+  /** What was written down takes the same way as a file. */
+  function reviewWritten(): void {
+    const { written } = store.getState();
+    if (!written) return;
+    const { velocities, firedOn } = readWritten(written, 'fps');
+    const draft = newDraft('Written by hand', {
+      source: 'manual',
+      facts: { firedOn, bulletWeightGrains: null },
+      analysis: writtenAnalysis(velocities),
+    });
+    show(asSaid(draft, written.said), runs.begin().isLatest);
+  }
+
+  const endImport = () =>
+    enter(({ draft, written }) => ({ draft: null, written: isWritten(draft) ? null : written }));
+
+  function discardWritten(): void {
+    const giveUp = () => enter(({ draft }) => ({ draft: isWritten(draft) ? null : draft, written: null }));
+    if (isBegun(store.getState().written)) askToDiscard(dialogs, giveUp);
+    else giveUp();
+  }
+
+  /** Nothing of the account before, and what this one has typed and not saved. */
+  function open(): void {
+    runs.cancel();
+    const kept = unsaved.read(WRITTEN);
+    store.setState({ draft: null, reading: null, written: keptSet(kept) });
+    if (membersOf(kept).isReviewed !== true) return;
+    try {
+      reviewWritten();
+    } catch {
+      // Another release has let it through. Its form says what is wrong.
+    }
+  }
+  open();
 
   async function readFile({ uri, name, mediaType }: PickedDocument, source: ChronographSource) {
     const isArchive = /\.zip$/i.test(name) || /zip/i.test(mediaType ?? '');
@@ -147,7 +231,7 @@ export function createChronographImport(ports: ImportPorts) {
         };
         goesOn(0);
         const draft = await draftOf(picked, source, goesOn);
-        if (draft && isLatest()) store.setState({ draft, reading: null });
+        if (draft) show(draft, isLatest);
       } catch (error) {
         if (!isLatest()) return;
         store.setState({ reading: null });
@@ -158,17 +242,14 @@ export function createChronographImport(ports: ImportPorts) {
       }
     },
 
-    /** What was written down takes the same way as a file. */
-    reviewWritten({ velocities, firedOn }: { velocities: number[]; firedOn: string }): void {
-      runs.cancel();
-      const facts = { firedOn, bulletWeightGrains: null };
-      const draft = newDraft('Written by hand', {
-        source: 'manual',
-        facts,
-        analysis: writtenAnalysis(velocities),
-      });
-      store.setState({ draft, reading: null });
-    },
+    open,
+    reviewWritten,
+
+    enterWritten: (texts: Partial<WrittenTexts>) =>
+      enter(({ written }) => ({ written: { ...NOTHING_WRITTEN, ...written, ...texts } })),
+
+    /** Back from its review to what was typed. */
+    correctWritten: () => enter((state) => ({ draft: null, written: writtenNow(state) })),
 
     /** Fits the pending import anew, in the air that its rounds flew in. */
     async fitInAir(apparentG7Atmosphere: ApparentG7Atmosphere): Promise<void> {
@@ -188,7 +269,8 @@ export function createChronographImport(ports: ImportPorts) {
       if (answer.problem) dialogs.show({ title: 'No apparent G7', message: answer.problem });
 
       function fittedInAir(apparentG7Fit: ApparentG7FitResult | null) {
-        return { apparentG7Fit, apparentG7Atmosphere, airOrigin: { isOfRounds: true, foundAt: nowIso() } };
+        const airOrigin = { isOfRounds: true, foundAt: nowIso() };
+        return { apparentG7Fit, apparentG7Atmosphere, airOrigin, isTouched: true };
       }
     },
 
@@ -198,19 +280,20 @@ export function createChronographImport(ports: ImportPorts) {
       store.setState({ reading: null });
     },
 
-    chooseLoad(targetLoadId: string): void {
-      const { draft } = store.getState();
-      if (draft) store.setState({ draft: { ...draft, targetLoadId, fromBox: undefined } });
-    },
+    chooseLoad: (targetLoadId: string) => say(() => ({ targetLoadId, fromBox: undefined })),
 
-    sayBox: (fromBox: FromBox) => store.setState(({ draft }) => ({ draft: draft && { ...draft, fromBox } })),
+    sayBox: (fromBox: FromBox) => say(() => ({ fromBox })),
 
     /** Leaves a round out of the figures, or counts it again, by its place among the raw velocities. */
-    countRound(place: number, counts: boolean): void {
-      store.setState(({ draft }) => ({ draft: draft && withRound(draft, place, counts) }));
-    },
+    countRound: (place: number, counts: boolean) => say((draft) => withRound(draft, place, counts)),
 
-    discard: () => store.setState({ draft: null }),
+    discardWritten,
+
+    /** A file can be picked again. */
+    discardImport: () => (isWritten(store.getState().draft) ? discardWritten() : endImport()),
+
+    /** Once it is saved. */
+    endImport,
   };
 }
 

@@ -4,22 +4,24 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { barrelOfRounds } from '../../records/barrel-words';
 import { type BoxQuestion, boxQuestion } from '../../records/boxes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { dayInFile } from '../../records/session-words';
+import { figuresInFull, toldVelocity } from '../../records/session-figures';
+import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
 import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
+import { capitalized } from '../../shared/words';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import { fitAlsoHolds, listedFps, otherFiguresLines } from '../left-out';
+import { fitAlsoHolds, otherFiguresLines } from '../left-out';
 import {
   createLabradarReportModel,
   type LabradarReportContext,
   type LabradarReportModel,
   rememberedReport,
 } from '../report/report-model';
-import { figuresInFull, reportByNow } from '../report-lines';
+import { reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
 import { otherRounds, unsaidRounds } from '../session/from-box';
-import { savedBeforeText } from '../session/session-setup';
+import { savedBeforeText, setupNames } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   type GarminRoundLines,
@@ -36,6 +38,8 @@ import { bcDifferencePct } from './save-import';
 
 /** What the user sees of a pending import before deciding what becomes of it. */
 export interface ImportReview {
+  /** On which day, as far as that is known: a mistyped one can still be corrected. */
+  fired: StatusLine[];
   destinations: { value: string; label: string }[];
   destination: StatusLine[];
   /** Where the same rounds are in the record already. */
@@ -80,6 +84,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
   const setups = visibleSetups(document);
   const load = setups.loads.find(({ id }) => id === draft.targetLoadId);
   const rifle = setups.rifles.find(({ id }) => id === load?.rifleId);
+  const [rifleName, loadName] = setupNames({ load, rifle }, setups);
   const savedBefore = savedBeforeText(draft, document);
   const { saved = {} } = measuredIn(draft);
   const other = load && otherRounds(load, saved);
@@ -91,13 +96,15 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     generatedBy: calibrationActorId(document),
   };
   return {
+    fired: shotOn(saved) ? [body(capitalized(sessionTime(saved)))] : [],
     destinations: chronographImportDestinations(document).map(({ loadId: value, label }) => ({
       value,
       label,
     })),
     destination: load
       ? [
-          ...destinationLines(load, rifle, roundsDoubts(measuredIn(draft), load, document)),
+          success(`REVIEWED DESTINATION: ${rifleName ?? 'RIFLE UNAVAILABLE'} · ${loadName}`),
+          ...roundsDoubts(measuredIn(draft), load, document).map(({ message }) => failure(message)),
           ...barrelLines(draft, rifle, document),
         ]
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
@@ -123,17 +130,6 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     fittedAir: draft.apparentG7Atmosphere ?? null,
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
-}
-
-function destinationLines(
-  load: LoadProfile,
-  rifle: RifleProfile | undefined,
-  doubts: ReturnType<typeof roundsDoubts>,
-): StatusLine[] {
-  return [
-    success(`REVIEWED DESTINATION: ${rifle?.name ?? 'RIFLE UNAVAILABLE'} · ${load.name}`),
-    ...doubts.map(({ message }) => failure(message)),
-  ];
 }
 
 /** A velocity is that of one barrel. */
@@ -209,9 +205,11 @@ function velocityLines(
   const ignored = analysis.rejectedVelocitiesFps;
   return [
     success(
-      `${garmin ? 'PHYSICAL ROUNDS INCLUDED' : 'ACCEPTED'}: ${listedFps(analysis.acceptedVelocitiesFps)}`,
+      `${garmin ? 'PHYSICAL ROUNDS INCLUDED' : 'ACCEPTED'}: ${toldVelocity(analysis.acceptedVelocitiesFps, settings)}`,
     ),
-    ...(garmin ? [] : [failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? listedFps(ignored) : 'None'}`)]),
+    ...(garmin
+      ? []
+      : [failure(`IGNORED OUTLIERS: ${ignored.length > 0 ? toldVelocity(ignored, settings) : 'None'}`)]),
     ...otherFiguresLines(analysis, settings),
   ];
 }

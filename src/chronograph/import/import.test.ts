@@ -1,5 +1,5 @@
 import { strToU8, zipSync } from 'fflate';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
@@ -218,6 +218,35 @@ test.each<[string, number[], (number | null)[], string, string?]>([
   tab.saveChronographImport();
   tab.confirmApplySavedChronographCalibration(tab.sessions()[0]!.id, 'mean_v0');
   expect(tab.shown.at(-1)).toMatchObject({ ...asked, title: title.replace('reviewed', 'saved reviewed') });
+});
+
+test('before the mean of rounds is applied that a ladder may wait for, the way leads to sharing them out', async () => {
+  const tab = importTab();
+  const open = vi.fn();
+  const ladder = { id: 'run', name: 'Ladder', hasSeveralCharges: true, open };
+  const oneCharge = { ...ladder, name: 'Confirmation', hasSeveralCharges: false };
+  const waitFor = (...runs: (typeof ladder)[]) => tab.waitingRuns.setState({ runsFor: () => runs });
+  waitFor(oneCharge);
+  await tab.choose('may.csv', shotView);
+  await tab.importChronograph('garmin');
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.lastTitle()).toBe('Apply reviewed mean V0?');
+  waitFor(oneCharge, ladder);
+  const asked = {
+    title: 'Did all rounds have the same charge?',
+    message: expect.stringMatching(/“Ladder” in load development waits/),
+  };
+  tab.confirmApply('apply_mean_velocity');
+  expect(tab.shown.at(-1)).toMatchObject(asked);
+  const { muzzleVelocityFps } = tab.load();
+  tab.press('SHARE THEM OUT');
+  const [session] = tab.sessions();
+  expect(open).toHaveBeenLastCalledWith(session!.id);
+  tab.confirmApplySavedChronographCalibration(session!.id, 'mean_v0');
+  expect(tab.shown.at(-1)).toMatchObject(asked);
+  tab.press('SHARE THEM OUT');
+  expect(open).toHaveBeenCalledTimes(2);
+  expect(tab.load()).toMatchObject({ muzzleVelocityFps });
 });
 
 test('the same rounds are saved a second time only when the user says so', async () => {

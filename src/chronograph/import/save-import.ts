@@ -10,9 +10,9 @@ import { dayInFile } from '../../records/session-words';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
-import { storedText } from '../../shared/units';
 import { createApparentG7FitEvidence, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { withoutTraceRows } from '../labradar/trace-rows';
+import { figureTexts } from '../report-lines';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
 import { newToLoad, scopeAt } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
@@ -103,10 +103,11 @@ function savedNotice(
 ): Notice {
   const { muzzleVelocityFps } = load;
   const name = nameAmong('load', load, document);
+  const { mean } = figureTexts(analysis, document.settings);
   if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
     return {
       title: 'Session saved',
-      message: `These have a mean of ${storedText(analysis.meanFps, 'fps')}, and ${name} has ${toldFps(muzzleVelocityFps)}. If the mean is right for it, enter that in the load.`,
+      message: `These have a mean of ${mean}, and ${name} has ${toldFps(muzzleVelocityFps, document.settings)}. If the mean is right for it, enter that in the load.`,
     };
   }
   switch (mode) {
@@ -118,7 +119,7 @@ function savedNotice(
     case 'apply_mean_velocity':
       return {
         title: 'V0 applied',
-        message: `The reviewed mean ${analysis.meanFps} fps was applied to ${name}. No BC value was changed.`,
+        message: `The reviewed mean ${mean} was applied to ${name}. No BC value was changed.`,
       };
     case 'apply_apparent_g7':
       return {

@@ -1,5 +1,6 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import { spreadFps } from '../../records/session-figures';
 import { firstText } from '../../shared/first-text';
 import { immutableSnapshot } from '../../shared/record-integrity';
 import { sha256Text } from '../../shared/sha256';
@@ -8,7 +9,6 @@ import type { ApparentG7FitEvidence } from '../labradar/g7-evidence';
 import type { CompleteLabradarImport, LabradarImport } from '../labradar/labradar-types';
 import { isCompleteLabradarImport } from '../labradar/parse-labradar';
 import { withTraceRows } from '../labradar/trace-rows';
-import { spreadFps } from '../left-out';
 import { reportByNow } from '../report-lines';
 import { activeChronographEvidenceLinks } from '../session/evidence-links';
 import type {

@@ -12,6 +12,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
+import { isWritten } from '../import/written-set';
 import { BoxField } from './BoxField';
 import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
@@ -26,7 +27,7 @@ interface ImportReviewProps {
 
 /** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
-  const { chooseLoad } = useSubject(createChronograph);
+  const { chooseLoad, correctWritten } = useSubject(createChronograph);
   const review = importReview(document, draft);
   const section = useRef<View>(null);
   const page = useFormPage();
@@ -42,6 +43,10 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
   }, [page, draft.apparentG7Fit, firstFit]);
   return (
     <Section accent="orange" anchorRef={section} eyebrow="SOURCE + INTEGRITY REVIEW" title={draft.fileName}>
+      <StatusLines lines={review.fired} />
+      {isWritten(draft) && (
+        <Button label="CORRECT DATE OR VELOCITIES" onPress={correctWritten} variant="ghost" />
+      )}
       <DropdownField
         choices={review.destinations}
         label="DESTINATION RIFLE + LOAD"
@@ -98,7 +103,7 @@ interface DecisionProps extends Pick<Review, 'boxes' | 'ofBox' | 'canSave' | 'of
 }
 
 function Decision({ boxes, fromBox, ofBox, canSave, offersMean, offersG7 }: DecisionProps) {
-  const { saveChronographImport, confirmApply, sayBox, discard } = useSubject(createChronograph);
+  const { saveChronographImport, confirmApply, sayBox, discardImport } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
       {boxes && <BoxField fromBox={fromBox} onChange={sayBox} question={boxes} />}
@@ -120,7 +125,7 @@ function Decision({ boxes, fromBox, ofBox, canSave, offersMean, offersG7 }: Deci
           variant="secondary"
         />
       )}
-      <Button label="DISCARD" onPress={discard} variant="danger" />
+      <Button label="DISCARD" onPress={discardImport} variant="danger" />
     </View>
   );
 }

@@ -18,7 +18,7 @@ export function RunsOfRounds({ sessionId }: { sessionId: string }) {
         <Button
           key={id}
           label={`SHARE THE ROUNDS OUT IN ${name.toUpperCase()}`}
-          onPress={open}
+          onPress={() => open(sessionId)}
           variant="secondary"
         />
       )}

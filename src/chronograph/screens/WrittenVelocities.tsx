@@ -1,77 +1,69 @@
-import { useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
-import { createUnsavedForms } from '../../core/unsaved-forms';
 import { recordStyles } from '../../records/screens/styles';
-import { membersOf, textOf } from '../../shared/stored-values';
 import { Button } from '../../ui/Button';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
+import { useFormPage } from '../../ui/form/FormPage';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
+import { isWritten } from '../import/written-set';
 import { listShownIn, listTypedIn } from '../velocity-lists';
-import { NOTHING_WRITTEN, readWritten, type WrittenTexts, writtenLines } from '../written-velocities';
+import { type WrittenTexts, writtenLines } from '../written-velocities';
 import { importStyles as styles } from './styles';
-
-const NAME = 'written-velocities';
-
-function begunTexts(kept: unknown): WrittenTexts | null {
-  const { velocities, firedOn } = membersOf(kept);
-  return kept ? { velocities: textOf(velocities), firedOn: textOf(firedOn) } : null;
-}
 
 /** For velocities that no file has. */
 export function WrittenVelocities() {
-  const unsaved = useSubject(createUnsavedForms);
-  const [texts, setTexts] = useState(() => begunTexts(unsaved.read(NAME)));
-  function enter(next: WrittenTexts | null) {
-    setTexts(next);
-    unsaved.keep(NAME, next && Object.values(next).some((text) => text.trim()) ? next : null);
-  }
+  const { import: store, enterWritten } = useSubject(createChronograph);
+  const texts = useStore(store, ({ written }) => written);
+  const isReviewed = useStore(store, ({ draft }) => isWritten(draft));
+  const page = useFormPage();
+  const card = useRef<View>(null);
+  const wasReviewed = useRef(isReviewed);
+  // Whoever goes back to what they have typed comes from far beneath it.
+  useEffect(() => {
+    if (wasReviewed.current && !isReviewed && texts && card.current) page?.scrollTo(card.current);
+    wasReviewed.current = isReviewed;
+  }, [page, isReviewed, texts]);
   return (
-    <View style={cardStyles.recordCard}>
+    <View ref={card} style={cardStyles.recordCard}>
       <Text style={styles.brand}>WRITTEN DOWN BY HAND</Text>
       <Text style={textStyles.smallMuted}>
         Velocities from a notebook, or from a chronograph that leaves no file. A load that says the same
         velocity counts as measured.
       </Text>
-      {texts ? (
-        <WrittenForm onEnter={enter} texts={texts} />
+      {isReviewed ? (
+        <Text style={textStyles.cardBody}>
+          What you typed waits beneath. Save or discard it there before you enter the next.
+        </Text>
+      ) : texts ? (
+        <WrittenForm texts={texts} />
       ) : (
-        <Button label="ENTER VELOCITIES" onPress={() => enter(NOTHING_WRITTEN)} variant="secondary" />
+        <Button label="ENTER VELOCITIES" onPress={() => enterWritten({})} variant="secondary" />
       )}
     </View>
   );
 }
 
-interface WrittenFormProps {
-  texts: WrittenTexts;
-  onEnter: (texts: WrittenTexts | null) => void;
-}
-
-function WrittenForm({ texts: kept, onEnter }: WrittenFormProps) {
-  const { reviewWritten } = useSubject(createChronograph);
+function WrittenForm({ texts: kept }: { texts: WrittenTexts }) {
+  const { enterWritten, reviewWritten, discardWritten } = useSubject(createChronograph);
   const unit = useDocument(({ settings }) => settings.velocityUnit);
   const lines = writtenLines(unit);
-  const texts = { ...kept, velocities: listShownIn(kept.velocities, unit) };
+  const texts = { velocities: listShownIn(kept.velocities, unit), firedOn: kept.firedOn };
   const form = useForm({
-    name: NAME,
+    name: 'written-velocities',
     lines,
     texts,
-    onEnter: (key, text) =>
-      onEnter({ ...kept, [key]: key === 'velocities' ? listTypedIn(text, unit) : text }),
+    onEnter: (key, text) => enterWritten({ [key]: key === 'velocities' ? listTypedIn(text, unit) : text }),
   });
-  function review() {
-    if (!form.check()) return;
-    reviewWritten(readWritten(texts, unit));
-    onEnter(null);
-  }
   return (
     <Form
       bar={{
-        save: { label: 'REVIEW VELOCITIES', onPress: review },
-        cancel: { label: 'CANCEL', onPress: () => onEnter(null) },
+        save: { label: 'REVIEW VELOCITIES', onPress: () => form.check() && reviewWritten() },
+        cancel: { label: 'CANCEL', onPress: discardWritten },
       }}
       form={form}
     >

@@ -7,19 +7,23 @@ import { createDefaultData } from '../../document/defaults';
 import { velocityGap } from '../../records/measured-velocity';
 import { resolveLoadProfileProvenance } from '../../records/provenance';
 import { renderIn } from '../../testing/render-in';
+import { scratchDatabases } from '../../testing/scratch-databases';
 import { signedInApp } from '../../testing/signed-in-app';
 import { ChronographImport } from './ChronographImport';
 
 const SAMPLES = join(__dirname, '../../../samples');
 
 /** The IMPORT tab of a shooter with one load, on a still day; the picker gives the sample that is chosen. */
-function openTab() {
+function openTab(databases = scratchDatabases()) {
   const { environment } = createDefaultData();
-  const device = signedInApp({
-    rifles: [exampleRifle],
-    loads: [exampleLoad],
-    environment: { ...environment, windSpeedKmh: 2 },
-  });
+  const device = signedInApp(
+    {
+      rifles: [exampleRifle],
+      loads: [exampleLoad],
+      environment: { ...environment, windSpeedKmh: 2 },
+    },
+    { databases },
+  );
   const { files } = device.platform;
   let chosen = '';
   device.platform.documentPicker = {
@@ -29,9 +33,15 @@ function openTab() {
       return [{ uri, name: chosen, mediaType: null, size: null }];
     },
   };
-  renderIn(device.core, <ChronographImport shown />);
+  const { unmount } = renderIn(device.core, <ChronographImport shown />);
   return {
     ...device,
+    /** The app ends and is opened again. */
+    restart() {
+      device.setAppState('background');
+      unmount();
+      return openTab(databases);
+    },
     async pick(sample: string, source: string) {
       chosen = sample;
       press(source);
@@ -44,6 +54,8 @@ function openTab() {
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const press = (name: string | RegExp) => fireEvent.click(button(name));
 const isDisabled = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
+const type = (label: RegExp, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 const LABRADAR = 'IMPORT LEGACY REPORT/TRACK ZIP / CSV';
 
 test('a LabRadar file is reviewed, saved, applied and reverted', async () => {
@@ -123,8 +135,6 @@ test('a Garmin session keeps its rounds, and its mean can be applied once', asyn
 
 test('velocities that were written down by hand make a load’s own a measured one, once their day is told', () => {
   const { core, shown } = openTab();
-  const type = (label: RegExp, text: string) =>
-    fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
   const gap = () => {
     const document = core.documents.latest();
     return velocityGap(document.loads[0]!, document, document.rifles[0]);
@@ -148,4 +158,39 @@ test('velocities that were written down by hand make a load’s own a measured o
   const { muzzleVelocity } = resolveLoadProfileProvenance(document.loads[0]!, document, document.rifles[0]);
   expect(muzzleVelocity.badge).toBe('MEASURED · MANUAL CHRONOGRAPH · Written by hand');
   screen.getByText(/fired 2019-06-12/);
+});
+
+test('what was typed in place of a file is kept until its owner saves or discards it', async () => {
+  const tab = openTab();
+  press('ENTER VELOCITIES');
+  type(/^Velocities/, '2695 2705 2690 2701');
+  type(/^Date shot/, '12 June 2019');
+  press('REVIEW VELOCITIES');
+  press(/^#3 /);
+  screen.getByText('Fired 2019-06-12');
+  // A second set can't take its place.
+  expect(screen.queryByRole('button', { name: 'ENTER VELOCITIES' })).toBeNull();
+
+  const { pick, answer, core } = tab.restart();
+  screen.getByText('Fired 2019-06-12');
+  press('CORRECT DATE OR VELOCITIES');
+  type(/^Date shot/, '12 July 2019');
+  type(/^Velocities/, '2698 2695 2705 2690 2701');
+  // A file takes its place in the review only.
+  await pick('shotview-session.csv', 'IMPORT GARMIN CSV');
+  press(/^#2 /);
+  press('REVIEW VELOCITIES');
+  answer('KEEP IT');
+  screen.getByText('COMPLETE GARMIN ROUND TABLE');
+  press('SAVE SESSION — RECORD ONLY');
+  press('REVIEW VELOCITIES');
+  button(/^#4 .* LEFT OUT$/);
+  press('DISCARD');
+  answer('KEEP EDITING');
+  press('SAVE SESSION — RECORD ONLY');
+  expect(core.documents.latest().chronographSessions[0]).toMatchObject({
+    capturedAt: '2019-07-12',
+    acceptedVelocitiesFps: [2698, 2695, 2705, 2701],
+  });
+  button('ENTER VELOCITIES');
 });

@@ -8,15 +8,17 @@ import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/
 import { toldGrains } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { risesSteadily } from '../../records/rising-velocities';
+import { toldVelocity } from '../../records/session-figures';
 import { numberOrNull } from '../../shared/stored-values';
 import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { datesMeant } from '../../ui/form/typed-date';
 import type { AirOrigin } from '../labradar/g7-evidence';
-import { listedFps, misreadings, otherFigures, type Velocities } from '../left-out';
+import { misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
 import { otherRounds } from './from-box';
+import type { WaitingRun } from './waiting-runs';
 
 /** What a measured value is tied to. */
 export interface Measured {
@@ -24,6 +26,8 @@ export interface Measured {
   velocities?: Velocities & { meanFps?: number };
   /** The charges that these rounds had in load development. */
   firedGrains?: readonly number[];
+  /** The run there that still waits for rounds with several charges, and may have fired these. */
+  ladder?: WaitingRun;
   facts: SessionFacts | undefined;
   /** The time of day of the first round, as the device writes it. */
   firedFrom?: string;
@@ -50,7 +54,7 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   const misread = misreadings(velocities);
   if (misread.length > 0) {
     // What it does to the figures is told beside them.
-    return { title: `Is ${listedFps(misread)} a misreading?`, message: '' };
+    return { title: `Is ${toldVelocity(misread)} a misreading?`, message: '' };
   }
   const { meanFps = 0 } = velocities;
   const { name, muzzleVelocityFps: knownFps } = load;
@@ -63,7 +67,7 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
 
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */
 function chargesDoubt(
-  { velocities, firedGrains = [] }: Measured,
+  { velocities, firedGrains = [], ladder }: Measured,
   { name, powderChargeGrains }: LoadProfile,
 ): RoundsDoubt | null {
   if (!velocities) return null;
@@ -81,10 +85,17 @@ function chargesDoubt(
       message: `In load development, these rounds have ${charges[0]}, and ${name} has ${weighed(loaded)}.`,
     };
   }
+  const title = 'Did all rounds have the same charge?';
+  if (ladder) {
+    return {
+      title,
+      message: `“${ladder.name}” in load development waits for rounds with several charges. If these are among them, share them out first: their mean is the velocity of none of them.`,
+    };
+  }
   const { acceptedVelocitiesFps: speeds = [] } = velocities;
   if (charges.length > 0 || !risesSteadily(speeds)) return null;
   return {
-    title: 'Did all rounds have the same charge?',
+    title,
     message: `Their velocities rise from ${storedText(speeds[0]!, 'fps')} (first round) to ${storedText(speeds.at(-1)!, 'fps')} (last round), as those of a charge ladder do.`,
   };
 }
@@ -223,12 +234,15 @@ function endedText(document: Pick<LocalData, 'rifles' | 'calibration'>, load: Lo
     : `Solutions use the calibrated G7 ${bcText(bcG7)} until now. This takes its place.`;
 }
 
+/** What load development knows of the rounds behind a mean. */
+export type LoadedAs = Pick<Measured, 'firedGrains' | 'ladder'>;
+
 /** The question before a value changes its load, with what it is tied to, and another title where that looks wrong. */
 export function withTies(
   question: Question,
   measured: Measured,
   load: LoadProfile,
-  document: Pick<LocalData, 'rifles' | 'calibration' | 'publishedCharges'>,
+  document: Pick<LocalData, 'rifles' | 'calibration' | 'publishedCharges' | 'settings'>,
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);
@@ -245,7 +259,7 @@ export function withTies(
   const isOtherAir = measured.air?.origin.isOfRounds === false;
   const pair = rifle && `For ${rifle.name} / ${load.name}.`;
   const facts = [
-    ...otherFigures(measured.velocities ?? {}),
+    ...otherFigures(measured.velocities ?? {}, document.settings),
     ...doubts.map(({ message }) => message),
     tiesText(measured),
     question.message,

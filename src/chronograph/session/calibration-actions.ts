@@ -4,10 +4,10 @@ import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
-import { storedText } from '../../shared/units';
 import { isAirOf } from '../labradar/g7-evidence';
 import { misreadings } from '../left-out';
-import { type Measured, withTies } from './apply-doubts';
+import { figureTexts } from '../report-lines';
+import { type LoadedAs, type Measured, withTies } from './apply-doubts';
 import {
   applyChronographCalibration,
   applyEligibility,
@@ -17,7 +17,6 @@ import {
   valueBefore,
 } from './calibration-events';
 import type { CalibrationMetric, ChronographCalibrationEvent, EvidenceSession } from './evidence-session';
-import type { FiredCharges } from './fired-charges';
 import { otherRounds, unsaidRounds } from './from-box';
 import {
   attempted,
@@ -28,13 +27,15 @@ import {
 } from './session-step';
 
 export function revertAction(
-  { chronographSessions }: LocalData,
+  { chronographSessions, settings }: LocalData,
   sessionId: string,
   applied: ChronographCalibrationEvent,
 ): SessionAction {
   const before = valueBefore(applied, chronographSessions as EvidenceSession[]);
   const { versionId } = before;
-  const [goes, comes] = [applied.to, before].map(({ metric, value }) => METRICS[metric].told(value));
+  const [goes, comes] = [applied.to, before].map(({ metric, value }) =>
+    METRICS[metric].told(value, settings),
+  );
   return {
     question: {
       title: 'Revert this chronograph calibration?',
@@ -79,7 +80,7 @@ export function applyAction(
   document: LocalData,
   sessionId: string,
   metric: CalibrationMetric,
-  firedCharges: Pick<FiredCharges, 'of'>,
+  loadedAs: LoadedAs,
 ): (SessionAction & { refusal?: undefined }) | Extract<SessionAttempt, { refusal: object }> {
   const session = findSession(document, sessionId);
   const load = document.loads.find(({ id }) => id === session?.loadId);
@@ -94,7 +95,7 @@ export function applyAction(
   if (refusal) return { refusal };
   const valueText =
     metric === 'mean_v0'
-      ? storedText(session.meanFps ?? 0, 'fps')
+      ? figureTexts(session, document.settings).mean
       : `G7 ${session.apparentG7FitEvidence?.result.fittedBcG7?.toFixed(4)}`;
   const canLeaveOut = metric === 'mean_v0' && misreadings(session).length > 0;
   const question = {
@@ -103,12 +104,7 @@ export function applyAction(
     confirm: 'APPLY',
   };
   return {
-    question: withTies(
-      question,
-      { ...measuredBy(session, metric), firedGrains: firedCharges.of(session) },
-      load,
-      document,
-    ),
+    question: withTies(question, { ...measuredBy(session, metric), ...loadedAs }, load, document),
     attempt: attempted(
       'Apply blocked',
       'The calibration could not be applied.',

@@ -1,8 +1,9 @@
 import { loggedAt } from '../../document/items/lifecycle';
+import type { DocumentSettings } from '../../document/local-data';
 import { toldFps, toldG7 } from '../../records/load-words';
 import type { LoadProfile } from '../../records/record-types';
+import { meanForLoad } from '../../records/session-figures';
 import { velocitySince } from '../../records/velocity-time';
-import { roundCalculated } from '../../shared/numbers';
 import { requireIso, requireText } from '../../shared/record-integrity';
 import { type Eligibility, labradarCalibrationEligibility } from '../labradar/eligibility';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
@@ -23,7 +24,7 @@ import type {
 interface Metric {
   name: string;
   /** A value of it in a sentence. */
-  told(value: number): string;
+  told(value: number, units: DocumentSettings): string;
   acknowledgement: string;
   unit: string;
   /** The only value of the load that it changes. */
@@ -38,8 +39,7 @@ export const METRICS: Readonly<Record<CalibrationMetric, Metric>> = {
     acknowledgement: 'APPLY MEAN V0',
     unit: 'fps',
     loadMember: 'muzzleVelocityFps',
-    // What the user reads of it is what the load gets: an edited session keeps all decimals of its mean.
-    measured: ({ meanFps }) => (Number.isFinite(meanFps) ? roundCalculated(meanFps!, 1) : null),
+    measured: meanForLoad,
   },
   apparent_g7: {
     name: 'apparent G7',

@@ -41,7 +41,7 @@ test('a value is applied once, reverted, and applied again; every step stays in 
   const tab = await savedSession();
   tab.apply();
   expect(tab.lastTitle()).toBe('Calibration applied');
-  expect(tab.load().muzzleVelocityFps).toBe(2711.8);
+  expect(tab.load().muzzleVelocityFps).toBeCloseTo(2711.778, 3);
   tab.apply();
   expect(tab.shown.at(-1)).toEqual({
     title: 'Apply blocked',

@@ -6,6 +6,9 @@ import { importTab } from '../testing/import-tab';
 
 const OTHER = { ...exampleLoad, id: 'load-2', name: 'Other load', muzzleVelocityFps: 2650 };
 
+/** Of the sample’s ten rounds. */
+const MEAN = expect.closeTo(2711.778, 3);
+
 type Tab = Awaited<ReturnType<typeof appliedToFirst>>;
 
 /** Ten rounds of 2711.8 fps, applied to the first of two loads. */
@@ -17,7 +20,7 @@ async function appliedToFirst() {
   tab.confirmApply('apply_mean_velocity');
   tab.press('APPLY');
   const velocities = () => tab.documents.latest().loads.map(({ muzzleVelocityFps }) => muzzleVelocityFps);
-  expect(velocities()).toEqual([2711.8, 2650]);
+  expect(velocities()).toEqual([MEAN, 2650]);
   return { ...tab, velocities };
 }
 
@@ -30,7 +33,7 @@ test('rounds that were saved to the wrong load go to the right one, and both hav
   expect(velocities()).toEqual([2700, 2650]);
   expect(shown.at(-1)?.message).toContain('Apply 2711.8 fps only to Other load?');
   press('APPLY');
-  expect(velocities()).toEqual([2700, 2711.8]);
+  expect(velocities()).toEqual([2700, MEAN]);
 
   const typedLater = { id: 'load-1', muzzleVelocityFps: 2711.8 };
   expect(velocityGap(typedLater, { chronographSessions: sessions(), confirmedChanges: [] }, undefined)).toBe(

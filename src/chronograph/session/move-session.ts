@@ -4,8 +4,8 @@ import type { LocalData } from '../../document/local-data';
 import type { FromBox } from '../../records/boxes';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
+import { isToldAlike, toldVelocity } from '../../records/session-figures';
 import { makeId } from '../../shared/ids';
-import { storedText } from '../../shared/units';
 import { bcDifferencePct } from '../import/save-import';
 import {
   activeChronographCalibrationEvents,
@@ -117,12 +117,12 @@ function valuesLeft(session: EvidenceSession, load: LoadProfile, document: Local
   const name = nameAmong('load', load, document);
   const told = calibrationsIn(load, session).map((applied) => {
     const { metric, value } = valueBefore(applied, sessionsOf(document));
-    return `${value ? 'gets back its' : 'is left with'} ${METRICS[metric].told(value)}`;
+    return `${value ? 'gets back its' : 'is left with'} ${METRICS[metric].told(value, document.settings)}`;
   });
   if (told.length > 0) return [`“${name}” ${told.join(' and ')}.`];
   // As somebody typed it, or an older release applied it.
-  return load.muzzleVelocityFps === METRICS.mean_v0.measured(session)
-    ? [`“${name}” keeps their ${storedText(load.muzzleVelocityFps, 'fps')}: correct that, too.`]
+  return isToldAlike(load.muzzleVelocityFps, METRICS.mean_v0.measured(session) ?? 0)
+    ? [`“${name}” keeps their ${toldVelocity(load.muzzleVelocityFps, document.settings)}: correct that, too.`]
     : [];
 }
 

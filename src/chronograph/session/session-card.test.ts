@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { importReview } from '../import/import-review';
 import { importTab } from '../testing/import-tab';
 import type { EvidenceSession } from './evidence-session';
@@ -55,6 +55,30 @@ test('a session tells its rifle, load and day, also when its load is put away', 
     ]),
     report: { rifleName: 'Range rifle (deleted)' },
   });
+});
+
+test('the history tells sessions of namesakes apart', async () => {
+  const twin = { ...exampleRifle, id: 'rifle-2', zeroDistanceM: 200 };
+  const loads = [
+    exampleLoad,
+    { ...exampleLoad, id: 'load-2', powderChargeGrains: 42.3 },
+    { ...exampleLoad, id: 'load-3', rifleId: 'rifle-2' },
+  ];
+  const tab = importTab({ rifles: [exampleRifle, twin], loads });
+  await tab.choose('shotview-session.csv');
+  await tab.importChronograph('garmin');
+  tab.chooseLoad('load-1');
+  tab.saveChronographImport();
+  const [session] = tab.sessions();
+  const setups = loads.map(({ id: loadId, rifleId }) => {
+    const evidenceScope = { ...session!.evidenceScope!, rifleId, loadId };
+    return sessionCard({ ...session!, loadId, evidenceScope }, tab.documents.latest()).setup;
+  });
+  expect(setups.map((setup) => setup.replaceAll('\u00a0', ' ').split(' · ')[0])).toEqual([
+    'Range rifle (zero 100 m) / Match load (41 gr)',
+    'Range rifle (zero 100 m) / Match load (42.3 gr)',
+    'Range rifle (zero 200 m) / Match load',
+  ]);
 });
 
 test('what a chronograph noted of a session stands beside its rounds, before and after it is saved', async () => {

@@ -1,13 +1,13 @@
 import { calibrationActorId } from '../../calibration/ledger/step';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
-import type { LocalData } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
 import { type BoxQuestion, boxQuestion, type FromBox } from '../../records/boxes';
 import { linkedName } from '../../records/former-records';
 import type { LoadProfile } from '../../records/record-types';
+import { toldVelocity } from '../../records/session-figures';
 import { roundTo } from '../../shared/numbers';
 import { listOf, textOf } from '../../shared/stored-values';
-import { storedText } from '../../shared/units';
 import { otherFiguresLines } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
@@ -172,9 +172,9 @@ const valuesInUse = (load: LoadProfile, document: LocalData): Record<Calibration
   apparent_g7: calibratedBcG7(document, load) ?? load.bcG7,
 });
 
-const appliedText = ({ metric, before, now, evidenceId }: AppliedValue): string =>
+const appliedText = ({ metric, before, now, evidenceId }: AppliedValue, units: DocumentSettings): string =>
   metric === 'mean_v0'
-    ? `V0 APPLIED: ${before ? roundTo(before, 1) : 'NONE'} → ${storedText(now, 'fps')}`
+    ? `V0 APPLIED: ${before ? toldVelocity([before, now], units, ' → ') : `NONE → ${toldVelocity(now, units)}`}`
     : `G7 APPLIED: ${before ? before.toFixed(4) : 'NONE'} → ${now.toFixed(4)} · evidence ${evidenceId}`;
 
 /** Only what solutions use is called applied: a copy of the session may not have heard that its value was reverted. */
@@ -187,11 +187,10 @@ function appliedLines(
   const applied = appliedValues(session);
   const lines = applied.map((value) => {
     const { metric, now } = value;
+    const told = (each: number) => METRICS[metric].told(each, document.settings);
     return !inUse || isSameNumber(now, inUse[metric])
-      ? success(appliedText(value))
-      : muted(
-          `${METRICS[metric].told(now)} was applied once. Solutions use ${METRICS[metric].told(inUse[metric])} now.`,
-        );
+      ? success(appliedText(value, document.settings))
+      : muted(`${told(now)} was applied once. Solutions use ${told(inUse[metric])} now.`);
   });
   if (applied.length === 0) lines.push(muted('RECORD ONLY — calculator inputs unchanged'));
   const fit = session.apparentG7FitEvidence?.result;

@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { nameOfBox } from '../../records/boxes';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { formerLoad, linkedName } from '../../records/former-records';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { sessionTime } from '../../records/session-words';
 import { firedRounds, placesAmong } from '../same-rounds';
@@ -30,11 +31,20 @@ export function setupOf(
   return { load, rifle: rifles.find(({ id }) => id === rifleId) };
 }
 
+/** What tells each from its namesakes stands behind its name. */
+export const setupNames = (
+  { load, rifle }: ReturnType<typeof setupOf>,
+  { loads, rifles, settings }: Setups & Partial<Pick<LocalData, 'settings'>>,
+): [rifle: string | undefined, load: string | undefined] => [
+  rifle && nameAmong('rifle', rifle, { rifles, settings }),
+  load && nameAmong('load', load, { loads, settings }),
+];
+
 /** "Range rifle / Match load / August box · fired 2026-05-14" */
 export function setupText(session: ChronographSession, document: LocalData): string {
-  const { load } = setupOf(session, document);
-  const rifleName = linkedName(document, 'rifle', rifleIdOf(session, document));
-  const loadName = load?.name ?? linkedName(document, 'load', session.loadId);
+  const [rifle, load] = setupNames(setupOf(session, document), document);
+  const rifleName = rifle ?? linkedName(document, 'rifle', rifleIdOf(session, document));
+  const loadName = load ?? linkedName(document, 'load', session.loadId);
   return [[rifleName, loadName, nameOfBox(session)].filter(Boolean).join(' / '), sessionTime(session)]
     .filter(Boolean)
     .join(' · ');

@@ -5,8 +5,10 @@ import type { ChronographSession } from '../../records/chronograph-session';
 export interface WaitingRun {
   id: string;
   name: string;
-  /** Leads to where they are shared out. */
-  open(): void;
+  /** No mean of its rounds is the velocity of any load. */
+  hasSeveralCharges: boolean;
+  /** Leads to where the rounds of this session are shared out. */
+  open(sessionId: string): void;
 }
 
 /** Load development tells them, the latest first. */

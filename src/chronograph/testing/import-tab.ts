@@ -4,6 +4,7 @@ import { applyManualEnvironmentEdit } from '../../ballistics/environment/provena
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
 import { createSession } from '../../core/session';
+import { createUnsavedForms } from '../../core/unsaved-forms';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { printingPhone } from '../../paper/testing/printing-phone';
@@ -14,6 +15,7 @@ import { systemTimers } from '../../shared/timers';
 import { createChronograph } from '../chronograph';
 import type { EvidenceSession } from '../session/evidence-session';
 import { createFiredCharges } from '../session/fired-charges';
+import { createWaitingRuns } from '../session/waiting-runs';
 
 const SAMPLES = join(__dirname, '../../../samples');
 
@@ -48,8 +50,15 @@ export function importTab(changes: Partial<LocalData> = {}) {
   }
   const session = createSession(() => '');
   const firedCharges = createFiredCharges();
+  const waitingRuns = createWaitingRuns();
+  const forms = new Map<string, unknown>();
+  const subjects = new Map<unknown, unknown>([
+    [createFiredCharges, firedCharges],
+    [createWaitingRuns, waitingRuns],
+    [createUnsavedForms, { read: (name: string) => forms.get(name), keep: forms.set.bind(forms) }],
+  ]);
   const core = {
-    subject: () => firedCharges,
+    subject: (create: unknown) => subjects.get(create),
     documents,
     session,
     platform: {
@@ -65,6 +74,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
     ...chronograph,
     documents,
     firedCharges,
+    waitingRuns,
     accountSession: session,
     shown,
     files,

@@ -2,13 +2,13 @@ import type { InputFile } from '../../chronograph/export-table';
 import { LONGEST_TABLE, unpackExport } from '../../chronograph/import/read-export';
 import { writtenBy } from '../../chronograph/import/written-by';
 import { holdsSeveralSeries, parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
-import { listedFps } from '../../chronograph/left-out';
 import {
   GarminShotViewParseError,
   parseGarminShotViewCsv,
   parseGarminShotViewEntries,
 } from '../../chronograph/shotview/parse-shotview';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { toldVelocity } from '../../records/session-figures';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
 import type { ControlledIntake } from './controlled-intake';
@@ -153,7 +153,7 @@ function vendorIntake(
 }
 
 const leftOutText = (misread: readonly number[]) =>
-  `Left out: ${listedFps(misread)} can’t be a muzzle velocity. The file keeps it.`;
+  `Left out: ${toldVelocity(misread)} can’t be a muzzle velocity. The file keeps it.`;
 
 const UNREADABLE: Readonly<Record<Vendor, string>> = {
   garmin_csv: 'SHOTVIEW IMPORT BLOCKED — unsupported or invalid source.',

@@ -3,6 +3,7 @@ import {
   listTypedIn,
   parseVelocityList,
   typedVelocities,
+  VELOCITY_LIST,
   velocityListProblem,
 } from '../../chronograph/velocity-lists';
 import { notesDoubt } from '../../records/charges/words-doubts';
@@ -55,6 +56,7 @@ const fieldsIn = (unit: VelocityUnit): Fields => ({
   velocitiesFps: {
     label: `Velocities ${unit === 'fps' ? 'fps' : 'm/s'}`,
     multiline: true,
+    note: (typed) => VELOCITY_LIST.note(typed, unit),
     read: (typed) => readVelocities(typed, unit),
   },
   notes: { label: 'Notes', read: (typed) => typed },

@@ -1,5 +1,5 @@
-import { listedFps } from '../../chronograph/left-out';
 import { robustVelocityFilter } from '../../chronograph/velocity-filter';
+import { toldVelocity } from '../../records/session-figures';
 import { createDevelopmentDisposition } from '../model/evidence/dispositions';
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -17,7 +17,7 @@ export function misreadIn(
 }
 
 export const misreadText = (misreadFps: readonly number[]): string =>
-  `Left out as probably misread: ${listedFps(misreadFps)}, far from the other rounds. The run keeps it, and SHOT DISPOSITIONS there bring it back.`;
+  `Left out as probably misread: ${toldVelocity(misreadFps)}, far from the other rounds. The run keeps it, and SHOT DISPOSITIONS there bring it back.`;
 
 /** What says so once they are shots of the run, unless the owner has said something of them before. */
 export function misreadShots(

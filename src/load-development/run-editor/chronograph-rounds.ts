@@ -98,7 +98,7 @@ type CountedRounds = ReadonlyMap<string | null, string | null>;
 
 /** Finds the id that the round of a shot has in the session; undefined for any other shot. */
 function roundIdsIn(
-  session: DevelopmentChronographImport,
+  session: Pick<DevelopmentChronographImport, 'id' | 'mappings' | 'completeImport'>,
   { evidence }: Known,
 ): (shot: DevelopmentShot) => string | undefined {
   /** By the name of a file, and a round's id there. */
@@ -113,13 +113,9 @@ function roundIdsIn(
     ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
 }
 
-function countedRounds(
-  run: DevelopmentRun,
-  idOf: ReturnType<typeof roundIdsIn>,
-  { runs }: Known,
-  takenBack: TakenBack,
-): { counted: CountedRounds; otherRuns: DevelopmentRun[] } {
-  const found = runs.flatMap((holder) =>
+/** The rounds that are shots by now, of whichever run. */
+const heldRounds = (idOf: ReturnType<typeof roundIdsIn>, { runs }: Known, takenBack: TakenBack) =>
+  runs.flatMap((holder) =>
     runWithout(holder, takenBack).results.flatMap(({ testPointId, shots }) =>
       shots.flatMap((shot) => {
         const id = idOf(shot);
@@ -127,6 +123,14 @@ function countedRounds(
       }),
     ),
   );
+
+function countedRounds(
+  run: DevelopmentRun,
+  idOf: ReturnType<typeof roundIdsIn>,
+  snapshot: Known,
+  takenBack: TakenBack,
+): { counted: CountedRounds; otherRuns: DevelopmentRun[] } {
+  const found = heldRounds(idOf, snapshot, takenBack);
   const isHere = (holder: DevelopmentRun) => holder.id === run.id;
   return {
     counted: new Map(found.map(({ id, holder, testPointId }) => [id, isHere(holder) ? testPointId : null])),
@@ -428,6 +432,28 @@ export const isKnownTo = (
   { run, snapshot }: Pick<FiredRun, 'run' | 'snapshot'>,
   importData: MeasuredSession,
 ): boolean => snapshot.evidence.some((each) => each.runId === run.id && idsIn(sessionIn(each), importData));
+
+/** What has become of a session's rounds so far. */
+export function sharedSoFar(importData: MeasuredSession, snapshot: Known) {
+  const reviewed = snapshot.evidence.flatMap((each) => {
+    const session = sessionIn(each);
+    const reviews = new Map(session?.mappings.map((mapping) => [mapping.physicalRoundId, mapping.review]));
+    return [...(idsIn(session, importData) ?? [])].map(([id, known]) => ({ id, review: reviews.get(known) }));
+  });
+  if (reviewed.length === 0) return { runs: [], isWhole: false, isKnown: false };
+  const idOf = roundIdsIn({ id: '', mappings: [], completeImport: importData }, snapshot);
+  const held = heldRounds(idOf, snapshot, takenBackShots(snapshot.dispositions));
+  const settled = new Set(
+    [...held, ...reviewed.filter(({ review }) => review === 'rejected')].map(({ id }) => id),
+  );
+  return {
+    /** Those that have some of them: what the chronograph measured later was fired there, too. */
+    runs: [...new Set(held.map(({ holder }) => holder))],
+    isWhole: importData.shots.every((shot) => settled.has(roundIdOf(shot))),
+    /** Also where all were taken back since. */
+    isKnown: true,
+  };
+}
 
 /** Whether rounds of the session that were added to the run seem to stand at other charges than they were fired with. */
 export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): boolean {

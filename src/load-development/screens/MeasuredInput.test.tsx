@@ -34,7 +34,6 @@ test.each([
   ['Distance (m)', '300', '328.1 yd'],
   ['Ambient temp (°C)', '-12,5', '9.5 °F'],
   ['Group size MOA', '0.48', '0.14 MIL'],
-  ['Velocities fps', '2700 2712.5', '823, 826.8 m/s'],
   ['Maximum absolute slope (fps/°C)', '1.8', '0.305 m/s per °F'],
   ['Group size (mm)', '300', null],
   ['Distance (m)', 'far', null],

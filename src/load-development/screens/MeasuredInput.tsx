@@ -1,12 +1,11 @@
 import { useMemo } from 'react';
-import { parseVelocityList } from '../../chronograph/velocity-lists';
 import { chosenFigure } from '../../shared/units';
 import { FormInput } from '../../ui/form/FormInput';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { useChosenUnits } from './chosen-units';
 
-/** As labels name what is typed: "Distance (m)", "Velocities fps". */
+/** As labels name what is typed: "Distance (m)", "Group size MOA". */
 const TYPED_IN = /[\s(](m|fps|MOA|°C|fps\/°C)\)?$/;
 
 /** Where a field is always filled in with one unit, who chose another reads the value in theirs beneath. */
@@ -16,8 +15,7 @@ export function MeasuredInput({ field }: { field: FormField }) {
     const unit = TYPED_IN.exec(field.label)?.[1];
     if (!unit || field.unit) return field;
     const inChosenUnit = (typed: string) => {
-      const told = `${readTypedNumber(typed) ?? parseVelocityList(typed).join(', ')} ${unit}`;
-      const { value, note } = chosenFigure(told, units);
+      const { value, note } = chosenFigure(`${readTypedNumber(typed)} ${unit}`, units);
       return note && value;
     };
     return { ...field, note: (typed: string) => field.note?.(typed) ?? inChosenUnit(typed) };

@@ -3,19 +3,21 @@ import { useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice } from '../../ui/strong/panels';
-import type { DevelopmentRun } from '../model/records/run-types';
 import type { Places } from '../workbench/place';
 import { shotWithText } from '../workflow/shot-with';
 
 interface ShotWithProps {
-  runs: readonly DevelopmentRun[];
+  runIds: readonly string[] | undefined;
   place: Places['plan'];
 }
 
 /** Whose figures these are, wherever they are told, and the way to say that the barrel was changed at another time. */
-export function ShotWith({ runs, place: { profile, snapshot } }: ShotWithProps) {
+export function ShotWith({ runIds, place: { profile, snapshot } }: ShotWithProps) {
   const { open } = useSubject(createFormRequests);
-  const texts = useMemo(() => shotWithText(runs, snapshot), [runs, snapshot]);
+  const texts = useMemo(() => {
+    const runs = snapshot.runs.filter(({ id }) => runIds?.includes(id));
+    return shotWithText(runs, snapshot);
+  }, [runIds, snapshot]);
   if (texts.length === 0) return null;
   return (
     <>

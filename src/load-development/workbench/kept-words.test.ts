@@ -102,6 +102,13 @@ test.each(Object.entries(SAVES))(
   },
 );
 
+test('a number above the maximum that nothing explains is asked about once, in any language', async () => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const save = SAVES['notes on a result']!;
+  for (const words of ['Lane 44, 5 hits', 'Elk 42', '44 gelaai', '44 gelaai']) await save(workbench, words);
+  expect(asked).toEqual([expect.stringContaining('no more than 42.5 gr is published')]);
+});
+
 test('a powder whose name tells of more than its maximum is asked about when its plan is saved, and no more once a plan has it', async () => {
   const { workbench, asked } = await openedRun('YES, KEEP THEM');
   const save = (powderName: string) => {

@@ -1,8 +1,10 @@
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
+import { OF_PLANS } from '../../records/charges/noted-maxima';
 import { type PublishedCharge, toldByPlans } from '../../records/charges/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { maximaInNotes, TELL_MAXIMA } from '../workflow/maxima-in-notes';
 import { NOTES_OF_ROUNDS, withRemarks } from '../workflow/noted-of-charges';
 import { maximaToTell, publishedChargesIn } from '../workflow/published-by-plans';
 import type { Workbench } from './workbench';
@@ -15,7 +17,7 @@ function untoldHere(
   const known = new Set(revisions.map(({ id }) => id));
   return toldMaxima
     .filter(({ revisionId }) => !known.has(revisionId))
-    .map(({ id: _, updatedAt: __, ...published }) => published);
+    .map(({ updatedAt: _, ...published }) => published);
 }
 
 /**
@@ -37,15 +39,26 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
       ...withRemarks(publishedChargesIn(snapshot), snapshot),
       ...untoldHere(document, snapshot),
     ];
-    if (isSameContent(publishedCharges, toldByPlans(document.publishedCharges))) return;
-    documents.update((current) => ({ ...current, publishedCharges }), false);
+    const noted = maximaInNotes(snapshot);
+    const isSame =
+      isSameContent(publishedCharges, toldByPlans(document.publishedCharges)) &&
+      isSameContent(
+        noted,
+        document.notedMaxima.filter(({ list }) => list === OF_PLANS),
+      );
+    if (isSame) return;
+    const withNoted = ({ notedMaxima }: LocalData) => [
+      ...notedMaxima.filter(({ list }) => list !== OF_PLANS),
+      ...noted,
+    ];
+    documents.update((current) => ({ ...current, publishedCharges, notedMaxima: withNoted(current) }), false);
   }
 
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
-      const isSame = (
-        ['plans', 'profiles', 'revisions', 'rifles', 'parts', 'powders', 'begun', ...NOTES_OF_ROUNDS] as const
-      ).every((list) => snapshot[list] === before.snapshot[list]);
+      const isSame = (['rifles', 'begun', ...TELL_MAXIMA, ...NOTES_OF_ROUNDS] as const).every(
+        (list) => snapshot[list] === before.snapshot[list],
+      );
       if (!isSame) tell();
     }),
     documents.subscribe(({ document }, before) => {

@@ -9,10 +9,13 @@ import type { Core } from '../../core/core';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
+import { rememberedBeside } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { nowAfter } from '../../shared/times';
-import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
+import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
 import { roundCharges } from '../model/plans/round-charge';
+import type { EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { grainsOf } from '../model/values/quantity';
@@ -20,13 +23,12 @@ import { roundIdOf, sessionIn } from '../run-editor/chronograph-import';
 import type { Workbench } from './workbench';
 
 /** How much powder each test point of a run had. */
-function grainsByPoint(
-  { revisionId, stepId }: DevelopmentRun,
-  { revisions }: Pick<LoadDevelopmentSnapshot, 'revisions'>,
+export function grainsByPoint(
+  { stepId }: DevelopmentRun,
+  revision: DevelopmentRevision,
 ): ReadonlyMap<string, number> {
-  const revision = revisions.find(({ id }) => id === revisionId);
-  const step = revision?.steps.find(({ id }) => id === stepId);
-  if (!revision || !step) return new Map();
+  const step = revision.steps.find(({ id }) => id === stepId);
+  if (!step) return new Map();
   return new Map(
     roundCharges(revision, step).flatMap(({ point, charge }) =>
       charge ? [[point.id, grainsOf(charge)] as const] : [],
@@ -34,26 +36,50 @@ function grainsByPoint(
   );
 }
 
-/** The rounds of each chronograph's session that was shared out, with the charges that they were fired with. */
-export function chargedRounds(snapshot: LoadDevelopmentSnapshot): ChargedRounds[] {
-  const takenBack = takenBackShots(snapshot.dispositions);
-  const grainsOfRound = new Map<string, number>();
-  for (const run of snapshot.runs) {
-    const grains = grainsByPoint(run, snapshot);
-    for (const { testPointId, shots } of runWithout(run, takenBack).results) {
-      const charge = grains.get(testPointId);
-      if (charge === undefined) continue;
-      for (const { velocitySourceReference, velocitySourceObservationId } of shots) {
-        grainsOfRound.set(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`, charge);
-      }
-    }
-  }
-  return snapshot.evidence.flatMap((each) => {
-    const session = sessionIn(each);
-    if (!session) return [];
+interface Shared {
+  run: DevelopmentRun;
+  revision: DevelopmentRevision;
+}
+
+const asFired = rememberedBeside<{ takenBack: TakenBack }, DevelopmentRun, DevelopmentRun>(
+  ['takenBack'],
+  ({ takenBack }, run) => runWithout(run, takenBack),
+);
+
+/** A session belongs to the run that it was shared out in: what is saved of another one changes nothing here. */
+const chargedIn = rememberedBeside<Shared, EvidenceEnvelope, ChargedRounds | null>(
+  ['run', 'revision'],
+  ({ run, revision }, evidence) => {
+    const session = sessionIn(evidence);
+    if (!session) return null;
+    const grains = grainsByPoint(run, revision);
+    const grainsOfRound = new Map(
+      run.results.flatMap(({ testPointId, shots }) =>
+        shots.flatMap(({ velocitySourceReference, velocitySourceObservationId }) =>
+          sourceOf(velocitySourceReference) === session.id
+            ? [[velocitySourceObservationId, grains.get(testPointId) ?? null] as const]
+            : [],
+        ),
+      ),
+    );
     const rounds = session.completeImport.shots;
-    const grains = rounds.map((round) => grainsOfRound.get(`${session.id} ${roundIdOf(round)}`) ?? null);
-    return { rounds, grains };
+    return { rounds, grains: rounds.map((round) => grainsOfRound.get(roundIdOf(round)) ?? null) };
+  },
+);
+
+/** The rounds of each chronograph's session that was shared out, with the charges that they were fired with. */
+export function chargedRounds({
+  evidence,
+  runs,
+  revisions,
+  dispositions,
+}: Pick<LoadDevelopmentSnapshot, 'evidence' | 'runs' | 'revisions' | 'dispositions'>): ChargedRounds[] {
+  const takenBack = takenBackShots(dispositions);
+  return evidence.flatMap((each) => {
+    if (each.kind !== 'chronograph_import') return [];
+    const run = runs.find(({ id }) => id === each.runId);
+    const revision = revisions.find(({ id }) => id === run?.revisionId);
+    return (run && revision && chargedIn({ run: asFired({ takenBack }, run), revision }, each)) ?? [];
   });
 }
 
@@ -86,11 +112,16 @@ export function tellChronograph(
   workbench: Workbench,
 ): () => void {
   const known = () => chargedRounds(workbench.getState().snapshot);
+  /** Most of what is saved of a run changes no charge. */
+  let kept: ChargedRounds[] = [];
 
-  function keep(): void {
+  function keep(hasNewSessions = true): void {
     const { chronographSessions: sessions } = documents.latest();
     if (isReadLater(sessions)) return;
-    const toKeep = chargesToKeep(sessions, known());
+    const charged = known();
+    if (!hasNewSessions && isSameContent(charged, kept)) return;
+    kept = charged;
+    const toKeep = chargesToKeep(sessions, charged);
     if (toKeep.size === 0) return;
     documents.update((document) => ({
       ...document,
@@ -105,7 +136,7 @@ export function tellChronograph(
   const stops = [
     subject(createFiredCharges).tellBy(known),
     workbench.subscribe(({ snapshot }, { snapshot: before }) => {
-      if (TOLD.some((list) => snapshot[list] !== before[list])) keep();
+      if (TOLD.some((list) => snapshot[list] !== before[list])) keep(false);
     }),
     documents.subscribe(({ document }, { document: before }) => {
       if (document.chronographSessions.length !== before.chronographSessions.length) keep();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { createFiredRuns } from '../../calibration/shots/first-shot';
 import type { Core } from '../../core/core';
-import { createFiredRuns } from '../../records/mounted-since';
 import { velocities } from '../model/testing/shot-step';
 import { requirePlace } from './place';
 import { tellFired } from './tell-fired';

@@ -1,5 +1,5 @@
+import { createFiredRuns, type FiredByRifle } from '../../calibration/shots/first-shot';
 import type { Core } from '../../core/core';
-import { createFiredRuns, type FiredByRifle } from '../../records/mounted-since';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { timesOf } from '../model/analysis/one-barrel';

@@ -6,13 +6,14 @@ import type { ChronographSession } from '../../records/chronograph-session';
 import { compareText } from '../../shared/text-order';
 import { isOver } from '../model/analysis/run-evidence';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { isKnownTo } from '../run-editor/chronograph-rounds';
+import { sharedSoFar } from '../run-editor/chronograph-rounds';
 import { measuredSession } from '../run-editor/measured-sessions';
 import { runNameAmong } from '../workflow/run-names';
 import type { PlanEditors } from './desks/plan-editors';
 import type { Stages } from './desks/stages';
 import { type BenchSnapshot, isOpen, placeAt } from './place';
 import { runRoute } from './route/route';
+import { grainsByPoint } from './tell-chronograph';
 import type { Workbench } from './workbench';
 
 interface WaitingFor {
@@ -31,7 +32,11 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
   snapshot.runs
     .flatMap((run) => {
       const place = placeAt(runRoute(run), snapshot);
-      const isWaiting = isOpen('run', place) && place.plan.status !== 'abandoned' && !isOver(run, place.step);
+      const isWaiting =
+        isOpen('run', place) &&
+        place.plan.status !== 'abandoned' &&
+        run.status !== 'stopped' &&
+        !isOver(run, place.step, snapshot.dispositions);
       return isWaiting ? { run, rifleId: place.profile.rifle.id } : [];
     })
     .sort(
@@ -40,20 +45,29 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
         compareText(b.run.createdAt, a.run.createdAt),
     );
 
-/** Those that the rounds of a session can belong to: they were made before it, for its rifle, and no run has its rounds yet. */
+/**
+ * Those that the rounds of a session can belong to. Whatever was measured after rounds that a run has goes there; of the others, those that
+ * were made before it, for its rifle. Rounds that were taken back out of a run may belong to any.
+ */
 function runsFor(
   session: ChronographSession,
   waiting: readonly WaitingFor[],
   snapshot: BenchSnapshot,
   document: LocalData,
 ): DevelopmentRun[] {
+  const measured = measuredSession(session);
+  if (!measured) return [];
+  const { runs, isWhole, isKnown } = sharedSoFar(measured, snapshot);
+  if (runs.length > 0) return isWhole ? [] : runs;
   const fired = rifleIdOf(session, document);
-  const runs = waiting.flatMap(({ run, rifleId }) =>
-    rifleId === fired && run.createdAt < (session.createdAt ?? '') ? run : [],
+  return waiting.flatMap(({ run, rifleId }) =>
+    rifleId === fired && (isKnown || run.createdAt < (session.createdAt ?? '')) ? run : [],
   );
-  const measured = runs.length > 0 && measuredSession(session);
-  if (!measured || snapshot.runs.some((run) => isKnownTo({ run, snapshot }, measured))) return [];
-  return runs;
+}
+
+function hasSeveralCharges(run: DevelopmentRun, { revisions }: BenchSnapshot): boolean {
+  const revision = revisions.find(({ id }) => id === run.revisionId);
+  return revision !== undefined && new Set(grainsByPoint(run, revision).values()).size > 1;
 }
 
 interface Desks {
@@ -84,7 +98,8 @@ export function tellRuns(
         return runsFor(session, waiting, snapshot, documents.latest()).map((run) => ({
           id: run.id,
           name: runNameAmong(run, snapshot),
-          open: () => void navigation.goTo({ tab: 'development' }, () => void open(run, session.id)),
+          hasSeveralCharges: hasSeveralCharges(run, snapshot),
+          open: (sessionId) => void navigation.goTo({ tab: 'development' }, () => void open(run, sessionId)),
         }));
       },
     });

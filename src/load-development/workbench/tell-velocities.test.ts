@@ -10,6 +10,7 @@ import { nowAfter } from '../../shared/times';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
+import { countedRuns } from '../model/evidence/taken-back';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { velocities } from '../model/testing/shot-step';
 import { createAcceptedLoads } from './desks/accepted-loads';
@@ -51,21 +52,40 @@ test('a load says that the shots behind its velocity have changed, until it has 
   const core = { documents, subject } as unknown as Core;
   tellVelocities(core, workbench);
   await createAcceptedLoads(core, workbench).accept(accepted, profile);
-  const told = () => [...retold.getState().byLoad.values()];
+  const told = () => [...retold.getState().byLoad.values()].map((now) => now?.fps);
   const measured = () =>
     [...developed.getState().byLoad.values()].map(({ fps, isOfThisBarrel }) => isOfThisBarrel && fps);
   expect(measured()).toEqual([2710]);
-  const setTo = (muzzleVelocityFps: number) =>
+  const remake = (change: Partial<LoadProfile>) =>
     documents.update((document) => ({
       ...document,
-      loads: document.loads.map((load) => ({ ...load, muzzleVelocityFps })),
+      loads: document.loads.map((load) => ({ ...load, ...change, updatedAt: nowAfter(load.updatedAt) })),
     }));
-  setTo(2710);
+  const type = (muzzleVelocityFps: number) => remake({ muzzleVelocityFps, velocityOfShots: undefined });
+  const take = () => {
+    const [velocityOfShots] = developed.getState().byLoad.values();
+    remake({ muzzleVelocityFps: velocityOfShots!.fps, velocityOfShots });
+  };
+  const moveTo = async ({ testPointId }: { testPointId: string }, ...fps: number[]) => {
+    const shots = countedRuns([place().run], place().snapshot.dispositions)[0]!.results.flatMap(
+      (result) => result.shots,
+    );
+    const ids = shots.flatMap(({ id, velocityFps }) => (fps.includes(velocityFps!) ? id : []));
+    await workbench.do.moveShots(ids, testPointId);
+  };
+  type(2710);
+  await moveTo(second!, 2720);
+  // That it was the same was chance.
   expect(told()).toEqual([]);
-  await workbench.do.moveShots([first!.shots[2]!.id], second!.testPointId);
-  expect(told()).toEqual([2705]);
+  // No analysis has said so much: a shot was moved since.
+  take();
+  expect(told()).toEqual([]);
+  await moveTo(second!, 2710);
+  expect(told()).toEqual([2700]);
+  await moveTo(first!, 2710);
+  expect(told()).toEqual([]);
   // Measured with another chronograph.
-  setTo(2690);
+  type(2690);
   expect(told()).toEqual([]);
   expect(measured()).toEqual([2705]);
   const made = documents.latest().loads[0]!;
@@ -81,11 +101,6 @@ test('a load says that the shots behind its velocity have changed, until it has 
   }));
   expect(groupText()).toBe('“Match” was chosen by a group of 11.5 mm, which is 21.5 mm by now.');
   const { rifleId, powder, powderChargeGrains } = made;
-  const remake = (change: Partial<LoadProfile>) =>
-    documents.update((document) => ({
-      ...document,
-      loads: document.loads.map((load) => ({ ...load, ...change, updatedAt: nowAfter(load.updatedAt) })),
-    }));
   for (const change of [{ powderChargeGrains: powderChargeGrains + 1 }, { powder: `${powder}, lot 22` }]) {
     remake(change);
     expect(measured()).toEqual([]);
@@ -100,12 +115,12 @@ test('a load says that the shots behind its velocity have changed, until it has 
   expect(measured()).toEqual([false]);
   withBarrels([]);
   expect(measured()).toEqual([2705]);
-  setTo(2710);
+  take();
   await workbench.do.recordDisposition({
     ...{ targetType: 'point_group', targetId: first!.id, decision: 'exclude' },
     ...{ reason: 'wrong_batch', note: '' },
   });
-  expect(told()).toEqual([null]);
-  setTo(2705);
+  expect(told()).toEqual([undefined]);
+  type(2705);
   expect(told()).toEqual([]);
 });

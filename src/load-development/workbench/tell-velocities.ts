@@ -1,4 +1,5 @@
 import type { Core } from '../../core/core';
+import { changedSinceAccepted } from '../../records/changed-since-accepted';
 import { isOtherRound, recipeAt } from '../../records/former-recipes';
 import { createRetoldGroups } from '../../records/retold-groups';
 import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
@@ -22,20 +23,19 @@ export function tellVelocities(
     const { snapshot } = workbench.getState();
     const { loads } = documents.latest();
     const measured = new Map(
-      measuredLoads(snapshot).flatMap(({ load: accepted, fps, isOfThisBarrel, since }) => {
+      measuredLoads(snapshot).flatMap(({ load: accepted, since, ...measured }) => {
         const load = testedLoadOf(accepted, loads);
         const isAsFired = load && !isOtherRound(load, recipeAt(load, since));
-        return isAsFired ? [[load.id, { fps, isOfThisBarrel }] as const] : [];
+        return isAsFired ? [[load.id, measured] as const] : [];
       }),
     );
     if (!isSameContent([...measured], [...developed.getState().byLoad])) {
       developed.setState({ byLoad: measured });
     }
     const byLoad = new Map(
-      snapshot.acceptedLoads.flatMap((accepted) => {
-        const load = testedLoadOf(accepted, loads);
-        const fps = load?.muzzleVelocityFps && velocitySince(accepted, load.muzzleVelocityFps, snapshot);
-        return load && fps !== undefined && fps !== 0 ? [[load.id, fps] as const] : [];
+      loads.flatMap((load) => {
+        const now = velocitySince(load, snapshot);
+        return now === undefined || changedSinceAccepted(load) ? [] : [[load.id, now] as const];
       }),
     );
     if (!isSameContent([...byLoad], [...retold.getState().byLoad])) retold.setState({ byLoad });

@@ -41,7 +41,7 @@ export function notedWarnings(place: Planned): (round: RoundCharge) => { warning
   };
 }
 
-/** Whoever stands by the greatest charge stands by less, and at the plan for its boxes, too. */
+/** All that is noted against charges. Whoever stands by the greatest one stands by less, and at the plan for its boxes, too. */
 export function aboveNoted(place: Planned, rounds: readonly RoundCharge[]): AboveNoted[] {
   const against = notedAgainst(place);
   const { answers = [] } = place.snapshot;
@@ -50,8 +50,11 @@ export function aboveNoted(place: Planned, rounds: readonly RoundCharge[]): Abov
     .filter(({ charge }) => charge)
     .sort((a, b) => grainsOf(b.charge!) - grainsOf(a.charge!));
   for (const round of charged) {
-    const below = against(round, [...answers, ...above.map(({ answer }) => answer)]);
-    if (below) above.push({ round, message: below.message, answer: answerTo(below.message, below.words) });
+    const next = () => against(round, [...answers, ...above.map(({ answer }) => answer)]);
+    const isAsked = (message: string) => above.some((each) => each.message === message);
+    for (let below = next(); below && !isAsked(below.message); below = next()) {
+      above.push({ round, message: below.message, answer: answerTo(below.message, below.words) });
+    }
   }
   return above;
 }

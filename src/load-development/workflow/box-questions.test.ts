@@ -277,6 +277,31 @@ test('boxes above a maximum that was noted in the cabinet are asked about once, 
   expect(asked(ofPlan.answers)).toBeNull();
 });
 
+test('boxes are asked about every noted maximum at once, also one at their rifle that names no powder', () => {
+  const place = createPlace();
+  const noted = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
+  const notedMaxima = [
+    {
+      ...{ ...noted, powder: 'Kestrel N 150', list: 'components', recordId: 'part-1' },
+      ...{ place: 'the part “Kestrel N 150”', words: 'max 41.2 gr' },
+    },
+    {
+      ...{ ...noted, isForAny: true, list: 'rifles', recordId: rifle.id },
+      ...{ place: 'the rifle “Ridge”', words: 'Max 41.6 gr here' },
+    },
+  ];
+  const asked = (answers: readonly string[]) =>
+    boxesQuestion({ ...place, snapshot: { ...place.snapshot, answers, notedMaxima } }, [
+      { box: boxAt(place, 2), rounds: 5, notes: '' },
+    ]);
+  const { question, answers } = asked([])!;
+  expect(question.message.match(/“[^”]*” is noted at/g)).toEqual([
+    '“max 41.2 gr” is noted at',
+    '“Max 41.6 gr” is noted at',
+  ]);
+  expect(asked(answers)).toBeNull();
+});
+
 test('several powders are told with their points, and never as one charge', () => {
   const step = ladder(['Kestrel N 150', 'Harrier', 'Harrier'], { variable: 'powder' });
   const testPoints = step.testPoints.map((point, i) => ({

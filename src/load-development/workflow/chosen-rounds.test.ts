@@ -118,7 +118,13 @@ test('after a choice the plan goes on with the next step that wasn’t shot, who
   const analysis = analysisWithCandidate(revision, 'point-2');
   const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' as const };
   const decision = createDevelopmentDecision(choice);
-  const results = { analyses: [analysis], revisions: [revision], decisions: [decision], runs: [] };
+  const results = {
+    analyses: [analysis],
+    revisions: [revision],
+    decisions: [decision],
+    runs: [],
+    dispositions: [],
+  };
   const goesOnWith = (changes: Partial<Parameters<typeof stepAfterChoice>[0]>) =>
     stepAfterChoice({ ...results, ...changes }, { revision, step: tested }, revision);
   expect(goesOnWith({ decisions: [] })).toBeUndefined();

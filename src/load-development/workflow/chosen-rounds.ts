@@ -113,7 +113,9 @@ export function chosenCharge(
 
 /** The step with which the plan goes on once rounds of this one were chosen: the next that nothing was shot of. */
 export function stepAfterChoice(
-  snapshot: Results & Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs'>,
+  snapshot: Results &
+    Pick<Plans, 'revisions' | 'powders'> &
+    Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
   tested: { revision: DevelopmentRevision; step: DevelopmentStep },
   current: DevelopmentRevision,
 ): DevelopmentStep | undefined {
@@ -126,7 +128,9 @@ export function stepAfterChoice(
   const runsOf = runsCountedFor(current, snapshot);
   return place < 0
     ? undefined
-    : current.steps.slice(place + 1).find(({ id }) => !runsOf(id).some(holdsResults));
+    : current.steps
+        .slice(place + 1)
+        .find(({ id }) => !runsOf(id).some((run) => holdsResults(run, snapshot.dispositions)));
 }
 
 /** The chosen charge of a ladder that no step of the plan shoots by itself. */

@@ -33,7 +33,13 @@ export interface WorkAtHand {
   snapshot: Plans &
     Pick<
       LoadDevelopmentSnapshot,
-      'runs' | 'artifacts' | 'developmentBatches' | 'analyses' | 'decisions' | 'acceptedLoads'
+      | 'runs'
+      | 'dispositions'
+      | 'artifacts'
+      | 'developmentBatches'
+      | 'analyses'
+      | 'decisions'
+      | 'acceptedLoads'
     >;
 }
 
@@ -97,8 +103,8 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
       .map(({ id }) => id),
   );
   const isLoading = batches.some(({ status }) => LOADED.includes(status));
-  const isSaidOrShot =
-    run !== null && (Boolean(run.loadedAt) || run.status !== 'planned' || holdsResults(run));
+  const isShot = run !== null && holdsResults(run, snapshot.dispositions);
+  const isSaidOrShot = isShot || Boolean(run?.loadedAt) || (run !== null && run.status !== 'planned');
   return {
     revisionId: revision?.id ?? null,
     scopeSelected: isScopeOpen,
@@ -118,11 +124,11 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     targetsRequired: toPrint.length > 0,
     targetGenerationStarted: targetFiles(work).length > 0,
     targetsReady: toPrint.every(({ id }) => hasTargets(work, id)),
-    resultsEntryStarted: run !== null && holdsResults(run),
-    resultsComplete: run !== null && isOver(run, step),
+    resultsEntryStarted: isShot,
+    resultsComplete: run !== null && isOver(run, step, snapshot.dispositions),
     analysisExists: analysis !== null,
     analysisCurrent: analysis !== null && !work.isAnalysisStale,
-    resultsUncounted: analysis !== null && uncountedRuns(analysis, snapshot.runs).length > 0,
+    resultsUncounted: analysis !== null && uncountedRuns(analysis, snapshot).length > 0,
     resultsDecided:
       plan?.status === 'complete' ||
       snapshot.decisions.some(({ analysisRunId }) => countedIn.has(analysisRunId)),

@@ -1,9 +1,11 @@
 import { type KnownBesideWords, partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
+import { hasUnexplainedAbove, mostBeside } from '../../records/charges/unexplained-numbers';
 import { notesDoubt, numberDoubt } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
@@ -24,7 +26,7 @@ interface Words {
   isNote?: boolean;
 }
 
-const NOTES: ReadonlySet<string> = new Set(['notes', 'instructions']);
+const NOTES: ReadonlySet<string> = new Set(['notes', 'note', 'assessment', 'instructions']);
 const NAMES: ReadonlySet<string> = new Set(RECIPE_TEXTS.map(([member]) => member));
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
@@ -62,6 +64,10 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
     return NAMES.has(member) ? words.map((each) => ({ ...each, isName: true })) : words;
   });
 }
+
+/** What somebody has noted in a record, each with the test point at which it stands. */
+export const notesIn = (record: object): Pick<Words, 'text' | 'pointId'>[] =>
+  wordsIn(record).filter(({ isNote }) => isNote);
 
 /**
  * The app writes on with its owner's words: "Charge ladder - run 1", "Branch: Another primer", "Reusable workflow from Summer", and "45 gr"
@@ -159,7 +165,11 @@ function doubtOf(
   const round = rounds.find(({ point }) => point.id === pointId);
   const beside = knownBeside(text, rounds, pointId, known, isOfLoading);
   const above = notesDoubt(text, { ...beside, onlyWithUnit: true });
-  if (above || !round?.charge) return above?.message;
+  if (above) return above.message;
+  if (hasUnexplainedAbove(partedNotes(text, beside).own, beside)) {
+    return `A number here may be read as a powder charge, and no more than ${weighed(mostBeside(beside))} is published. Is it something else?`;
+  }
+  if (!round?.charge) return undefined;
   const { charge, powder } = round;
   const { bulletWeightGrains: bulletGrains } = known;
   const other = chargeBeside(partedNotes(text, beside).own, grainsOf(charge), {

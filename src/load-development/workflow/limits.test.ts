@@ -372,9 +372,10 @@ test('a lower maximum holds under another name of the bullet until the two are c
 });
 
 test.each([
-  ['compared', 42.5],
-  ['lowered once more', 39.5],
-])('boxes, loads and batches tell one maximum where two plans for a rifle differ: %s', (then, most) => {
+  ['compared', '', 42.5],
+  ['lowered once more', '39.5', 39.5],
+  ['entered anew, as it stood there', '40', 40],
+])('boxes, loads and batches tell one maximum where two plans for a rifle differ: %s', (_, entered, most) => {
   const [high, low] = [createReadyPlan(), createReadyPlan(undefined, { publishedMaxCharge: charge('40') })];
   const { profile } = high;
   const before = {
@@ -384,15 +385,17 @@ test.each([
   };
   const asked = [{ powder: high.revision.fixedRecipe, maximum: charge('42.5')! }];
   const overrules = overruledBy({ plan: high.plan, snapshot: before }, asked);
-  const lowered = reviseDevelopmentPlan({
-    ...{ plan: low.plan, current: low.revision, changeReason: 'Less' },
-    patch: { safetyEnvelope: { ...low.revision.safetyEnvelope, publishedMaxCharge: charge('39.5') } },
+  const again = reviseDevelopmentPlan({
+    ...{ plan: low.plan, current: low.revision, changeReason: 'Looked up again' },
+    patch: {
+      safetyEnvelope: { ...low.revision.safetyEnvelope, publishedMaxCharge: charge(entered || '40') },
+      enteredFor: entered ? ['Kestrel N 150'] : [],
+    },
   });
-  const isLowered = then !== 'compared';
   const snapshot = {
     ...before,
-    plans: [high.plan, isLowered ? lowered.plan : low.plan],
-    revisions: [{ ...high.revision, overrules }, low.revision, ...(isLowered ? [lowered.revision] : [])],
+    plans: [high.plan, again.plan],
+    revisions: [{ ...high.revision, overrules }, low.revision, again.revision],
   };
   const ofBoxes = snapshot.plans.map((plan) => {
     const revision = snapshot.revisions.find(({ id }) => id === plan.activeRevisionId)!;

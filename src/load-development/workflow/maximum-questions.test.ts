@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
+import { knownCharge } from '../../records/charges/known-charge';
 import { broughtByLoads, type PublishedCharge } from '../../records/charges/published-charges';
 import type { LoadProfile } from '../../records/record-types';
+import { roundCharges } from '../model/plans/round-charge';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { grainsOf } from '../model/values/quantity';
+import { latestLimits } from './limits';
 import { maximumQuestion } from './maximum-questions';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 
@@ -125,6 +129,49 @@ test('what was said of one number is asked anew of the next, and until then the 
   const next = { id: 'next', parentRevisionId: slip.id, revisionNumber: slip.revisionNumber + 1 };
   expect(overruledIn(withMaximum('43', 'N 150', next), answered)).toHaveLength(1);
   expect(overruledIn(withMaximum('41.8', 'N 150', next), answered)).toEqual([]);
+});
+
+test('“4831” may mean two makers’ powders: its maximum is compared with both, and ends neither for rounds of those', () => {
+  const withPowder = (maximum: string, powderName: string, members: Partial<Revision> = {}) =>
+    withMaximum(maximum, powderName, {
+      fixedRecipe: { ...revision.fixedRecipe, powderManufacturer: '', powderName },
+      ...members,
+    });
+  const own = withPowder('44', '4831');
+  const others = ['H4831', 'IMR 4831'].map((name, i) =>
+    another(withPowder(`${42 + i}`, name, { title: `Plan ${name}` })),
+  );
+  const [question] = questions(own, { others, before: EMPTY });
+  expect(question?.title).toBe('Is 44 gr published for 4831?');
+  expect(question?.message).toMatch(
+    /gives 42 gr as the most for H4831 .*\n.*gives 43 gr as the most for IMR 4831 /s,
+  );
+
+  const snapshot = (before: Revision) => ({
+    plans: [ready.plan, ...others.map(({ plan }) => plan)],
+    profiles: [profile, ...others.map((other) => other.profile)],
+    revisions: [before, ...others.map((other) => other.revision)],
+  });
+  const entered = { powder: own.fixedRecipe, maximum: charge('44')! };
+  const overrules = overruledBy({ plan: ready.plan, snapshot: snapshot(own) }, [entered]);
+  const after = snapshot({ ...own, overrules });
+  const { projectile: ownBullet } = profile;
+  const mostOf = (powder: string) =>
+    knownCharge(
+      {
+        ...{ rifleId: profile.rifle.id, cartridge: profile.rifle.calibre!, powder, powderChargeGrains: 0 },
+        ...{ bullet: ownBullet.model, bulletWeightGrains: ownBullet.weightGrains },
+      },
+      publishedChargesIn(after),
+    ).published?.mostGrains;
+  expect(['4831', 'H4831', 'Hodgdon H4831', 'IMR 4831'].map(mostOf)).toEqual([44, 42, 42, 43]);
+  const ofPlans = after.plans.map((plan) => {
+    const current = after.revisions.find((each) => each.planId === plan.id)!;
+    const latest = latestLimits({ plan, revision: current, snapshot: after });
+    const [step] = current.steps;
+    return grainsOf(latest(step!, roundCharges(current, step!)[0]!)!.safetyEnvelope.publishedMaxCharge!);
+  });
+  expect(ofPlans).toEqual([44, 42, 43]);
 });
 
 test('a maximum that came with a load from elsewhere is compared, too', () => {

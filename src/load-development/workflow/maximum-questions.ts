@@ -7,7 +7,7 @@ import {
   saidWords,
 } from '../../records/charges/known-charge';
 import { moreForHeavier, TO_MAXIMA } from '../../records/charges/left-by-others';
-import { powderKinship } from '../../records/charges/powder-names';
+import { isSurelyOne, powderKinship } from '../../records/charges/powder-names';
 import { saidOfNames } from '../../records/charges/powder-question';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { whichPowder } from '../../records/charges/which-powder';
@@ -100,13 +100,13 @@ export function maximumQuestion(
         grainsOf(maximum) === grainsOf(entered.maximum),
     );
     if (isKept && !hasEnteredMaximum) return [];
-    const [lowest] = [
-      heldElsewhere(place, entered),
-      isKept ? undefined : saidAgainst(place, content, entered, published),
-    ]
-      .flatMap((said) => said ?? [])
-      .sort((one, other) => one.mostGrains - other.mostGrains);
-    return lowest ? { entered, said: saidWords(withReason(lowest, entered, place)) } : [];
+    const held = heldElsewhere(place, entered);
+    const other = isKept ? undefined : saidAgainst(place, content, entered, published);
+    const isLowest = other && held.every(({ mostGrains }) => other.mostGrains < mostGrains);
+    const told = isLowest ? [other, ...held.filter((said) => !isSurelyOne(said.powder, other.powder))] : held;
+    return told.length > 0
+      ? { entered, said: told.map((said) => saidWords(withReason(said, entered, place))).join('\n\n') }
+      : [];
   });
   if (doubted.length === 0) return null;
   const maxima = doubted.map(({ entered }) => entered);

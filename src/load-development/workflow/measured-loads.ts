@@ -52,8 +52,8 @@ export function measuredLoads(results: Results): MeasuredLoad[] {
   return [...measured].flatMap(([load, latestFirst]) => {
     let last: MeasuredLoad | undefined;
     for (const { analysis, testPointId } of latestFirst) {
-      const { fps, otherBarrel } = velocityAt(testPointId, analysis, results);
-      const developed = fps === null ? otherBarrel : { fps, isOfThisBarrel: true };
+      const { measured, otherBarrel } = velocityAt(testPointId, analysis, results);
+      const developed = measured ? { ...measured, isOfThisBarrel: true } : otherBarrel;
       if (!last || developed?.isOfThisBarrel)
         last = developed && { load, since: sinceOf(analysis), ...developed };
       if (!last || last.isOfThisBarrel) break;

@@ -5,8 +5,9 @@ import { isAmong, namesOf } from '../../records/part-names';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
+import { listOf, textOf } from '../../shared/stored-values';
 import { isSound } from '../kinds/record-members';
-import { limitsOfPowder, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { limitsOfPowder, named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isSamePowder, type Powder, type PowderNames, powderByNow, powderText } from '../model/plans/powder';
 import { rankIn } from '../model/plans/published-limits';
 import { withBullet } from '../model/plans/workspace';
@@ -101,7 +102,7 @@ interface PlanWord extends Maximum {
   plan: DevelopmentPlan;
   /** By the latest revision that says it. */
   title: string;
-  /** By which the owner's answer knows it: the revision that gave the number. Whoever saves the plan without touching it says nothing new. */
+  /** By which the owner's answer knows it: the revision for which it was entered. Whoever saves the plan without touching it says nothing new. */
   id: string;
   revisionId: string;
   /** In a version that another phone has made of the plan, and that isn't the one which counts. */
@@ -119,12 +120,18 @@ function wordsOfLine(
   const titleIn = (revision: DevelopmentRevision) =>
     revision === newestFirst[0] ? revision.title : `${revision.title}, revision ${revision.revisionNumber}`;
   const said = newestFirst.flatMap((revision) =>
-    maximaIn(revision).map((each) => ({ ...each, revisionId: revision.id, title: titleIn(revision) })),
+    maximaIn(revision).map((each) => ({
+      ...each,
+      revisionId: revision.id,
+      title: titleIn(revision),
+      isEntered: listOf(revision.enteredFor).some((name) => isSamePowder(named(textOf(name)), each.powder)),
+    })),
   );
   return groupedByPowder(said, powders).map(([latest, ...before]) => {
     const { powder, maximum, title } = latest!;
-    const changed = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
-    const saidIn = (changed < 0 ? before : before.slice(0, changed)).at(-1) ?? latest!;
+    const others = before.findIndex((each) => grainsOf(each.maximum) !== grainsOf(maximum));
+    const alike = [latest!, ...(others < 0 ? before : before.slice(0, others))];
+    const saidIn = alike.find(({ isEntered }) => isEntered) ?? alike.at(-1)!;
     return {
       plan,
       title,

@@ -8,10 +8,11 @@ import {
   type Said,
 } from '../../records/charges/known-charge';
 import { besideHeavier } from '../../records/charges/left-by-others';
-import { type PublishedCharge, type ToldMaximum, wordKey } from '../../records/charges/published-charges';
+import { isSurelyOne } from '../../records/charges/powder-names';
+import { type PublishedCharge, statementOf, type ToldMaximum } from '../../records/charges/published-charges';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
@@ -88,11 +89,8 @@ interface Held extends Maximum {
   isAside?: boolean;
 }
 
-/** A load tells no revision of its plan: another number there is another word. */
 const heardWord = (said: PublishedCharge): Held => ({
-  id: said.revisionId
-    ? `${said.revisionId} ${said.powder}`
-    : `${said.planId} ${said.powder} ${said.mostGrains}`,
+  id: statementOf(said),
   isAside: said.revisionId !== undefined,
   powder: named(said.powder),
   maximum: chargeOfGrains(said.mostGrains),
@@ -114,20 +112,20 @@ const heldByPowder = remembered((snapshot: Plans) =>
   grouped(heldTo(snapshot), ({ powder }) => powderText(powder)),
 );
 
-/** The lowest maximum among those that are given for a powder, as far as `isMeant` lets them count. */
-export function lowestOf(
-  place: PlanAtHand,
-  powder: Powder,
-  isMeant: (each: Held, own: RifleProjectileProfile) => boolean,
-): Held | undefined {
+type IsMeant = (each: Held, own: RifleProjectileProfile) => boolean;
+
+/** The maxima that are given for a powder, as far as `isMeant` lets them count: the lowest first. */
+function heldFor(place: PlanAtHand, powder: Powder, isMeant: IsMeant): Held[] {
   const own = profileOf(place);
-  if (!own) return undefined;
+  if (!own) return [];
   const held = [...heldByPowder(place.snapshot)]
     .filter(([name]) => isOnePowder(named(name), powder, place.snapshot.powders))
     .flatMap(([, each]) => each)
     .filter((each) => isMeant(each, own));
-  return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum))[0];
+  return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum));
 }
+
+export const lowestOf = (...given: Parameters<typeof heldFor>): Held | undefined => heldFor(...given)[0];
 
 const saidOfAll = remembered((snapshot: Plans) => heldTo(snapshot).map(({ said }) => said));
 
@@ -193,9 +191,6 @@ function isOverruled(
   return false;
 }
 
-const keyOf = ({ planId, powder, mostGrains }: PublishedCharge): string =>
-  `${planId} ${powder} ${mostGrains}`;
-
 /**
  * Words that hold no more for the rounds of a rifle, because its owner has compared them with a higher one: by the rule that its loads and
  * batches go by.
@@ -203,31 +198,33 @@ const keyOf = ({ planId, powder, mostGrains }: PublishedCharge): string =>
 const endedFor = remembered((snapshot: Plans) => {
   const isAny = everOverruled(snapshot.revisions).size > 0;
   const all = isAny ? publishedChargesIn(snapshot) : [];
-  return remembered((own: RifleProjectileProfile): ReadonlySet<string> => {
-    // As loads call their bullet.
-    const rounds = { ...roundsOf(own, snapshot), bullet: makerAndModel(own.projectile) };
-    const counting = isAny ? countingFor(rounds, all) : all;
-    return new Set(all.filter((said) => !counting.includes(said)).map(keyOf));
-  });
+  return remembered((own: RifleProjectileProfile) =>
+    rememberedText((powder): ReadonlySet<string> => {
+      // As loads call their bullet.
+      const rounds = { ...roundsOf(own, snapshot), powder, bullet: makerAndModel(own.projectile) };
+      const counting = isAny ? countingFor(rounds, all) : all;
+      return new Set(all.filter((said) => !counting.includes(said)).map(statementOf));
+    }),
+  );
 });
 
-/** Whether a maximum that a plan gives, maybe this one, still holds for the plan's rounds. */
-export function isCounting(place: PlanAtHand, said: PublishedCharge): boolean {
+/** Whether a maximum that a plan gives, maybe this one, still holds for the plan's rounds with a powder. */
+function isCounting(place: PlanAtHand, powder: Powder, said: PublishedCharge): boolean {
   const own = profileOf(place);
-  return !own || !endedFor(place.snapshot)(own).has(keyOf(said));
+  return !own || !endedFor(place.snapshot)(own)(powderText(powder)).has(statementOf(said));
 }
 
 const isElsewhere = ({ plan }: PlanAtHand, { isAside, said }: Held): boolean =>
   isAside === true || said.planId !== plan.id;
 
-/** The lowest maximum that is given elsewhere for the same, and that wasn't compared with this plan's own. */
-export function lowerElsewhere(
+/** The lower maxima that are given elsewhere for the same, and that weren't compared with this plan's own: the lowest first. */
+function allLowerElsewhere(
   place: PlanAtHand,
   powder: Powder,
   maximum: DevelopmentQuantity | null | undefined,
-): Held | undefined {
+): Held[] {
   const most = maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
-  return lowestOf(
+  return heldFor(
     place,
     powder,
     (each, own) =>
@@ -235,9 +232,12 @@ export function lowerElsewhere(
       grainsOf(each.maximum) < most &&
       mayBeForRoundsOf(each.said, own) &&
       !isOverruled(place, each, most, powder) &&
-      isCounting(place, each.said),
+      isCounting(place, powder, each.said),
   );
 }
+
+export const lowerElsewhere = (...given: Parameters<typeof allLowerElsewhere>): Held | undefined =>
+  allLowerElsewhere(...given)[0];
 
 /** Whether it is for a bullet that has nothing but its weight in common with the own one, unless either has a nickname. */
 const isForOneWeight = (said: ForWhat, own: RifleProjectileProfile): boolean =>
@@ -267,7 +267,7 @@ export function confirmedInstead(
   maximum: DevelopmentQuantity | null | undefined,
 ): Held | undefined {
   const own = maximum && lowestOf(place, powder, (each) => isOwnWord(place, each, maximum));
-  return own && !isCounting(place, own.said) ? lowerElsewhere(place, powder, null) : undefined;
+  return own && !isCounting(place, powder, own.said) ? lowerElsewhere(place, powder, null) : undefined;
 }
 
 const isOwnWord = (place: PlanAtHand, each: Held, maximum: DevelopmentQuantity): boolean =>
@@ -288,13 +288,20 @@ function whileEntered({ plan, snapshot }: PlanAtHand, { powder, maximum }: Maxim
   return { plan, snapshot: { ...snapshot, revisions } };
 }
 
-/** The same as its owner is told of it who enters a maximum: with the cartridge, where that has another name. */
-export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said | undefined {
-  const said = lowerElsewhere(whileEntered(place, { powder, maximum }), powder, maximum)?.said;
+/**
+ * The same as its owner is told of it who enters a maximum: with the cartridge, where that has another name, and the lowest of each powder
+ * that a name may mean. The answer holds for all of them.
+ */
+export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said[] {
   const own = profileOf(place);
-  if (!said || !own) return said;
-  const told = besideHeavier(said, bulletOf(own));
-  return isForCartridgeOf(said, own) ? told : { ...told, otherCartridge: said.cartridge };
+  const lower = allLowerElsewhere(whileEntered(place, { powder, maximum }), powder, maximum);
+  return lower
+    .map(({ said }) => said)
+    .filter((said, at, all) => !all.slice(0, at).some((each) => isSurelyOne(each.powder, said.powder)))
+    .map((said) => {
+      const told = own ? besideHeavier(said, bulletOf(own)) : said;
+      return !own || isForCartridgeOf(said, own) ? told : { ...told, otherCartridge: said.cartridge };
+    });
 }
 
 /** The lower maxima elsewhere that the owner was asked about who stands by these. */
@@ -355,7 +362,7 @@ function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, 
         mayBeForRoundsOf(each.said, profile) &&
         isOverruled({ plan, snapshot }, each, most, powder),
     )
-    .map(({ said }) => wordKey(said));
+    .map(({ id }) => id);
 }
 
 /** What was entered before a plan named its powder was said of the one that it has now. */
@@ -366,11 +373,13 @@ function isNamedSince({ plan, powder, isAside }: LastWord, { revisions }: Plans)
 
 /** The same of one of them, as the cabinet is told. */
 export function publishedBy(
-  word: Pick<LastWord, 'plan' | 'title' | 'profile' | 'isUnsaved' | keyof Maximum>,
+  word: Pick<LastWord, 'plan' | 'title' | 'profile' | 'isUnsaved' | keyof Maximum> &
+    Partial<Pick<LastWord, 'id'>>,
   snapshot: Plans,
 ): PublishedCharge {
-  const { plan, title, powder, maximum, profile, isUnsaved } = word;
+  const { id, plan, title, powder, maximum, profile, isUnsaved } = word;
   return {
+    ...(id && { id }),
     planId: plan.id,
     plan: title,
     ...roundsOf(profile, snapshot),

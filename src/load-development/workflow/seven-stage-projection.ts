@@ -1,5 +1,5 @@
 import { developmentAnalysisIsStale } from '../model/analysis/currency';
-import { holdsResults } from '../model/analysis/run-evidence';
+import { holdsResult } from '../model/analysis/run-evidence';
 import { assertRevisionExecutable } from '../model/plans/executable';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type {
@@ -41,7 +41,8 @@ const FIRED = PREPARED.slice(1);
 
 const isPrepared = ({ status }: DevelopmentRun) => PREPARED.includes(status);
 const isFinished = ({ status }: DevelopmentRun) => status === 'complete' || status === 'stopped';
-const isSettled = (run: DevelopmentRun) => isFinished(run) && (run.status === 'stopped' || holdsResults(run));
+const isSettled = (run: DevelopmentRun) =>
+  isFinished(run) && (run.status === 'stopped' || run.results.some(holdsResult));
 
 /** One that can be printed from this phone. */
 const isLocalTargetArtifact = ({ kind, runId, metadata, uri }: DevelopmentArtifact): boolean =>
@@ -133,9 +134,11 @@ function stateOf(input: LoadDevelopmentWorkflowInput, steps: StepRecords[]): Loa
       (file) => file.revisionId === revision.id && file.planId === plan.id && isLocalTargetArtifact(file),
     ),
     targetsReady: withTargets.length > 0 && withTargets.every(({ hasTargets }) => hasTargets),
-    firingStarted: runs.some((run) => FIRED.includes(run.status) || run.shotAt !== null || holdsResults(run)),
+    firingStarted: runs.some(
+      (run) => FIRED.includes(run.status) || run.shotAt !== null || run.results.some(holdsResult),
+    ),
     firingComplete: every((each) => each.runs.some(isFinished)),
-    resultsEntryStarted: runs.some((run) => isFinished(run) || holdsResults(run)),
+    resultsEntryStarted: runs.some((run) => isFinished(run) || run.results.some(holdsResult)),
     resultsComplete: every((each) => each.runs.some(isSettled)),
     analysisExists: every(({ hasAnalysis }) => hasAnalysis),
     analysisCurrent: every(({ isAnalysed }) => isAnalysed),

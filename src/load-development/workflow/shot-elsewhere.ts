@@ -1,7 +1,7 @@
 import { compareText } from '../../shared/text-order';
 import { counted, listed } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
-import { holdsResult, holdsResults } from '../model/analysis/run-evidence';
+import { holdsResult } from '../model/analysis/run-evidence';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import { named, powdersOfStep } from '../model/plans/plan-powders';
 import { isOnePowder, powderText } from '../model/plans/powder';
@@ -37,7 +37,7 @@ export function shotElsewhere({ plan, revision, snapshot }: PlanWithRuns) {
   return snapshot.runs
     .filter(({ planId, revisionId }) => planId === plan.id && revisionId !== revision.id)
     .map((run) => runWithout(run, takenBack))
-    .filter(holdsResults)
+    .filter(({ results }) => results.some(holdsResult))
     .sort((a, b) => compareText(b.createdAt, a.createdAt))
     .map((run) => {
       const planned = snapshot.revisions.find((each) => each.id === run.revisionId && isSound(each));

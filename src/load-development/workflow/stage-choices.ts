@@ -1,6 +1,7 @@
-import { holdsResults } from '../model/analysis/run-evidence';
+import { holdsResults, isGivenUp } from '../model/analysis/run-evidence';
 import { revisionName } from '../model/plans/revision-words';
 import type { DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { stepCountedFor } from './counting-runs';
 import { ammunitionCreationBlocker, type PlannedWork, resolveOfflinePlanTargetsReadiness } from './readiness';
 import { runNameAmong } from './run-names';
@@ -19,6 +20,7 @@ export interface WorkflowStageChoice {
 
 export interface StageQuestion extends PlannedWork {
   verifiedAccountId: string;
+  snapshot: PlannedWork['snapshot'] & Pick<LoadDevelopmentSnapshot, 'dispositions'>;
   runs: readonly DevelopmentRun[];
   stage: WorkflowStageId;
 }
@@ -27,7 +29,8 @@ const SCOPE = ['accountId', 'rifleProjectileProfileId', 'planId'] as const;
 
 /** The runs that count for the revision, and what could be made of its other steps. */
 export function workflowStageChoices(question: StageQuestion): WorkflowStageChoice[] {
-  const { verifiedAccountId, profile, plan, revision, runs, snapshot, stage } = question;
+  const { verifiedAccountId, profile, plan, revision, snapshot, stage } = question;
+  const runs = question.runs.filter((run) => !isGivenUp(run, snapshot.dispositions));
   const isOwn = [profile, plan, revision].every(({ accountId }) => accountId === verifiedAccountId);
   const isTogether = [plan, revision].every((record) => record.rifleProjectileProfileId === profile.id);
   if (!verifiedAccountId || !isOwn || !isTogether || revision.planId !== plan.id) return [];
@@ -40,7 +43,7 @@ export function workflowStageChoices(question: StageQuestion): WorkflowStageChoi
     const planned = snapshot.revisions.find(({ id }) => id === run.revisionId);
     const label = [
       step.name,
-      runNameAmong(run, { ...snapshot, runs }),
+      runNameAmong(run, { ...snapshot, runs: question.runs }),
       planned && planned.id !== revision.id && revisionName(planned, revision),
     ];
     const choice = { key: `run:${run.id}`, label: label.filter(Boolean).join(' · '), blocker: null };
@@ -51,7 +54,8 @@ export function workflowStageChoices(question: StageQuestion): WorkflowStageChoi
     runs.some((run) =>
       run.revisionId === revision.id
         ? run.stepId === step
-        : holdsResults(run) && existing.some(({ runId, stepId }) => runId === run.id && stepId === step),
+        : holdsResults(run, snapshot.dispositions) &&
+          existing.some(({ runId, stepId }) => runId === run.id && stepId === step),
     );
   if (stage === 'RESULTS' || stage === 'ANALYSIS' || stage === 'NEXT_DECISION') return existing;
 

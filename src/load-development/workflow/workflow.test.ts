@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
+import { createDevelopmentDisposition } from '../model/evidence/dispositions';
+import { TAKEN_BACK } from '../model/evidence/taken-back';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
-import type { DevelopmentArtifact } from '../model/records/evidence-types';
+import type { DevelopmentArtifact, DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentPlan, RifleProjectileProfile } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { typedShot } from '../model/testing/shot-fixture';
 import { mobileWorkflowFacts, OFFLINE_TARGET_SET, type WorkAtHand } from './facts';
 import {
   ammunitionCreationBlocker,
@@ -75,7 +78,15 @@ const nothing: WorkAtHand = {
   isAnalysisStale: false,
   snapshot: {
     ...plans,
-    ...{ runs: [], artifacts: [], developmentBatches: [], analyses: [], decisions: [], acceptedLoads: [] },
+    ...{
+      runs: [],
+      dispositions: [],
+      artifacts: [],
+      developmentBatches: [],
+      analyses: [],
+      decisions: [],
+      acceptedLoads: [],
+    },
   },
 };
 const open: WorkAtHand = { ...nothing, plan, revision, step: revision.steps[0]! };
@@ -156,6 +167,15 @@ test('ammunition is done with the last box of a run, not with its first', () => 
   expect([0, 1, 2, 3].map(statusWith)).toEqual(['ACTIVE', 'ACTIVE', 'ACTIVE', 'COMPLETE']);
 });
 
+test('a run is as if it had never been shot once all is taken back out of it', () => {
+  const run = withResult({ shots: [typedShot(1, 2700)] });
+  const targetId = run.results[0]!.shots[0]!.id;
+  const takeBack = createDevelopmentDisposition({ run, ...TAKEN_BACK, targetId, timing: 'after_review' });
+  const resultsWith = (dispositions: DevelopmentDisposition[]) =>
+    stateOf({ ...open, run, snapshot: { ...open.snapshot, dispositions } }).stages.at(3)!.status;
+  expect([[], [takeBack]].map(resultsWith)).toEqual(['ACTIVE', 'READY']);
+});
+
 test('targets that nobody needs aren’t called done, but printed ones are', () => {
   const targetsOf = (work: WorkAtHand) => stateOf(work).stages[2];
   expect(targetsOf({ ...open, step: velocities })).toMatchObject({ status: 'COMPLETE', isSkipped: true });
@@ -174,7 +194,8 @@ test('a run that was finished without a result says what is missing', () => {
 });
 
 test('a stage offers the runs there are, and what its other steps could begin with', () => {
-  const question = { ...at, verifiedAccountId: 'account-1', runs: [planned] };
+  const known = { ...at.snapshot, dispositions: [] };
+  const question = { ...at, snapshot: known, verifiedAccountId: 'account-1', runs: [planned] };
   const offered = MOBILE_WORKFLOW_STAGE_IDS.map((stage) =>
     workflowStageChoices({ ...question, stage }).map(({ kind, blocker }) => (blocker ? `(${kind})` : kind)),
   );
@@ -191,7 +212,7 @@ test('a stage offers the runs there are, and what its other steps could begin wi
     patch: { title: 'B' },
     changeReason: 'Name',
   });
-  const snapshot = { ...at.snapshot, revisions: [revision, changed.revision] };
+  const snapshot = { ...known, revisions: [revision, changed.revision] };
   const results = planned.results.map((result) => ({ ...result, groupSizeMm: 12 }));
   const offeredAfter = (run: DevelopmentRun) =>
     workflowStageChoices({ ...question, ...changed, snapshot, runs: [run], stage: 'AMMUNITION' }).map(
@@ -199,4 +220,9 @@ test('a stage offers the runs there are, and what its other steps could begin wi
     );
   expect(offeredAfter(planned)).toEqual(['existing_run', 'new_run', 'new_run']);
   expect(offeredAfter({ ...planned, results })).toEqual(['existing_run', 'new_run']);
+  // Nobody has to go on with a run that was begun by mistake.
+  const stopped = [{ ...planned, status: 'stopped' as const }];
+  expect(
+    workflowStageChoices({ ...question, runs: stopped, stage: 'AMMUNITION' }).map(({ kind }) => kind),
+  ).toEqual(['new_run', 'new_run']);
 });

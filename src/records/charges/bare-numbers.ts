@@ -72,19 +72,6 @@ const isOfOther = (number: BareNumber): boolean => {
   );
 };
 
-const SEASON = word(
-  'winter|summer|sommer|somer|zomer|hiver|été|cold|kalt|koud|froid|hot|warm|frost|kälte|heat|hitze',
-  'hunt(?:ing)?|jagd|jag|jacht|chasse',
-);
-const SEASON_BEFORE = new RegExp(`${SEASON}(?:\\s+(?:days?|weather|load))?[\\s:=]*$`, 'iu');
-const SEASON_BEHIND = new RegExp(`^\\s+(?:${LETTER}{2,4}\\s+){1,2}${SEASON}`, 'iu');
-const ENDS = new RegExp(`^\\s*(?:$|[.,;:!?)/\\n]|${SEASON})`, 'iu');
-
-/** "Winter 45" and "45 in winter" may tell a charge, or a number on a box: only their owner knows. */
-export const isForSeason = (number: BareNumber): boolean =>
-  !isOfOther(number) &&
-  ((SEASON_BEFORE.test(number.before) && ENDS.test(number.after)) || SEASON_BEHIND.test(number.after));
-
 /** "Loaded 43", "went to 43", "geladen mit 43", "now 43", "58 clicks = 43", "max 43". */
 const BEFORE_CHARGE = new RegExp(
   `(?:[=@<>~]|${MAXIMUM}|(?:${LOADED.source})${LETTER}*|${word(

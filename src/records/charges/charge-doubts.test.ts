@@ -4,7 +4,7 @@ import type { LoadProfile } from '../record-types';
 import { besideLoadDoubt, maximumNotice, notedOfCharge, withSoundOffer } from './charge-doubts';
 import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
-import { broughtByLoads, type PublishedCharge, wordKey } from './published-charges';
+import { broughtByLoads, type PublishedCharge, statementOf } from './published-charges';
 import {
   loadNotesDoubt,
   nameDoubt,
@@ -740,7 +740,9 @@ test.each([
   ['max 5 shots a minute', undefined],
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
-  expect(message).toBe(maximum && `“${maximum}” is written here, and this load has 41.7 gr. Is it right?`);
+  expect(message).toBe(
+    maximum && `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Is it right?`,
+  );
 });
 
 test('what a manual gives for a load’s own powder isn’t held to the maximum of another one', () => {
@@ -829,7 +831,7 @@ test('what may be the load’s cartridge isn’t passed over for what is known o
 test('a maximum that was compared with that of a bullet of nearly the same weight leaves that one in force', () => {
   const heavy = published(42, { bulletWeightGrains: 143, bullet: 'Fielding Match' });
   const light = { ...heavy, bulletWeightGrains: 134, planId: 'plan-2', mostGrains: 43 };
-  const known = [heavy, { ...light, overrules: [wordKey(heavy)] }];
+  const known = [heavy, { ...light, overrules: [statementOf(heavy)] }];
   const most = [143, 134].map(
     (bulletWeightGrains) =>
       knownCharge(load({ bullet: 'Fielding Match', bulletWeightGrains }), known).published?.mostGrains,
@@ -845,7 +847,7 @@ test.each([
 ])('what was confirmed for one bullet takes nothing from “%s”', (name, expected) => {
   const other = published(40, { bullet: name });
   const own = { ...other, bullet: 'Nordstern Match', planId: 'plan-2', mostGrains: 41.5 };
-  const known = [other, { ...own, overrules: [wordKey(other)] }];
+  const known = [other, { ...own, overrules: [statementOf(other)] }];
   const most = [own, other].map(({ bullet }) => knownCharge(load({ bullet }), known).published?.mostGrains);
   expect(most).toEqual(expected);
   expect(knownCharge(load({ bullet: own.bullet }), [other, own]).published?.mostGrains).toBe(

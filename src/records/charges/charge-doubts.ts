@@ -76,7 +76,7 @@ export const besideWords = ({
 export const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
   chargeAbove(withoutForbidden(words), mostGrains + WEIGHED, besideWords(known));
 
-type Maximum = Pick<Published, 'mostGrains'> & Partial<Pick<Published, 'powder'>>;
+type Maximum = Pick<Published, 'mostGrains'> & Partial<Published>;
 
 /** What words are held to: the rounds' own maximum, and what they say of another powder to that one's. */
 function heldIn(words: string, known: Beside): { said: string; published: Maximum; beside: Beside }[] {

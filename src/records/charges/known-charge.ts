@@ -34,8 +34,8 @@ import {
 } from './left-by-others';
 import type { NotedMaximum } from './noted-below';
 import type { NotedCharge } from './noted-rounds';
-import { areTwoPowders, powderKinship } from './powder-names';
-import { type PublishedCharge, wordKey } from './published-charges';
+import { areTwoPowders, isSurelyOne, powderKinship } from './powder-names';
+import { type PublishedCharge, statementOf } from './published-charges';
 import { namesNothing } from './unknown-names';
 import { whichPowder } from './which-powder';
 
@@ -108,7 +108,16 @@ export interface KnownCharge {
 
 export type Published = Pick<
   PublishedCharge,
-  'plan' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'names' | 'mostGrains' | 'loadId' | 'revisionId'
+  | 'id'
+  | 'planId'
+  | 'plan'
+  | 'bullet'
+  | 'bulletWeightGrains'
+  | 'powder'
+  | 'names'
+  | 'mostGrains'
+  | 'loadId'
+  | 'revisionId'
 >;
 
 /** Of the recipe itself, or of one that may be the same. */
@@ -166,10 +175,10 @@ function isForFirstAlone(
 
 /**
  * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
- * rounds with the very bullet that only the other one names.
+ * rounds with the very powder or bullet that only the other one names.
  */
 export function countingFor(
-  { rifleId, cartridge, ...own }: Pick<Recipe, 'rifleId' | 'cartridge'> & Partial<Bullet>,
+  { rifleId, cartridge, powder, ...own }: Pick<Recipe, 'rifleId' | 'cartridge'> & Partial<Bullet & Recipe>,
   publishedCharges: readonly PublishedCharge[],
 ): readonly PublishedCharge[] {
   const confirmed = publishedCharges.filter(
@@ -180,8 +189,9 @@ export function countingFor(
     (said) =>
       !confirmed.some(
         (word) =>
-          word.overrules?.includes(wordKey(said)) &&
+          word.overrules?.includes(statementOf(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
+          isSurelyOne(word.powder, textOf(powder) || said.powder) &&
           // Confirmed for a powder without a name, it says nothing of one that has its own.
           (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
@@ -420,10 +430,8 @@ export const WEIGHED = GRAINS_PER_GRAM / 200;
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
 
 /** By which a load remembers that its charge was compared with another powder's maximum. */
-export const comparisonKey = (
-  { powderChargeGrains: grains }: Recipe,
-  { mostGrains, powder }: Published,
-): string => `${grains} ${mostGrains} ${powder}`;
+export const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
+  `${grains} ${statementOf(said)}`;
 
 /** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
 export function sayerOf({ plan, loadId, revisionId }: Published): string {

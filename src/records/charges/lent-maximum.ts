@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { nowAfter } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
+import { nameAmong } from '../name-among';
 import type { LoadProfile } from '../record-types';
 import { isSameCartridge } from '../same-cartridge';
 import { isAboveMaximum, knownCharge, sayerOf } from './known-charge';
@@ -29,7 +30,7 @@ export function lentMaximum(document: LocalData, copy: LoadProfile): LentMaximum
   if (held.length === 0) return undefined;
   const ids = held.map(({ id }) => id);
   const { loadId: _, ...publishedCharge } = said;
-  const names = listed([...new Set(held.map(({ name }) => `“${name}”`))]);
+  const names = listed(held.map((load) => `“${nameAmong('load', load, document)}”`));
   return {
     text: `NEW MAXIMUM: ${sayerOf(publishedCharge)} gives ${weighed(said.mostGrains)} as the most for ${said.powder}. It holds for your ${names} from now on, also if you don’t import the copy.`,
     keep: (now) => ({

@@ -10,8 +10,8 @@ import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbov
 import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { notedBelow, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
-import type { PublishedCharge } from './published-charges';
-import { namedNotices, ownMaximumQuestion } from './words-doubts';
+import { type PublishedCharge, statementOf } from './published-charges';
+import { namedNotices, ownMaximumQuestion, unexplainedNotices } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -49,7 +49,7 @@ function writtenKey(
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return [writtenAbove([load.name], known), writtenAbove([own], known), above]
-    .flatMap((written) => (written ? `${written.charge} ${written.published.mostGrains}` : []))
+    .flatMap((written) => (written ? `${written.charge} ${statementOf(written.published)}` : []))
     .join();
 }
 
@@ -104,10 +104,24 @@ export const notedBelowLoad = rememberedOfLoad(
   },
 );
 
+/** Numbers in a load's words that may be more powder than it may have. */
+export const unexplainedAtLoad = rememberedOfLoad(
+  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
+  (load, document) => {
+    const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
+    const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
+    return [
+      ...unexplainedNotices([textOf(load.name)], known),
+      ...unexplainedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
+    ];
+  },
+);
+
 /** All that stands at a load until its owner has said that it is as recorded. */
 export const askedAtLoad = (load: NamedLoad, document: Held): WordsNotice[] => [
   ...namedAtLoad(load, document),
   ...notedBelowLoad(load, document),
+  ...unexplainedAtLoad(load, document),
 ];
 
 /** Whether there is something at a load that its owner can say to have compared with what is published. */

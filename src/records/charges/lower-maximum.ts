@@ -136,11 +136,11 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
 /** Tables print a charge so that fills the case: "52.0C". */
 const COMPRESSED = /(\d[.,]\d)C(?![\p{L}\d])/gu;
 
-/** What a book begins with. Of "start 33.0 - 36.0", the last number is the most. */
+/** What a book begins with. Of "start 33.0 - 36.0", the last number is the most, and in "168 gr start 42 max 46" the words stand first. */
 const STARTS = word('start(?:s|ing)?|begin(?:nen)?|min(?:imum|imal|i)?|anfang|départ|début|inicio');
 const LEAST = `${DIGITS}(?:[\\s-]*${UNIT})?`;
 const START = new RegExp(
-  `${STARTS}[\\s:=]+${LEAST}(?![.,]?\\d|${TO}\\d)|(?<![\\d.,])${LEAST}[\\s(]+${STARTS}(?=\\s+${LEAST}\\s+${MAXIMUM}|(?![\\s:=]+\\d))`,
+  `${STARTS}[\\s:=]+${LEAST}(?![.,]?\\d|${TO}\\d)|(?<![\\d.,])${LEAST}[\\s(]+${STARTS}(?=\\s+${LEAST}\\s+${MAXIMUM}(?![\\s:=]+${LEAST})|(?![\\s:=]+\\d))`,
   'giu',
 );
 

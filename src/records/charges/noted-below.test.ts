@@ -60,7 +60,7 @@ function toldOf(document: ReturnType<typeof account>) {
 }
 
 const notes = (text: string) => ({ components: [{ ...POWDER, notes: text }] });
-const IS_RIGHT = 'Is 38 gr right for Fielding Tipped Match 140 in 6.5 Creedmoor?';
+const IS_RIGHT = 'Is 38 gr right for Kestrel S341 behind Fielding Tipped Match 140 in 6.5 Creedmoor?';
 
 test.each<[noted: object, told: string]>([
   [
@@ -125,6 +125,56 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [notes('Group not more than 36 mm, 36 rounds max, then clean')],
 ])('%j says nothing of a load with %j', (noted, load) => {
   expect(toldOf(account(noted, load))).toBeUndefined();
+});
+
+/** What is asked of the charge of "Winter" beside a note at its rifle. */
+const askedAtRifle = (text: string, load: Partial<typeof LOAD> = {}, ...confirmedChanges: string[]) =>
+  account({ rifles: [{ ...RIFLE, notes: text }], confirmedChanges }, load);
+
+test('a maximum at a rifle that names no powder is asked of each that is loaded for it, once', () => {
+  const [note, question] = ['Max 36 gr in this rifle!', 'Is that for another powder than Kestrel S341?'];
+  const document = askedAtRifle(note);
+  expect(toldOf(document)).toBe(`“Max 36 gr” is noted at the rifle “Longbow”. ${question}`);
+  const [holds, other] = askedAtLoad(document.loads[0]!, document)[0]!.answers!.map(({ keeps }) =>
+    keeps.map((each) => answerTo(each, 'load-1')),
+  );
+  const told = (answers: string[], load?: Partial<typeof LOAD>) =>
+    toldOf(askedAtRifle(note, load, ...answers));
+  expect(told(other!)).toBeUndefined();
+  expect(told(other!, { powderChargeGrains: 39, powder: 'Kestrel S341 lot 7' })).toBeUndefined();
+  expect(told(other!, { powder: 'Harrier 7' })).toMatch(/another powder than Harrier 7\?$/);
+  expect(told(holds!)).toMatch(/Is 38 gr right for Kestrel S341 behind /);
+  expect(told([...other!, ...holds!])).toMatch(/Is 38 gr right for /);
+  expect(told(holds!, { powderChargeGrains: 36 })).toBeUndefined();
+});
+
+test.each([
+  ['Max charge 36 here', true],
+  ['Never over 2.33 g!', true],
+  ['Old recipe’s S341: max 36 gr', true],
+  ['Harrier 7: max 36 gr', false],
+  ['Max 36 gr in .308', false],
+  ['Max 36 in this one', true],
+  ['Scope has 36 MOA max', false],
+  ['max 36 shots, then clean', false],
+  ['Magazine: max 10. Barrel at most 36 °C, max 36 rounds', false],
+  ['Torque max 36 in-lb, action screws 36 inch pounds max', false],
+  ['Max. elevation 36 MOA, max 36 clicks left of zero', false],
+  ['Max range 36 m at the farm, max COAL 2.36', false],
+])('“%s” at a rifle: %s', (text, isAsked) => {
+  const parts = { components: [{ ...POWDER, name: 'Harrier 7' }] };
+  const document = account({ rifles: [{ ...RIFLE, notes: text }], ...parts });
+  expect(toldOf(document) !== undefined).toBe(isAsked);
+});
+
+test('whoever stands by a charge beside one noted maximum is still asked beside the next, unless it says the same', () => {
+  const noted = (...texts: string[]) => ({
+    components: texts.map((text, i) => ({ ...POWDER, id: `part-${i}`, name: `S341 lot ${i}`, notes: text })),
+  });
+  const answer = answerTo(toldOf(account(noted('max 36 gr')))!, 'load-1');
+  const told = (...texts: string[]) => toldOf(account({ ...noted(...texts), confirmedChanges: [answer] }));
+  expect(told('max 36 gr', 'max 37 gr')).toContain('“max 37 gr” is noted at');
+  expect(told('max 36 gr', 'book max 36.0')).toBeUndefined();
 });
 
 /** What is asked of the charge of "Winter", 38 gr, because another load or its batch is called so. */
@@ -234,6 +284,31 @@ test('whoever stands by a charge is asked again only of more, or beside a lower 
   expect(toldOf(account(answered, { powderChargeGrains: 37.5 }))).toBeUndefined();
   expect(toldOf(account(answered, { powderChargeGrains: 38.5 }))).toContain('Is 38.5 gr right');
   expect(toldOf(account({ ...answered, ...batch('book max 35') }))).toContain('“book max 35”');
+});
+
+test('whoever stands by a charge of one powder has said nothing of another maker’s with the same number', () => {
+  const told = { rifles: [{ ...RIFLE, notes: '4831: max 36 gr' }] };
+  const asked = (powder: string, ...answers: string[]) =>
+    toldOf(account({ ...told, confirmedChanges: answers }, { powder }));
+  const answer = answerTo(asked('H4831')!, 'load-1');
+  expect(answer).toContain('Is 38 gr right for H4831 behind ');
+  const again = ['H4831', 'Hodgdon H4831 lot 7', 'IMR 4831', '4831'].map((powder) => asked(powder, answer));
+  expect(again.map((message) => message?.match(/right for (.*) behind/)?.[1])).toEqual([
+    undefined,
+    undefined,
+    'IMR 4831',
+    '4831',
+  ]);
+});
+
+test('what stands in a load’s own notes is asked of each powder, too', () => {
+  const noted = (powder: string, ...confirmedChanges: string[]) =>
+    account({ loads: [{ ...LOAD, powder, notes: 'book max 36 gr' }], confirmedChanges }, {});
+  const told = (document: ReturnType<typeof account>) =>
+    askedAtLoad(document.loads[0]!, document).map(({ message }) => message);
+  const [asked = ''] = told(noted('H4350'));
+  expect(told(noted('H4350', answerTo(asked, 'load-1')))).toEqual([]);
+  expect(told(noted('Accurate 4350', answerTo(asked, 'load-1')))).toHaveLength(1);
 });
 
 test('the account keeps an answer for all places only where nothing else was asked with it', () => {

@@ -19,7 +19,15 @@ import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others
 import { grainsOfAmount, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
 import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
-import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
+import {
+  hasLettersOf,
+  isNamedItself,
+  isOneName,
+  partsOfName,
+  powdersNamedIn,
+  saidOfPowders,
+  withoutLot,
+} from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { namesNothing } from './unknown-names';
 import { type SaidOfName, whichPowder } from './which-powder';
@@ -43,6 +51,8 @@ export interface NotedMaximum extends Rounds {
   amount?: string;
   /** Of a name, the charges that its record has or had. */
   ownCharges?: readonly number[];
+  /** Said of a rifle, and of no powder: it may hold for any. */
+  isForAny?: boolean;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -121,9 +131,7 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-interface Below extends ToldMaximum {
-  place: string;
-  maybe?: string;
+interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny'> {
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
@@ -173,22 +181,19 @@ function leftTo(
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
-    return { ...each, place, maybe: noted.maybe, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const { maybe, isForAny } = noted;
+    return { ...each, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
 }
 
-/** The lowest of all that speak against a charge. */
-const lowestBelow = (
-  grains: number,
-  of: NonNullable<KnownCharge['of']>,
-  noted: readonly Meant[],
-): Below | undefined =>
+/** All that speak against a charge, the lowest first. */
+const allBelow = (grains: number, of: NonNullable<KnownCharge['of']>, noted: readonly Meant[]): Below[] =>
   noted
     .flatMap((each) => leftTo(of, grains, each))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
-    .sort((a, b) => a.leavesGrains - b.leavesGrains)[0];
+    .sort((a, b) => a.leavesGrains - b.leavesGrains);
 
 /** What a load's own notes tell as less than it has, in what they say of its powder: "book max 26.5" at 27 gr. */
 export const lowerInOwnNotes = (
@@ -197,7 +202,7 @@ export const lowerInOwnNotes = (
   { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
 ): string | undefined =>
   of &&
-  lowestBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])?.shown;
+  allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0]?.shown;
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
@@ -211,7 +216,57 @@ export interface WordsNotice {
 export const aboveNotedText = (below: WordsNotice | undefined): string =>
   below ? `ABOVE WHAT YOU HAVE NOTED: “${below.words}”` : '';
 
-/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest of all. */
+type Asked = Pick<KnownCharge, 'answers'> & { of: NonNullable<KnownCharge['of']>; grains: number };
+
+const HOLDS = ' No, it holds.';
+
+/** "Max 24.5 gr in this rifle": asked once of each powder, it holds for that as well, or says nothing of it. */
+function forAnyQuestion({ shown, place }: Below, { of, answers = NO_ANSWERS }: Asked) {
+  const questionOf = (powder: string) =>
+    `“${shown}” is noted at ${place}. Is that for another powder than ${withoutLot(powder)}?`;
+  const own = textOf(of.recipe.powder);
+  const names = [own, ...otherPartNamesOf(of.recipe, 'powder', of.publishedCharges)].map(questionOf);
+  const isSaid = (end = '') => answers.some((answer) => names.some((each) => answer.endsWith(each + end)));
+  const message = questionOf(own);
+  const question = {
+    words: shown,
+    message,
+    answers: [
+      { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
+      { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
+    ],
+  };
+  // Two phones may have been told otherwise: then the maximum holds.
+  return { question, holds: own === '' || isSaid(HOLDS), isForOther: isSaid() };
+}
+
+/** What is asked of a charge beside a noted maximum for its powder; nothing where its owner stands by so much. */
+function chargeQuestion(
+  { shown, place, because }: Below,
+  { of, answers = NO_ANSWERS, grains }: Asked,
+): WordsNotice | undefined {
+  const { recipe } = of;
+  const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
+  const bullet = bulletWithWeight(recipe);
+  const end = `${bullet && ` behind ${bullet}`}${recipe.cartridge && ` in ${recipe.cartridge}`}?`;
+  const called = textOf(recipe.powder) || 'this powder';
+  const names = [called, ...otherPartNamesOf(recipe, 'powder', of.publishedCharges)];
+  // Whoever stands by a charge stands by less of that powder, and of no other one with its number.
+  const isAnswered = answers.some((answer) => {
+    const from = answer.indexOf(begin);
+    if (from < 0 || !answer.endsWith(end)) return false;
+    const [amount = '', powder = ''] = answer.slice(from + begin.length, -end.length).split(FOR);
+    const said = grainsOfAmount(amount);
+    return names.some((name) => isOneName(name, powder)) && (grains <= said || isSameCharge(grains, said));
+  });
+  return isAnswered
+    ? undefined
+    : { words: shown, message: `${begin}${weighed(grains)}${FOR}${called}${end}` };
+}
+
+const FOR = ' right for ';
+
+/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
 export function notedBelow(
   grains: number,
   {
@@ -227,30 +282,36 @@ export function notedBelow(
   const own = textOf(recipe.powder);
   // What stands at a rifle is said of that one: another barrel has its own.
   const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
-  // Where a load names no powder, its notes tell of whatever its rounds have.
-  const ofLoad = maxima.filter(({ recordId, powder }) => recordId === loadId && powder === '');
-  const lowest = lowestBelow(
+  const named = maximaOf(maxima)(answers)(own);
+  // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle.
+  const unnamed = maxima.filter(
+    ({ recordId, powder, isForAny }) =>
+      (recordId === loadId && powder === '') || (isForAny && recordId === recipe.rifleId),
+  );
+  const below = allBelow(
     grains,
     of,
-    [...maximaOf(maxima)(answers)(own), ...ofLoad].filter(
+    [...named, ...unnamed].filter(
       ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
     ),
   );
-  if (!lowest) return undefined;
-  const { shown, place, because, maybe } = lowest;
-  if (maybe) {
-    const { message, answers } = powderQuestion(own, [maybe]);
-    return { words: shown, message: `“${shown}” is noted at ${place}. ${message}`, answers };
-  }
-  const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
-  const rounds = [bulletWithWeight(recipe), recipe.cartridge].filter(Boolean).join(' in ');
-  const end = ` right${rounds && ` for ${rounds}`}?`;
-  // Whoever stands by a charge stands by less.
-  const isAnswered = answers.some((answer) => {
-    const from = answer.indexOf(begin);
-    if (from < 0 || !answer.endsWith(end)) return false;
-    const said = grainsOfAmount(answer.slice(from + begin.length, -end.length));
-    return grains <= said || isSameCharge(grains, said);
+  const asked = { of, answers, grains };
+  const compared = new Set<number>();
+  const questions = below.flatMap((each) => {
+    const { shown, place, maybe, isForAny, leavesGrains } = each;
+    if (maybe) {
+      const { message, answers } = powderQuestion(own, [maybe]);
+      return {
+        leavesGrains,
+        question: { words: shown, message: `“${shown}” is noted at ${place}. ${message}`, answers },
+      };
+    }
+    const ofAny = isForAny && forAnyQuestion(each, asked);
+    if (ofAny && !ofAny.holds) return ofAny.isForOther ? [] : { leavesGrains, question: ofAny.question };
+    const question = chargeQuestion(each, asked);
+    if (!question) compared.add(leavesGrains);
+    return question ? { leavesGrains, question } : [];
   });
-  return isAnswered ? undefined : { words: shown, message: `${begin}${weighed(grains)}${end}` };
+  // The same number is noted in many places.
+  return questions.find(({ leavesGrains }) => !compared.has(leavesGrains))?.question;
 }

@@ -11,8 +11,8 @@ import { isAmong } from '../part-names';
 import { tellsOfMaximum } from './lower-maximum';
 import type { NotedMaximum, Rounds } from './noted-below';
 import { tellsOfRange } from './perhaps-maximum';
-import { partsOfName } from './powder-names';
-import { powderNames } from './published-names';
+import { partsOfName, powdersNamedIn } from './powder-names';
+import { powderNames, powdersInUse } from './published-names';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
@@ -109,18 +109,22 @@ const toldAt = remembered((record: Stored): readonly Told[] => {
 });
 
 /** People go on to write what a powder was called before, and so do older notes. */
-function renamedIn(
+export function renamedIn(
   words: string,
   powder: string,
-  components: Held['components'],
+  renamed: readonly (readonly string[])[],
 ): Pick<NotedMaximum, 'powderNames'> {
   const bare = bareName(words);
-  const names = powderNames(components).filter(
+  const names = renamed.filter(
     (each) =>
       isAmong(each, powder) || each.some((name) => partsOfName(name).some((part) => bare.includes(part))),
   );
   return names.length > 0 ? { powderNames: names } : {};
 }
+
+/** "Max 24.5 gr in this rifle" */
+const namesNoPowder = (words: string, document: Held): boolean =>
+  powdersNamedIn(words, powdersInUse(document)).length === 0;
 
 const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (document) =>
   COLLECTIONS.flatMap((list) => {
@@ -135,7 +139,8 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
         ...about,
         ...each,
         ...(isName && { ownCharges }),
-        ...renamedIn(each.words, about.powder, document.components),
+        ...(list === 'rifles' && !isName && namesNoPowder(each.words, document) && { isForAny: true }),
+        ...renamedIn(each.words, about.powder, powderNames(document.components)),
         list,
         recordId: textOf(record.id),
       }));
@@ -143,15 +148,17 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
   }),
 );
 
+/** As the list of what load development tells: its records aren't in the document. */
+export const OF_PLANS = 'developmentPlans';
+
 /** What was written as a maximum anywhere in the account: in Trash, too, until its record is deleted for good. */
 export const notedMaxima: PhonePart<NotedMaximum[]> = {
   belongsTo: 'phone',
   empty: () => [],
   repair(stored, document) {
     // Batches are read behind the first screen, which goes by what they told before.
-    const before = isReadLater(document.reloadBatches)
-      ? (listOf(stored) as NotedMaximum[]).filter(({ list }) => list === 'reloadBatches')
-      : [];
+    const toldBefore = isReadLater(document.reloadBatches) ? ['reloadBatches', OF_PLANS] : [OF_PLANS];
+    const before = (listOf(stored) as NotedMaximum[]).filter(({ list }) => toldBefore.includes(list));
     const noted = [...notedIn(document), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
   },

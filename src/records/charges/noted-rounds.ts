@@ -1,6 +1,6 @@
 import { LETTER } from '../../shared/words';
 import { isHarmless, withoutUsualWork } from './answered-notes';
-import { bareNumbersIn, isCharge, isForSeason, isNearCharge, openNumbersIn, partsOf } from './bare-numbers';
+import { bareNumbersIn, isCharge, isNearCharge, openNumbersIn, partsOf } from './bare-numbers';
 import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
 import { isSameCharge } from './charge-words';
 import { isNumberOfOther } from './number-neighbours';
@@ -99,8 +99,7 @@ export function mayTellOfCharge(note: string, powders: readonly string[], grains
     namesPowder(words, powders, grains) ||
     powdersNamedIn(words, powders).length > 0 ||
     bareNumbersIn(inFigures(told)).some(
-      (number) =>
-        isNearCharge(number, grains) && (isCharge(number, powders.flatMap(partsOf)) || isForSeason(number)),
+      (number) => isNearCharge(number, grains) && isCharge(number, powders.flatMap(partsOf)),
     ) ||
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );
@@ -137,6 +136,21 @@ export function shortened(note: string): string {
     : begun(words, MOST_LETTERS);
 }
 
+/** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”": a load keeps it among its own notes. */
+export const writtenOf = (rounds: string, notes: readonly string[]): string =>
+  `At ${rounds} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
+const IS_QUOTED = /^At .+ you wrote: “/;
+
+/** A note in quotes, and beside it what it quotes itself. */
+export function quotesIn(note: string, told = (words: string) => words): string[] {
+  const lines = note.split('\n');
+  const own = lines.filter((line) => !IS_QUOTED.test(line)).join('\n');
+  return [
+    ...(own.trim() ? [`“${told(own)}”`] : []),
+    ...lines.filter((line) => IS_QUOTED.test(line)).map((line) => told(line)),
+  ];
+}
+
 /** What was written of rounds, for wherever their charge stands: "NOTED: “Kestrel was out, used Harrier”". */
 export const notedText = (notes: readonly string[]): string =>
-  notes.length > 0 ? `NOTED: ${notes.map((note) => `“${shortened(note)}”`).join(' · ')}` : '';
+  notes.length > 0 ? `NOTED: ${notes.flatMap((note) => quotesIn(note, shortened)).join(' · ')}` : '';

@@ -24,7 +24,7 @@ function namesAnother(parts: readonly string[], powder: readonly string[]): bool
 function isOwn(clause: string, { powder, bullet, bulletWeightGrains, cartridge }: Recipe): boolean {
   const parts = partsOf(withoutLots(clause));
   const ofPowder = partsOf(powder);
-  const own = [...ofPowder, ...partsOf(`${bullet} ${bulletWeightGrains} ${cartridge}`)];
+  const own = [...ofPowder, ...partsOf(`${bullet} ${bulletWeightGrains} gr ${cartridge}`)];
   return (
     (parts.length === 0 || parts.some((part) => /\p{L}/u.test(part))) &&
     parts.every((part) => own.includes(part)) &&

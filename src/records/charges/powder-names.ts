@@ -193,6 +193,11 @@ export const isOneName = (one: string, other: string): boolean => {
   return bareName(names[0]) === bareName(names[1]) || madeKinship(...names) === 'same';
 };
 
+/** Whether what was said of one holds for the other: “4831” alone may mean an H4831 or an IMR 4831, and says nothing surely of either. */
+export const isSurelyOne = (one: string, other: string): boolean =>
+  isOneName(one, other) ||
+  (madeKinship(plainName(one), plainName(other)) === undefined && powderKinship(one, other) === 'same');
+
 /** Whether nobody who knows powders would take one name for the other. A nickname says nothing of what it means. */
 export const areSurelyOthers = (one: string, other: string): boolean =>
   powderKinship(one, other) === 'other' &&

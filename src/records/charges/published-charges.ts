@@ -12,6 +12,8 @@ import type { SaidOfName } from './which-powder';
 
 /** The most of a powder that a development plan says is published for a bullet. */
 export interface PublishedCharge extends OtherNames {
+  /** See `statementOf`. */
+  id?: string;
   planId: string;
   plan: string;
   rifleId: string;
@@ -29,7 +31,7 @@ export interface PublishedCharge extends OtherNames {
   remarks?: readonly NotedCharge[];
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
-  /** Lower ones of other plans that its owner has compared with it: see `wordKey`. They say nothing more of its rifle's rounds. */
+  /** Lower ones of other plans that its owner has compared with it: see `statementOf`. They say nothing more of its rifle's rounds. */
   overrules?: readonly string[];
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
@@ -39,9 +41,17 @@ export interface PublishedCharge extends OtherNames {
   saidOfNames?: readonly SaidOfName[];
 }
 
-/** A plan that says another number says something new. */
-export const wordKey = ({ planId, mostGrains }: Pick<PublishedCharge, 'planId' | 'mostGrains'>): string =>
-  `${planId} ${mostGrains}`;
+/**
+ * By which an answer knows the maximum that it was given for: somebody who enters it anew says something new, be it the same number.
+ * Loads of earlier releases don't tell when that was.
+ */
+export const statementOf = ({
+  id,
+  planId = '',
+  powder = '',
+  mostGrains,
+}: Pick<PublishedCharge, 'mostGrains'> & Partial<PublishedCharge>): string =>
+  id ?? `${planId} ${powder} ${mostGrains}`;
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
 const NUMBERS = ['bulletWeightGrains', 'mostGrains'] as const;

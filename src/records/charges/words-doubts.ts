@@ -7,13 +7,14 @@ import {
   aboveForOther,
   besideWords,
   type KnownBesideWords,
+  maximumNotice,
   partedNotes,
   readAbove,
   writtenAbove,
   writtenHere,
 } from './charge-doubts';
 import { chargeAbove, chargeBeside, chargesNear, tooMuchMore } from './charge-words';
-import { saidWords, WEIGHED } from './known-charge';
+import { type KnownCharge, saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { tellsOfMaximum, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
@@ -23,6 +24,7 @@ import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
+import { hasUnexplainedAbove, mostBeside } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
@@ -76,6 +78,18 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
     return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
   });
 
+/** The same of a number above a maximum that nothing explains. What reads like a charge by itself is told of anyway. */
+export const unexplainedNotices = (
+  texts: readonly string[],
+  known: KnownCharge & Pick<KnownBesideWords, 'loaded' | 'ownRifles'>,
+): WordsNotice[] =>
+  texts.flatMap((text) => {
+    const words = text.trim();
+    const { ofLoad, loaded = ofLoad } = known;
+    const told = maximumNotice(loaded, known, [words]) === '' && unexplainedQuestion(words, known);
+    return told ? { words, message: told.message } : [];
+  });
+
 /** A name that nobody here knows may be a powder, a lot or a friend. */
 function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { of, ofLoad, loaded = ofLoad } = known;
@@ -92,13 +106,12 @@ const ofPowder = (powder = ''): string => powder && ` of ${powder}`;
 export const heldText = (grains: number, powder?: string): string => `${weighed(grains)}${ofPowder(powder)}`;
 
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
-function sameCharge(
-  words: string,
-  { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers }: KnownBesideWords,
-): Doubt | undefined {
+function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers } = known;
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
     mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded) ||
+    hasUnexplainedAbove(text, known) ||
     unknownIn(text) !== undefined;
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
@@ -159,7 +172,8 @@ export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefi
     ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
     : undefined) ??
   formerPowderDoubt(name, known) ??
-  besideLittle(name, known);
+  besideLittle(name, known) ??
+  unexplainedQuestion(name, known);
 
 /** Nobody adds more to a charge at once. */
 const FEW_GRAINS = 4;
@@ -204,14 +218,22 @@ function loadedWordsDoubt(words: string, known: KnownBesideWords): Doubt | undef
  * “A heaped scoop each”: no rule adds up what people write of powder. So whoever notes what may be of that beside a charge with a known
  * maximum says that it is this charge all the same. All other notes are only shown there: a question that always comes is answered unread.
  */
-export const sameChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  mayTellOfCharge(
-    withoutOwnLabel(withoutBook(notes, known.loaded ?? known.ofLoad), known),
-    known.powder ? [known.powder] : [],
-    known.loaded ?? known.ofLoad,
-  )
-    ? besideMaximum(notes, known)
+export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad, loaded = ofLoad, powder } = known;
+  const told = withoutOwnLabel(withoutBook(notes, loaded), known);
+  return (
+    (mayTellOfCharge(told, powder ? [powder] : [], loaded) ? besideMaximum(notes, known) : undefined) ??
+    unexplainedQuestion(notes, known)
+  );
+}
+
+/** The same of a number that only its owner can explain. */
+const unexplainedQuestion = (words: string, known: KnownBesideWords): Doubt | undefined => {
+  const { ofLoad, loaded = ofLoad } = known;
+  return loaded > 0 && hasUnexplainedAbove(withoutBook(partedNotes(words, known).own, loaded), known)
+    ? sameCharge(words, known)
     : undefined;
+};
 
 /** The same of words that surely tell of powder. */
 export function besideMaximum(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -270,7 +292,7 @@ const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
 export function ownMaximumQuestion(notes: string, known: KnownBesideWords): string {
   const maximum = lowerInOwnNotes(notes, saidOfOwn(notes, known), known);
   return maximum
-    ? `“${maximum}” is written here, and this load has ${weighed(known.ofLoad)}. Is it right?`
+    ? `“${maximum}” is written here, and this load has ${heldText(known.ofLoad, known.powder)}. Is it right?`
     : '';
 }
 
@@ -296,9 +318,6 @@ export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt
 
 /** What a name is read beside: the charge that is shown and printed with it, and names that nobody is asked about again. */
 type BesideName = Partial<KnownBesideWords>;
-
-const mostBeside = ({ published, similar }: BesideName): number =>
-  published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : 0);
 
 /** "Reloder 26" is a powder, and "Reloder 26, use 77" tells a charge beside it. */
 const withoutNames = (text: string, names: readonly string[]): string =>

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
+import { answerTo } from '../called-right';
 import { knownCharge } from './known-charge';
 import { askedAtLoad } from './load-notices';
-import { isOfCharge, shortened } from './noted-rounds';
+import { isOfCharge, notedText, shortened } from './noted-rounds';
 import type { PublishedCharge } from './published-charges';
 import { loadNotesDoubt, roundsNoteDoubt } from './words-doubts';
 
@@ -75,6 +76,7 @@ test.each(
     min/max 37.8/41.1
     37.8 start, 41.1 max
     37.8 start 41.1 max
+    168 gr start 37.8 max 41.1
     Handbuch 37,8 bis 41,1
     handboek 37,8 tot 41,1
     manuel 37,8 à 41,1
@@ -128,6 +130,8 @@ test.each(
     start/max 39.8/43.1
     Lyman 39.8 start, 43.1 max
     39.8 start 43.1 max
+    168 gr start 39.8 max 43.1
+    168 gr min 39.8 gr max 43.1 gr
     Handbuch 38,2 / 43,9
     handleiding 38,2 tot 43,9
     manuel: de 38,2 à 43,9
@@ -158,7 +162,9 @@ test.each(
 
 test.each<[of: string, notes: string[]]>([
   ['above', ['10x42, 10x45', '10 x 45', '5 rounds 45, 5 rounds 42', '10 Stk 45', '10 patrone 45']],
-  ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', 'Sommer 41', '45 in winter']],
+  ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', '45 in winter']],
+  // Above the maximum, and nothing says what else it is of.
+  ['other', ['168 SMK 45', '45 gelaai in plaas van 42', 'actually 45', 'elk 45', '48 good, 2 crushed']],
   // Another powder or bullet, and far too little.
   ['other', ['Alle mit 560 geladen', 'Used 140 Match', 'charge 18.4']],
   [
@@ -176,14 +182,31 @@ test.each<[of: string, notes: string[]]>([
       '42 gr = 2650',
       'trimmed to 51.0',
       'first shot high',
-      '48 good, 2 crushed',
       '44 rounds, 43 fired',
-      'elk 45',
+      'Sommer 41',
+      'elk 44',
+      'box 3, 54 good',
     ],
   ],
 ])('what may be another charge, %s: %j', (of, notes) => {
   const told = { above: /^“\S*45” is written here, and 44 gr/, other: /is it 42 gr of/, none: /^$/ }[of];
   for (const asked of notes.flatMap(askedOf)) expect(asked).toMatch(told!);
+});
+
+test('a number above the maximum that nothing explains stands at a load until its owner has said what the rounds hold', () => {
+  const document = normalizeData({
+    rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: ROUNDS.cartridge, ...TIMES }],
+    loads: [{ ...LOAD, name: '168 SMK 45', acceptedLoadProvenance: undefined }],
+  });
+  const told = (mostGrains: number, confirmedChanges: string[] = []) =>
+    askedAtLoad(document.loads[0]!, {
+      ...document,
+      confirmedChanges,
+      publishedCharges: [{ ...PUBLISHED, mostGrains }],
+    });
+  const [asked] = told(44);
+  expect(asked?.message).toBe('Whatever is noted here: is it 42 gr of Kestrel N 140 in each round?');
+  expect([told(45), told(44, [answerTo(asked!.message, asked!.words)])]).toEqual([[], []]);
 });
 
 test.each(['same as last time +1,0 gr', '1 gr more than last time', 'last time plus 1 gr'])(
@@ -213,4 +236,12 @@ test('a number that nothing explains, and that the case might hold, is read besi
   expect(['45 m', 'lot 45', 'elk 12', 'squad 4, lane 43', '45 rounds'].filter(isShown)).toEqual([]);
   const long = `Book 39.8 / 43.1. ${'Wind from the left. '.repeat(9)}For elk 45, as last year`;
   expect(shortened(long)).toMatch(/^Book .*… elk 45, as last year$/);
+});
+
+test('what a load’s notes quote of its charge stands beside its own words, not within them', () => {
+  const quoted = 'At 42 gr Kestrel N 140 you wrote: “slight bolt lift”';
+  expect(notedText([`Clean node\nfor Saturday\n${quoted}`])).toBe(
+    `NOTED: “Clean node for Saturday” · ${quoted}`,
+  );
+  expect(notedText([quoted])).toBe(`NOTED: ${quoted}`);
 });

@@ -12,6 +12,7 @@ import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, ENTERED_AS_ONE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
+import { takenVelocityOf } from '../retold-velocities';
 import { withRoundsAsLoaded } from '../rounds-as-loaded';
 import {
   askForBarrel,
@@ -202,6 +203,7 @@ function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: Load
     dragModel: 'G7',
     publishedG7FactKey: form.publishedG7FactKey || undefined,
     takenOverG7: takenOverG7Of({ bcG7: texts.bcG7, takenOverG7: form.takenOverG7 }),
+    velocityOfShots: takenVelocityOf({ ...texts, velocityOfShots: form.velocityOfShots }),
     verified: stored?.verified ?? false,
     catalogReferences: matchingReferences(form.catalogReferences, cartridge),
     componentAttachments: stored?.componentAttachments ?? [],

@@ -45,6 +45,8 @@ export interface RecordDraft<Form> extends Entered<Form> {
   meantAs?: string;
   /** What was begun earlier is back. */
   isResumed?: boolean;
+  /** Where a new record waits for its save, unless it is the first one that was begun for this. */
+  keptAs?: string;
   /** The field that the form was opened for: its value is asked about, though it was stored. */
   doubtful?: string;
   /** The rifle that was active when the form was opened, maybe for a load of another one. */
@@ -81,7 +83,9 @@ export function keptDraft<Form extends object>(kept: unknown, blank: Form): Reco
   const { form: texts } = kept;
   const members = Object.entries(blank).map(([name, value]) => {
     const known = texts[name];
-    const isAlike = typeof known === typeof value && Array.isArray(known) === Array.isArray(value);
+    // What a blank form has none of, it says nothing of.
+    const isAlike =
+      value === undefined || (typeof known === typeof value && Array.isArray(known) === Array.isArray(value));
     return [name, isAlike && known !== null ? known : value];
   });
   const form = Object.fromEntries(members) as Form;

@@ -26,6 +26,7 @@ import { keptByUsers } from '../part-users';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { componentValueOriginPresentation } from '../provenance';
 import type { ComponentRecord } from '../record-types';
+import { BegunRecords } from './BegunRecords';
 import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
@@ -81,6 +82,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
           title="Manual component"
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER PART" recordForm={recordForm} />
+          <BegunRecords recordForm={recordForm} saving={componentSaving} />
           <Text style={textStyles.cardBody}>
             Use this for any component absent from the catalog, including primer, powder and brass. Add the
             fields you need now; the record remains expandable later.

@@ -4,7 +4,7 @@ import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
 import type { Recipe } from '../charges/known-charge';
 import { knownOfStored } from '../charges/load-notices';
-import { notedText } from '../charges/noted-rounds';
+import { notedText, quotesIn } from '../charges/noted-rounds';
 import type { PublishedCharge } from '../charges/published-charges';
 
 interface NotedOfChargeProps {
@@ -17,7 +17,7 @@ interface NotedOfChargeProps {
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
 export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
   const others = notedOfCharge(grains, known);
-  const texts = [...(notes ? [`NOTED: “${notes}”`] : []), ...others];
+  const texts = [...(notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : []), ...others];
   const gist = [...(notes ? [notedText([notes])] : []), ...others];
   return texts.length > 0 ? <QuietLine gist={gist} lines={3} texts={texts} /> : null;
 }

@@ -9,6 +9,7 @@ import {
   createRetoldVelocities,
   type Developed,
   type DevelopedVelocity,
+  entriesOfMeasured,
 } from '../retold-velocities';
 
 /** What load development has measured of a load with its recipe of now. */
@@ -30,10 +31,10 @@ export function useRetoldVelocity(load: LoadProfile) {
     retold === undefined ? undefined : openVelocity(load, document, developed)?.text,
   );
   if (retold === undefined || !open) return null;
-  const entries = retold === null ? undefined : { velocity: String(retold) };
   return {
     text: withChosenUnits(open, settings),
-    label: retold === null ? 'CORRECT ITS VELOCITY' : 'TAKE THE NEW VELOCITY',
-    onPress: () => openForm({ kind: 'load', id: load.id, entries }),
+    label: retold ? 'TAKE THE NEW VELOCITY' : 'CORRECT ITS VELOCITY',
+    onPress: () =>
+      openForm({ kind: 'load', id: load.id, ...(retold && { entries: entriesOfMeasured(retold) }) }),
   };
 }

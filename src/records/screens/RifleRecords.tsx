@@ -30,11 +30,11 @@ import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker'
 import { importedWhen } from '../profile-file';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../scope-click';
+import { BegunRecords } from './BegunRecords';
 import { CartridgeAnswer } from './CartridgeAnswer';
 import { ChargeNotice } from './ChargeNotice';
 import { ClickBasis } from './ClickBasis';
 import { MissingNote } from './MissingNote';
-import { MountedSince } from './MountedSince';
 import { PersonalParts } from './PersonalParts';
 import { ProfileCard } from './ProfileCard';
 import RifleSetupChooser from './RifleSetupChooser';
@@ -138,12 +138,8 @@ export function RifleRecords(screen: RecordScreenProps) {
           title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
-          <MountedSince
-            document={document}
-            firedRuns={screen.firedRuns}
-            onSay={screen.documents.update}
-            rifle={stored}
-          />
+          <BegunRecords recordForm={recordForm} saving={rifleSaving} />
+          {stored && screen.sinceMounted?.(stored)}
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}

@@ -20,9 +20,12 @@ export function SaveOutcome<Form>({ recordForm, anotherLabel }: SaveOutcomeProps
   const { outcome, record } = recordForm.draft;
   if (!outcome && !owner) {
     return isResumed ? (
-      <Text aria-live="polite" style={cardStyles.accepted}>
-        What you had begun is back. CANCEL clears it.
-      </Text>
+      <>
+        <Text aria-live="polite" style={cardStyles.accepted}>
+          What you had begun is back. CANCEL clears it.
+        </Text>
+        <Button compact label={anotherLabel} onPress={recordForm.startNew} variant="ghost" />
+      </>
     ) : null;
   }
   const asNew = (isChanged || outcome?.saved === false) && (

@@ -1,13 +1,13 @@
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { PersonalRecord } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { makeId } from '../../shared/ids';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import {
   draftOf,
   editToKeep,
   keptDraft,
   keptEdit,
-  nameOfForm,
   type RecordDraft,
   type RecordSaving,
 } from '../forms/record-form';
@@ -22,6 +22,7 @@ export function keptForms<Form extends object, Item extends PersonalRecord>(
   /** For what the new record on the screen was begun: the app's next life goes on with it. */
   const begunName = `${kind} begun`;
   const nameOf = (form: Form) => [kind, saving.begunFor?.(form)].filter(Boolean).join(' ');
+  const keptAs = ({ keptAs: name, form }: RecordDraft<Form>) => name ?? nameOf(form);
 
   /** An older release kept one new record of a kind, whatever it was begun for. */
   function partFormer() {
@@ -32,15 +33,36 @@ export function keptForms<Form extends object, Item extends PersonalRecord>(
     unsavedForms.keep(kind, null);
   }
 
-  return {
-    /** The new record that was begun with this blank form, or the blank itself. */
-    begunAs: (blank: Form): RecordDraft<Form> =>
-      keptDraft(unsavedForms.read(nameOf(blank)), blank) ?? draftOf(blank),
+  /** The new records that were begun and not saved, each with the blank form of its own; the one that was worked on last is the last. */
+  const begun = (blankFor: (begunFor: string) => Form): RecordDraft<Form>[] =>
+    unsavedForms
+      .begun()
+      .filter((name) => name !== editName && (name === kind || name.startsWith(`${kind} `)))
+      .flatMap((name) => readBegun(name, blankFor) ?? []);
 
-    /** What the new record is called that was begun for this; undefined where none waits. */
-    nameBegunFor(begunFor: string): string | undefined {
-      const { form } = membersOf(unsavedForms.read(`${kind} ${begunFor}`));
-      return isRecord(form) ? nameOfForm(form as Form, saving) : undefined;
+  function readBegun(name: string, blankFor: (begunFor: string) => Form): RecordDraft<Form> | null {
+    const kept = unsavedForms.read(name);
+    const { form } = membersOf(kept);
+    const draft = isRecord(form) && keptDraft(kept, blankFor(saving.begunFor?.(form as Form) ?? ''));
+    return draft ? { ...draft, keptAs: name } : null;
+  }
+
+  return {
+    /** The new record that was begun last with this blank form, or the blank itself. */
+    begunAs(blank: Form): RecordDraft<Form> {
+      const name = nameOf(blank);
+      const known = begun(() => blank).findLast(({ form }) => nameOf(form) === name);
+      return known ?? readBegun(name, () => blank) ?? draftOf(blank);
+    },
+
+    /** Those that wait while this one is on the screen. */
+    besides: (draft: RecordDraft<Form>, blankFor: (begunFor: string) => Form): RecordDraft<Form>[] =>
+      begun(blankFor).filter((other) => draft.isStored || keptAs(other) !== keptAs(draft)),
+
+    /** A new record beside all that were begun: it takes no place of theirs. */
+    another(draft: RecordDraft<Form>): RecordDraft<Form> {
+      const name = nameOf(draft.form);
+      return { ...draft, keptAs: unsavedForms.read(name) ? `${name} ${makeId('begun')}` : name };
     },
 
     /** What was on the screen when the app ended: changes of a stored record, or for what a new one was begun. */
@@ -54,12 +76,12 @@ export function keptForms<Form extends object, Item extends PersonalRecord>(
     keep(draft: RecordDraft<Form>, isChanged: boolean): void {
       const { form, recordId, isStored, openedBeside } = draft;
       const begunFor = !isStored && isChanged && saving.begunFor?.(form);
-      if (!isStored) unsavedForms.keep(nameOf(form), isChanged ? { form, recordId } : null);
+      if (!isStored) unsavedForms.keep(keptAs(draft), isChanged ? { form, recordId } : null);
       unsavedForms.remember(begunName, begunFor ? { begunFor, openedBeside } : null);
       unsavedForms.keep(editName, isStored && isChanged ? editToKeep(draft) : null);
     },
 
-    forget: ({ form, isStored }: RecordDraft<Form>): void =>
-      unsavedForms.keep(isStored ? editName : nameOf(form), null),
+    forget: (draft: RecordDraft<Form>): void =>
+      unsavedForms.keep(draft.isStored ? editName : keptAs(draft), null),
   };
 }

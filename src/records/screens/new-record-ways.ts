@@ -1,7 +1,5 @@
-import { ask } from '../../core/asking';
 import type { PersonalRecord } from '../../document/items/kinds';
 import type { Dialogs } from '../../platform/dialogs';
-import { isSameContent } from '../../shared/same-content';
 import { settleMeasured, stillToEnter } from '../forms/next-record';
 import { draftOf, nameOfForm, type RecordDraft, type RecordSaving } from '../forms/record-form';
 import type { RenamedPart } from '../renamed-part';
@@ -30,9 +28,7 @@ interface FormOnScreen<Form, Item extends PersonalRecord> {
   saving: RecordSaving<Form, Item>;
   screen: Pick<RecordScreenProps, 'dialogs' | 'documents'>;
   emptyForm(previous?: Form, begunFor?: string): Form;
-  /** The new record that was begun with this blank form, or the blank itself. */
-  begunAs(blank: Form): RecordDraft<Form>;
-  /** Shows a new record in place of the one on the screen. */
+  /** Shows a new record in place of the one on the screen. What else was begun waits beside it. */
   begin(draft: RecordDraft<Form>): void;
   goTo(key: string): void;
 }
@@ -43,7 +39,6 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
   saving,
   screen: { dialogs, documents },
   emptyForm,
-  begunAs,
   begin,
   goTo,
 }: FormOnScreen<Form, Item>) {
@@ -57,29 +52,10 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
       goOnWith,
     );
 
-  /** Goes on with these entries in the new record's form, where another one may wait. */
+  /** Goes on with these entries in a new record's form. */
   function beginWith(next: Form, then = () => {}) {
-    const blank = emptyForm(next, saving.begunFor?.(next));
-    const begun = begunAs(blank);
-    const goOn = () => {
-      begin({ ...draftOf(blank), form: next });
-      then();
-    };
-    if (isSameContent(begun.form, begun.untouched)) {
-      goOn();
-      return;
-    }
-    const name = nameOfForm(begun.form, saving);
-    ask(
-      dialogs,
-      {
-        title: 'Replace what you had begun?',
-        message: `${name ? `“${name}”` : 'Another new record'} waits there, not saved yet. Your entries would take its place.`,
-        confirm: 'REPLACE IT',
-        isDestructive: true,
-      },
-      goOn,
-    );
+    begin({ ...draftOf(emptyForm(next, saving.begunFor?.(next))), form: next });
+    then();
   }
 
   return {

@@ -7,8 +7,7 @@ import type { LocalData } from '../../document/local-data';
 import type { CatalogClient } from '../catalog/client';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
-import type { FiredByRifle } from '../mounted-since';
-import type { LoadProfile } from '../record-types';
+import type { LoadProfile, RifleProfile } from '../record-types';
 import type { DevelopedByLoad } from '../retold-velocities';
 
 /** What the record screens of the workspace are given. */
@@ -31,8 +30,8 @@ export interface RecordScreenProps extends SettlePorts {
   checkOfVelocity?(load: LoadProfile, document: LocalData): ReactNode;
   /** What load development has measured. */
   developed?: DevelopedByLoad;
-  /** What load development knows to have been shot. */
-  firedRuns?: () => FiredByRifle;
+  /** Asks what was shot first with a rifle’s new scope or barrel. */
+  sinceMounted?(rifle: RifleProfile): ReactNode;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

@@ -17,6 +17,7 @@ import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
 import {
+  draftOf,
   draftOfRecord,
   enterText,
   type FormChange,
@@ -65,16 +66,16 @@ export interface RecordForm<Form, Item = never> {
   followUse(blank: Form): void;
   /** Goes on with what was begun, though another rifle was chosen since. */
   goOn(): void;
-  /** Goes back to the new record that was begun, or begins one. */
+  /** Begins a new record. Whatever was begun before waits beside it. */
   startNew(): void;
-  /** The same for this rifle. */
+  /** Goes back to the new record that was begun for this rifle, or begins one. */
   startFor(rifleId: string): void;
-  /** What the new record is called that waits for this rifle; undefined without one. */
-  nameBegunFor(rifleId: string): string | undefined;
+  /** The new records that were begun and wait while something else is on the screen. */
+  waiting(): readonly RecordDraft<Form>[];
+  /** Goes on with one of them. */
+  goOnWith(begun: RecordDraft<Form>): void;
   /** Keeps the stored record as it is, and makes a new one of the entries. */
   saveAsNew(): void;
-  /** The new record that waits for this rifle. */
-  begunFor(rifleId: string): RecordDraft<Form>;
   /**
    * Goes on with these entries as a new record, maybe of another rifle. A stored one that they come from stays as it is, and a
    * begun one waits no longer.
@@ -248,10 +249,9 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       saving,
       screen,
       emptyForm,
-      begunAs: kept.begunAs,
       begin(next) {
         if (!from.isStored) kept.forget(from);
-        show(next);
+        show(kept.another(next));
       },
       goTo: form.guide.goTo,
     });
@@ -313,7 +313,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   function cancel() {
     const startOver = () => {
       if (isStored) {
-        startNew();
+        goBackToNew();
         return;
       }
       kept.forget(draft);
@@ -324,10 +324,11 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     else startOver();
   }
 
-  const startNew = (begunFor?: string) => show(newRecord(draft.form, begunFor));
+  const goBackToNew = (begunFor?: string) => show(newRecord(draft.form, begunFor));
 
   /** Whoever comes back by a tab means no record that they only looked at, and no rifle that they were only led to. */
   const letGo = useEvent(() => {
+    if (!isStored && isChanged) setDraft((current) => ({ ...current, isResumed: true }));
     const latest = documents.latest();
     const isLedHere = seenFrom(draft, saving, latest) !== latest;
     if (!isChanged && (isStored || isLedHere)) setDraft(opened(newRecord(draft.form)));
@@ -351,11 +352,14 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     edit: (record) => leave(() => show(draftOfRecord(record, saving))),
     followUse: (blank) => setDraft(opened(kept.begunAs(blank), screen.document.activeRifleId)),
     goOn: () => setDraft(opened(draft)),
-    startNew: () => leave(() => startNew(seenFrom(draft, saving, documents.latest()).activeRifleId)),
-    startFor: (rifleId) => leave(() => startNew(rifleId)),
-    nameBegunFor: kept.nameBegunFor,
+    startNew() {
+      const { activeRifleId } = seenFrom(draft, saving, documents.latest());
+      leave(() => show(kept.another(draftOf(emptyForm(draft.form, activeRifleId)))));
+    },
+    startFor: (rifleId) => leave(() => goBackToNew(rifleId)),
+    waiting: () => kept.besides(draft, (begunFor) => emptyForm(undefined, begunFor)),
+    goOnWith: (begun) => leave(() => show(begun)),
     saveAsNew: pressSaveAsNew,
-    begunFor: (rifleId) => newRecord(undefined, rifleId),
     takeAlong: (next, from = draft) => waysFrom(from).takeAlong(next),
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({

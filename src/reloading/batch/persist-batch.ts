@@ -26,6 +26,14 @@ function inTrash(row: ReloadBatchRow): ReloadBatchRow {
   );
 }
 
+/** The owner has compared the two versions of a batch, and this copy was wrong. */
+export const withCopyGivenUp =
+  (copyId: string) =>
+  (document: LocalData): LocalData => ({
+    ...document,
+    reloadBatches: batchRows(document).map((row) => (row.id === copyId ? inTrash(row) : row)),
+  });
+
 /** Once a batch says what its other version does, there is nothing left to compare: that one lies in Trash. */
 function withoutSameCopies(document: LocalData, batchId: string): LocalData {
   const original = findBatchRow(document, batchId);

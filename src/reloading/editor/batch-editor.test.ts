@@ -200,7 +200,7 @@ test('a batch is held to the maximum that its owner has noted at the load', () =
   const charge = headerInput(ENTRY_HEADER, 'powderChargeGrains');
   editor.type(charge, '42');
   expect(editor.judge(charge)?.message).toBe(
-    '“max 41.8” is noted at the load “Match 140”. Is 42 gr right for 6.5 Creedmoor?',
+    '“max 41.8” is noted at the load “Match 140”. Is 42 gr right for this powder in 6.5 Creedmoor?',
   );
 });
 
@@ -628,12 +628,9 @@ test('what two phones saved at once meets in the worksheet that is still open', 
   expect(cellOfRound(stored(), 1).proposed).toBe(71.2);
 });
 
-test.each([
-  ['mine', 'trashed'],
-  ['theirs', 'active'],
-] as const)(
-  'once the open worksheet says %s of what two phones saved at once, its copy is %s',
-  async (stands, state) => {
+test.each(['mine', 'theirs'] as const)(
+  'once the owner has said that %s is right of what two phones saved at once, its copy lies in Trash',
+  async (stands) => {
     const { editor, documents, stored } = open();
     const before = stored();
     editor.type(coal, '71.2');
@@ -647,7 +644,7 @@ test.each([
     editor.settle(stands);
     expect(await editor.save()).toBe(stands === 'mine');
     const [batch, copy] = batchRows(documents.latest());
-    expect([batch, copy].map((row) => lifecycleOf(row!).state)).toEqual(['active', state]);
+    expect([batch, copy].map((row) => lifecycleOf(row!).state)).toEqual(['active', 'trashed']);
     expect(cellOfRound(copy!.recordV2!, 1).proposed).toBe(71.2);
   },
 );

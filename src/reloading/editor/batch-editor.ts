@@ -24,7 +24,7 @@ import { greatestCharge, hasChargeOnSheet, loadedChargeText, withOneCharge } fro
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
-import { persistRecordBatch } from '../batch/persist-batch';
+import { persistRecordBatch, withCopyGivenUp } from '../batch/persist-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batches';
@@ -42,6 +42,8 @@ export interface BatchEditorState {
   entered: ReadonlySet<string>;
   /** Nobody opened the batch just now: whoever types over what stands there may mean the next one. */
   hasStayed: boolean;
+  /** The owner has said that what was typed is this batch’s, and not the next one’s. */
+  isMeant: boolean;
   /** Nobody has saved the batch yet: no record has it. */
   isBegun: boolean;
   /** What is in its rounds, while the record doesn't say so: the batch was just begun, or goes to another load. */
@@ -103,6 +105,8 @@ export function createBatchEditor(
   let base = kept?.base ?? opened;
   /** The same before anything was saved here. */
   let met = base;
+  /** The copy that holds what was saved here, while another phone’s version stands in its place. */
+  let savedApart: string | undefined;
   let isOpen = false;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
@@ -112,6 +116,7 @@ export function createBatchEditor(
     typed: kept?.typed ?? new Map(),
     entered: kept?.entered ?? NOTHING,
     hasStayed: true,
+    isMeant: false,
     isBegun: kept?.isBegun ?? begunWith !== undefined,
     held: kept?.held ?? begunWith ?? null,
   }));
@@ -214,16 +219,20 @@ export function createBatchEditor(
   }
 
   /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */
-  const isSavedApart = () =>
-    batchRows(documents.latest()).some(
+  const findSavedApart = () =>
+    batchRows(documents.latest()).find(
       ({ copyOf, updatedAt }) => copyOf === opened.id && updatedAt === base.updatedAt,
-    );
+    )?.id;
 
   function takeStored(): void {
     const stored = storedBatch();
     const isWorkedOn = isOpen || controller.snapshot.dirty;
-    if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
+    const copyId = stored && isWorkedOn && stored.updatedAt !== base.updatedAt && findSavedApart();
+    if (copyId) {
+      savedApart = copyId;
       base = met;
+      // What was saved as this batch’s isn’t asked about again.
+      if (!controller.snapshot.dirty) store.setState({ isMeant: true });
       controller.markDirty();
     }
     const arrived = stored && controller.receiveExternal(stored);
@@ -252,6 +261,9 @@ export function createBatchEditor(
     met = stored;
     if (isAsStart(batch, store.getState())) controller.markClean();
     show({ batch });
+    // What was saved here has met the other version by now, or was wrong: nobody has to compare the two again.
+    if (savedApart && stands === 'theirs') documents.commit(withCopyGivenUp(savedApart));
+    savedApart = undefined;
   }
 
   /** Deleted for good, the batch may be saved as a new one: what is in its rounds stays so. */
@@ -315,13 +327,14 @@ export function createBatchEditor(
     },
 
     type(input: BatchInput, text: string): void {
-      const { batch, typed } = store.getState();
+      const { batch, typed, save } = store.getState();
       // What was said of a note may hold for the next one.
       if (input.keyboard) confirmed.delete(input.key);
       const edited = withOneCharge(input.enter(batch, text), batch, base);
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
-      edit(edited, { typed: withTyped(typed, edited, input, text), entered: withKey(input.key) });
+      const isMeant = save.dirty && input.key !== 'lot' && store.getState().isMeant;
+      edit(edited, { typed: withTyped(typed, edited, input, text), entered: withKey(input.key), isMeant });
     },
 
     /** The batch is of this load, with `rounds` in it where they differ. All that was entered stays, and is judged anew. */
@@ -434,6 +447,7 @@ export function createBatchEditor(
 
     clashes,
     settle,
+    keepMeant: () => show({ isMeant: true }),
 
     /** Its owner has chosen the batch just now, unless something that was typed before is still to be saved. */
     choose(): void {

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { copyOf } from '../../document/join/keep-both';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import type { Databases } from '../../platform/database';
 import type { LoadProfile } from '../../records/record-types';
@@ -10,7 +11,7 @@ import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
 import { persistRecordBatch } from '../batch/persist-batch';
-import { findRecordBatch } from '../batch/stored-batches';
+import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from '../photo/draft';
 import { UNMATCHED_FORM } from '../photo/extraction-outcome';
@@ -38,7 +39,10 @@ function startApp(
   others: Partial<LocalData> = {},
 ) {
   const reloadBatches = batches.map((batch) => storedBatchFromRecord(batch));
-  const { core, answer, setAppState } = signedInApp({ ...PAIR, ...others, reloadBatches }, { databases });
+  const { core, answer, shown, setAppState } = signedInApp(
+    { ...PAIR, ...others, reloadBatches },
+    { databases },
+  );
   const nothing = () => {};
   const { unmount } = renderIn(
     core,
@@ -47,6 +51,7 @@ function startApp(
   return {
     documents: core.documents,
     answer,
+    shown,
     open: core.subject(createReloading).openBatch,
     /** The app ends and is opened again. */
     restart(others: Partial<LocalData> = {}) {
@@ -292,6 +297,20 @@ test.each([
   },
 );
 
+test('a quick batch that was begun waits while the next one is saved, also when the app ends', async () => {
+  const { documents, restart } = openPage(newBatch());
+  type('Lot / batch', 'First');
+  type('Rounds', '50');
+  await press('ANOTHER BATCH');
+  expect((screen.getByLabelText('Lot / batch') as HTMLInputElement).value).toBe('');
+  type('Lot / batch', 'Second');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Second', rounds: 0 }, {}]);
+  const again = restart();
+  await press('SAVE QUICK BASIC BATCH');
+  expect(again.documents.latest().reloadBatches).toMatchObject([{ lot: 'First', rounds: 50 }, {}]);
+});
+
 test('who goes on with the quick form of another load saves a batch of that one, and solutions keep theirs', async () => {
   const { documents } = openPage();
   await act(async () => documents.update(withAnotherLoad));
@@ -328,6 +347,34 @@ test.each([
   screen.getByText(/^SAVED OFFLINE/);
   expect(`${stored().intendedRoundCount}`).toBe(rounds);
   expect(cellOfRound(stored(), 1).proposed).toBe(71.2);
+});
+
+test.each([
+  ['KEEP MINE', '60'],
+  ['TAKE THE SAVED', '70'],
+])('%s is the last question about a batch that two phones saved at once', async (answer, rounds) => {
+  const batch = { ...newBatch(), lot: 'A', intendedRoundCount: 50 };
+  const { documents, answer: say, shown } = openPage(batch);
+  await press('EDIT IN APP');
+  type('Lot / batch name', 'B');
+  type('Quantity / intended rounds', '60');
+  await press('SAVE BATCH OFFLINE');
+  await act(async () => say('CHANGE IT'));
+  const mine = documents.latest().reloadBatches[0]!;
+  const updatedAt = new Date(Date.parse(mine.updatedAt!) + 1000).toISOString();
+  await act(async () =>
+    documents.update((current) => {
+      const met = withRecordBatch(current, { ...batch, intendedRoundCount: 70, updatedAt });
+      return { ...met, reloadBatches: [...met.reloadBatches, copyOf(mine, 'mark')] };
+    }),
+  );
+  await press(answer);
+  expect(shown).toHaveLength(1);
+  screen.getByText(/^SAVED OFFLINE/);
+  expect(screen.queryByText(/Two phones tell of this batch differently/)).toBeNull();
+  const [saved, copy] = documents.latest().reloadBatches;
+  expect([saved, copy]).toMatchObject([{ lot: 'B' }, { lifecycle: { state: 'trashed' } }]);
+  expect(`${findRecordBatch(documents.latest(), batch.id)!.intendedRoundCount}`).toBe(rounds);
 });
 
 test('the next batch that is typed over a saved one becomes its own, without what was measured of the former', async () => {

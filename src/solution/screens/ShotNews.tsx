@@ -3,10 +3,10 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedResults } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
-import { countOfOpenScope } from '../../calibration/shots/flight-ledger';
 import { doubtOfMiss, learnedMisses, quietMiss } from '../../calibration/shots/learned-miss';
 import { windBeside } from '../../calibration/shots/quiet-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
+import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope-question';
 import {
   disputedResultText,
   learnedText,
@@ -18,11 +18,11 @@ import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
+import { entriesOfMeasured } from '../../records/retold-velocities';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { distanceText, withChosenUnits } from '../../shared/units';
-import { counted } from '../../shared/words';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
 import { openInUse } from '../velocity-in-use';
@@ -65,7 +65,10 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const developed = useDeveloped(solution.loadId);
   const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
-  const ofOpenScope = useDocument((document) => countOfOpenScope(document, solution));
+  const asked = useDocument((document) => {
+    const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+    return rifle ? scopeQuestion(document, rifle) : null;
+  });
   const noted = useDocument((document) => notedResult(document, solution));
   const note = useDocument((document) => noted && noteText(noted, solution, document));
   return (
@@ -79,12 +82,13 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={disputedResultText(shot, settings)}
         />
       ))}
-      {ofOpenScope > 0 && (
+      {asked && (
         <CautionLine
           action="SAY WHAT"
+          isQuiet={!asked.isLikely}
           onPress={() => openForm({ kind: 'rifle', id: solution.rifleId })}
           onStrong
-          text={`What did you shoot first with the new scope? ${counted(ofOpenScope, 'earlier shot')} may be its own. Until you say so, no clicks are learned from them.`}
+          text={scopeQuestionText(asked)}
         />
       )}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, ofShot]) => (
@@ -119,7 +123,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
                     kind: 'load',
                     id: solution.loadId,
                     ...(doubt.gap && typeof doubt.gap === 'object'
-                      ? { entries: { velocity: String(doubt.gap.fps) } }
+                      ? { entries: entriesOfMeasured(doubt.gap) }
                       : { doubtful: 'velocity' }),
                   }),
               })}

@@ -12,8 +12,8 @@ import {
 } from '../../shared/units';
 import { type FieldProblem, type FormField, isToldInThousands, ownUnitOf } from './fields';
 import { withNamedSide } from './sides';
-import { piecesOf, readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
-import { askingInstead, inUnit, listInUnit, listNote, onTargetAt, unitNote } from './typed-unit';
+import { readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
+import { askingInstead, inUnit, onTargetAt, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -48,14 +48,14 @@ export const withTypedUnit = <Field extends FormField>(field: Field, unit: strin
 const noteIn =
   (
     unitName: string,
-    { takesUnits, isList, isStep, targetDistanceM }: FormField,
+    { takesUnits, list, isStep, targetDistanceM }: FormField,
     note: FormField['note'],
   ): FormField['note'] =>
   (text) => {
     if (takesUnits) return note?.(text);
+    if (list) return list.note(text, unitName);
     const typed = onTargetAt(text, targetDistanceM);
-    const counts = isList ? listNote(typed, unitName) : unitNote(typed, unitName, isStep);
-    return counts ?? note?.(inUnit(typed, unitName, isStep));
+    return unitNote(typed, unitName, isStep) ?? note?.(inUnit(typed, unitName, isStep));
   };
 
 /** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
@@ -107,8 +107,7 @@ export const seenIn = remembered((units: AllUnits) =>
       note: noteIn(
         unit.name,
         field,
-        (typed) =>
-          (field.isList ? undefined : readingNote(typed)) ?? field.note?.(converted(typed, unit.store)),
+        (typed) => readingNote(typed) ?? field.note?.(converted(typed, unit.store)),
       ),
     };
     return { field: { ...field, ...seen }, unit, unitName: unit.name };
@@ -140,21 +139,7 @@ function shownNumber({ unit, unitName = '' }: Seen, text: string, read = readTyp
 }
 
 const shownText = (seen: Seen, text: string, read = readTypedNumber): string =>
-  seen.field?.isList
-    ? piecesOf(text)
-        .map((piece) => shownNumber(seen, piece, read))
-        .join(', ')
-    : shownNumber(seen, text, read);
-
-/** What to keep of a list in which something was changed: every other number of it stays as exact as it was. */
-function storedList(seen: Seen, typed: string, before: string, read = readTypedNumber): string {
-  const known = piecesOf(before);
-  const stored = piecesOf(typed).map((piece) => {
-    const place = known.findIndex((each) => shownNumber(seen, each, read) === piece);
-    return place < 0 ? converted(piece, seen.unit?.store, read) : known.splice(place, 1)[0];
-  });
-  return stored.join(', ');
-}
+  seen.field?.list?.shown(text, seen.unitName ?? '') ?? shownNumber(seen, text, read);
 
 /**
  * Texts that are typed in the user's units and kept in the fields' own: "855." must stay so while somebody types on. What
@@ -162,6 +147,14 @@ function storedList(seen: Seen, typed: string, before: string, read = readTypedN
  */
 export function createSeenTexts(read = readTypedNumber) {
   const typed = new Map<string, { text: string; stored: string; unit?: string }>();
+
+  function enteredNumber(seen: Seen, text: string, before: string): string {
+    const { sides, targetDistanceM, takesUnits, isStep } = seen.field ?? {};
+    const meant = onTargetAt(sides ? withNamedSide(text, sides) : text, targetDistanceM);
+    const number = takesUnits ? meant : inUnit(meant, seen.unitName, isStep);
+    return number === shownText(seen, before, read) ? before : converted(number, seen.unit?.store, read);
+  }
+
   return {
     shown(seen: Seen, key: string, stored: string): string {
       const last = typed.get(key);
@@ -171,16 +164,8 @@ export function createSeenTexts(read = readTypedNumber) {
 
     /** What to keep of a text. Whoever types again what stood there before has changed nothing. */
     entered(seen: Seen, key: string, text: string, before = ''): string {
-      const sides = seen.field?.sides;
-      const meant = onTargetAt(sides ? withNamedSide(text, sides) : text, seen.field?.targetDistanceM);
-      const inOwn = seen.field?.isList ? listInUnit : inUnit;
-      const number = seen.field?.takesUnits ? meant : inOwn(meant, seen.unitName, seen.field?.isStep);
-      const isBefore = number === shownText(seen, before, read);
-      const changed = () =>
-        seen.field?.isList
-          ? storedList(seen, number, before, read)
-          : converted(number, seen.unit?.store, read);
-      const stored = isBefore ? before : changed();
+      const stored =
+        seen.field?.list?.entered(text, seen.unitName ?? '', before) ?? enteredNumber(seen, text, before);
       typed.set(key, { text, stored, unit: seen.unitName });
       return stored;
     },

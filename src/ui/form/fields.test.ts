@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { formProblems, formValues, judgeField, mayBeBlank, numberField, textField } from './fields';
-import { piecesOf, readingNote, readTypedNumber } from './typed-number';
+import { readingNote, readTypedNumber } from './typed-number';
 
 test.each([
   ['600', 600],
@@ -89,14 +89,6 @@ test.each([
   expect(judgeField(field, '1,000', {}, false)?.instead).toBe(offered);
   const limited = { ...numberField('value', 'Value', { unit, max: 900 }), doubt };
   expect(judgeField(limited, '1,000', {}, false)?.instead).toBeUndefined();
-});
-
-test.each([
-  ['2,650, 2,655; 2,661', ['2650', '2655', '2661']],
-  ['2650,2655 , 805', ['2650', '2655', '805']],
-  ['805,810,812', ['805', '810', '812']],
-])('of the list %j each number is read', (typed, numbers) => {
-  expect(piecesOf(typed)).toEqual(numbers);
 });
 
 test('nothing is offered in place of a slip that would be asked about, too', () => {

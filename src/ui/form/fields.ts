@@ -55,6 +55,16 @@ export interface Doubt {
   isAnsweredBy?(former: string): boolean;
 }
 
+/** The texts of a field with several numbers. Only who knows what they measure can tell what a comma between two digits is. */
+export interface ListTexts {
+  /** The kept list, as somebody sees it who reads it in this unit. */
+  shown(stored: string, unit: string): string;
+  /** What to keep of a list that was typed in this unit where the other one stood. */
+  entered(typed: string, unit: string, before: string): string;
+  /** How it counts, where that isn't plain to see. */
+  note(typed: string, unit: string): string | undefined;
+}
+
 /**
  * One field of a form: how it is drawn, what its text means, and what is wrong with that. `Subject` is what the value
  * is judged beside: the other texts of the form, or the record that it belongs to.
@@ -83,8 +93,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   /** The keyboard writes capitals, as most people do by hand. */
   inCapitals?: boolean;
   multiline?: boolean;
-  /** It holds several numbers of its unit: see `piecesOf`. */
-  isList?: boolean;
+  /** It holds several numbers of its unit. */
+  list?: ListTexts;
   /** Marked so, and read out as such; what refuses an empty text is `read` or `problem`. */
   required?: boolean;
   /** What else there is to say of a text. */
@@ -214,8 +224,8 @@ export function fieldProblem(field: FormField, typed: string, subject?: unknown)
 const IN_LABEL = /\(([^()]+)\)$/;
 
 /** The unit that a field's number is stored in. */
-export function ownUnitOf({ keyboard, isList, unit, suffix, label }: FormField): string | undefined {
-  if (!keyboard && !isList) return undefined;
+export function ownUnitOf({ keyboard, list, unit, suffix, label }: FormField): string | undefined {
+  if (!keyboard && !list) return undefined;
   const [, named = ''] = IN_LABEL.exec(label) ?? [];
   const own = unit ?? suffix;
   return unitCalled(own ?? named) ?? own;

@@ -78,13 +78,3 @@ export function readingNote(typed: string, read = readTypedNumber): string | und
   const value = read(typed);
   return `${value === null ? '' : `Counts as ${value}. `}Leave the comma out of thousands.`;
 }
-
-/** "2,650" by itself, in a list that parts its numbers with blanks as well. */
-const THOUSANDS_IN_LIST = /(?<![^\s;])([1-9]),(\d{3})(?=,?(?:[\s;]|$))/g;
-
-/** The numbers of a list, as they were typed. Any other comma stands between two of them. */
-export const piecesOf = (typed: string): string[] =>
-  typed
-    .replace(THOUSANDS_IN_LIST, '$1$2')
-    .split(/[\s,;]+/)
-    .filter(Boolean);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inUnit, listInUnit, listNote, namingUnit, onTargetAt, unitNote } from './typed-unit';
+import { inUnit, namingUnit, onTargetAt, unitNote } from './typed-unit';
 
 test.each([
   ['2650 fps', 'fps', '2650'],
@@ -71,14 +71,4 @@ test('what is unclear is told by its unit', () => {
   expect(told('200 fps')).toBe('Distance must be a number in m.');
   expect(told('1,200 yd')).toBe('Is it 1200 yd or 1.2 yd? Type it without the comma.');
   for (const typed of ['far', '2OO']) expect(told(typed)).toBe('Distance must be a valid number.');
-});
-
-test.each([
-  ['2434, 2454', 'fps', '2434, 2454', undefined],
-  ['742 m/s, 748 m/s', 'fps', '2434.4, 2454.1', 'Counts as 2434.4, 2454.1 fps.'],
-  ['742 m/s; 748', 'fps', '2434.4, 2454.1', 'Counts as 2434.4, 2454.1 fps.'],
-  ['742, 748m/s', 'm/s', '742, 748', undefined],
-  ['742 m/s, 74x', 'fps', '2434.4, 74x', 'Counts as 2434.4, 74x fps.'],
-])('the list %j in %s is %j', (typed, unit, list, note) => {
-  expect([listInUnit(typed, unit), listNote(typed, unit)]).toEqual([list, note]);
 });

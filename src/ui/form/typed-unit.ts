@@ -115,23 +115,6 @@ export function inUnit(typed: string, unit = '', isStep?: boolean): string {
   return number && isIn(unit) ? number : (inOther(typed, unit, isStep)?.value ?? inDecimals(typed));
 }
 
-/** A number of a list, and the unit behind it. */
-const IN_LIST = /[^\s,;]+(?:\s+[^\d\s.,;+-][^\s,;]*)?/g;
-
-/** The same for a list. Numbers without a unit are in the same as their neighbours: "742 m/s, 748, 745". */
-export function listInUnit(typed: string, unit = ''): string {
-  const pieces = typed.match(IN_LIST) ?? [];
-  const last = pieces.findLast((piece) => namesUnit(piece, unit));
-  if (!last) return typed;
-  const [, , name = ''] = WITH_UNIT.exec(last) ?? [];
-  return pieces.map((piece) => inUnit(/\d$/.test(piece) ? `${piece} ${name}` : piece, unit)).join(', ');
-}
-
-export function listNote(typed: string, unit = ''): string | undefined {
-  const isOther = (typed.match(IN_LIST) ?? []).some((piece) => inOther(piece, unit));
-  return isOther ? `Counts as ${listInUnit(typed, unit)} ${unit}.` : undefined;
-}
-
 /** Whoever typed another unit or a fraction sees what they have entered. */
 export function unitNote(typed: string, unit = '', isStep?: boolean): string | undefined {
   if (!unit) return undefined;

@@ -9,7 +9,7 @@ import { anglesOf, type Physics } from './physics';
 
 const CLICKS = { moa: 0.25, mil: 0.1 } as const;
 
-/** New scopes with other clicks, which their owner zeroes and shoots with before they tell a phone. */
+/** New scopes, most with other clicks, which their owner zeroes and shoots with before they tell a phone. */
 export function createLateScopes(
   { between, chance }: World,
   physics: Physics,
@@ -27,10 +27,10 @@ export function createLateScopes(
 
   return {
     /** What the record says of the turret is true. */
-    isTold: () => !physics.turret() || physics.turret()?.clickUnit === rifle().clickUnit,
+    isTold: () => !physics.turret() || (!mountedAt && physics.turret()?.clickUnit === rifle().clickUnit),
     change(loadId: string): void {
       if (mountedAt || !memory.knowsRifles()) return;
-      const clickUnit = rifle().clickUnit === 'moa' ? 'mil' : 'moa';
+      const clickUnit = (rifle().clickUnit === 'moa') === chance(0.7) ? 'mil' : 'moa';
       mountedAt = nowIso();
       physics.setTurret({ clickUnit, clickValue: CLICKS[clickUnit] });
       const neededRad = physics.neededRad(loadId, rifle().zeroDistanceM);
@@ -46,7 +46,8 @@ export function createLateScopes(
       mountedAt = '';
       const { clickUnit, clickValue } = physics.turret()!;
       const click = { clickUnit, clickValue, manualClickUnit: clickUnit, manualClickValue: clickValue };
-      withRifle((now) => ({ ...now, ...click, remountedAt: nowIso(), updatedAt: nowIso() }));
+      const scope = `Scope of ${since}`;
+      withRifle((now) => ({ ...now, ...click, scope, remountedAt: nowIso(), updatedAt: nowIso() }));
       memory.hears({ what: 'remounted' });
       const isSaid = chance(0.7);
       if (isSaid) {

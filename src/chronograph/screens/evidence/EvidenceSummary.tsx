@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument } from '../../../core/core-context';
+import { figuresInFull } from '../../../records/session-figures';
 import { chosenFigure } from '../../../shared/units';
 import { onceDrawn } from '../../../ui/once-drawn';
 import { Stat, Stats } from '../../../ui/Stat';
 import type { LabradarReportModel } from '../../report/report-model';
-import { figuresInFull } from '../../report-lines';
 import { muted, type StatusLine, success, warning } from '../../status-line';
 import { StatusLines } from '../StatusLines';
 import { decimals, shortHash } from './panel-texts';

@@ -81,7 +81,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       .map(({ name }) => name)
       .join('; '),
     lead: run.label,
-    text: `· ${stateOf(run, stepOf(run))} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}`,
+    text: `· ${stateOf(run, stepOf(run), model.dispositions)} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}`,
   }));
   return [
     recipe(model),

@@ -1,13 +1,10 @@
 import { isThisOf } from '../../../records/barrel';
-import { roundDevelopmentMetric } from '../analysis/numeric-summary';
+import type { LoadProfile, VelocityOfShots } from '../../../records/record-types';
+import { takenVelocityOf } from '../../../records/retold-velocities';
 import { type KnownOfBarrels, ofOneBarrel } from '../analysis/one-barrel';
-import { pointByNow } from '../analysis/run-analysis';
-import type { AcceptedLoad, DevelopmentAnalysis, DevelopmentPointAnalysis } from '../records/outcome-types';
+import { velocityAt } from '../analysis/told-velocities';
+import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
-import { newest } from '../values/newest';
-
-const meanOf = (point: DevelopmentPointAnalysis | undefined): number | null =>
-  roundDevelopmentMetric(point?.curatedVelocity.mean, 1);
 
 /** Nobody takes over what a former barrel has shown. */
 export function isOfFormerBarrel(
@@ -23,19 +20,14 @@ export function isOfFormerBarrel(
  * velocity that never was theirs.
  */
 export function velocitySince(
-  { provenance: { revisionId, testPointId } }: AcceptedLoad,
-  fps: number,
+  load: Pick<LoadProfile, 'muzzleVelocityFps' | 'velocityOfShots'>,
   snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'runs' | 'dispositions'> & KnownOfBarrels,
-): number | null | undefined {
-  const isOfPoint = (each: DevelopmentPointAnalysis) => each.testPointId === testPointId;
-  const source = newest(
-    snapshot.analyses.filter(
-      (analysis) =>
-        analysis.revisionId === revisionId &&
-        meanOf(analysis.pointAnalyses.find(isOfPoint)) === roundDevelopmentMetric(fps, 1),
-    ),
-  );
+): VelocityOfShots | null | undefined {
+  const taken = takenVelocityOf(load);
+  // Another phone's may not have come here yet.
+  const source = taken && snapshot.analyses.find(({ id }) => id === taken.analysisId);
   if (!source || isOfFormerBarrel(source, snapshot)) return undefined;
-  const now = meanOf(pointByNow(source, testPointId, snapshot));
-  return now === roundDevelopmentMetric(fps, 1) ? undefined : now;
+  const { measured, otherBarrel } = velocityAt(taken.testPointId ?? null, source, snapshot);
+  const now = measured ?? otherBarrel ?? null;
+  return now?.fps === taken.fps ? undefined : now;
 }

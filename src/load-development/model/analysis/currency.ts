@@ -2,6 +2,7 @@ import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { DevelopmentRun } from '../records/run-types';
+import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
 import { otherBarrelIds } from './one-barrel';
 import { analysedPoints } from './run-analysis';
@@ -40,7 +41,7 @@ export function developmentAnalysisIsStale(
 /** The runs of the step that brought results after it was analysed: those wait to be counted. */
 export const uncountedRuns = (
   analysis: DevelopmentAnalysis,
-  runs: readonly DevelopmentRun[],
+  { runs, dispositions }: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
 ): DevelopmentRun[] =>
   runs.filter(
     (run) =>
@@ -48,7 +49,7 @@ export const uncountedRuns = (
       run.stepId === analysis.stepId &&
       run.updatedAt > analysis.createdAt &&
       !analysis.selectedRunIds.includes(run.id) &&
-      holdsResults(run),
+      holdsResults(run, dispositions),
   );
 
 /** Evidence that can't be analysed any more is another one. */

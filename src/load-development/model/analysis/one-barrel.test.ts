@@ -90,13 +90,16 @@ test.each<
   expect(title).toMatch(/^Velocity candidate centred on 41.5 gr/);
   expect(title).toContain(headline);
   expect(title.includes('Not counted')).toBe(headline !== '');
-  const told = velocityAt('point-1', analysis, question);
-  expect([told.fps, told.otherBarrel?.fps]).toEqual([fps, other]);
+  const told = (by = analysis) => {
+    const { measured, otherBarrel } = velocityAt('point-1', by, question);
+    return [measured?.fps, otherBarrel?.fps];
+  };
+  expect(told()).toEqual([fps ?? undefined, other]);
   expect(developmentAnalysisIsStale({ ...question, analysis })).toBe(false);
   // The barrel may have been changed before this phone heard of it.
   const unaware = runDevelopmentAnalysis({ ...question, rifles: [] });
   expect(developmentAnalysisIsStale({ ...question, analysis: unaware })).toBe(headline !== '');
-  expect(velocityAt('point-1', unaware, question)).toEqual(told);
+  expect(told(unaware)).toEqual(told());
 });
 
 test('a ladder that was interrupted for a new barrel goes on with the points of that', () => {

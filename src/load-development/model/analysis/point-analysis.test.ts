@@ -104,7 +104,7 @@ test.each<[string, Partial<GroupMeasurements>[], (number | null)[]]>([
   const summaries = [point!.rawGroupSizeMm, point!.meanRadiusMm, point!.rawCentroidXmm, point!.rawVelocity];
   expect(summaries.map(({ mean }) => mean)).toEqual(means);
   const isEmpty = means.every((mean) => mean === null);
-  expect([status === 'no_data', holdsResults(shot.runs[0]!)]).toEqual([isEmpty, !isEmpty]);
+  expect([status === 'no_data', holdsResults(shot.runs[0]!, [])]).toEqual([isEmpty, !isEmpty]);
 });
 
 test('what the owner excludes stays in the raw summaries', () => {

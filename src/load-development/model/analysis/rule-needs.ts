@@ -5,7 +5,7 @@ import type { DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { moduleOf } from './modules';
 import type { Need } from './needs';
-import { evidenceMetricOf, holdsResults, runsWithEvidence } from './run-evidence';
+import { evidenceMetricOf, holdsResult, runsWithEvidence } from './run-evidence';
 import { noModuleFor } from './texts';
 
 // What a rule asks for is known before anything is loaded. The plan, its runs, their paper and the analysis all tell it from here, so that
@@ -76,7 +76,7 @@ export function missingFor(
     return [`${counted(missing, 'run')}${lacksRepeat ? `, ${AN_EXACT_REPEAT}` : ''}`];
   };
   const parts = [
-    ...runsBeyond(runs.filter(holdsResults)),
+    ...runsBeyond(runs.filter(({ results }) => results.some(holdsResult))),
     ...needs.flatMap((need) => missingSamples(need, step, points)),
   ];
   // All were shot, and some without what the rule looks at.

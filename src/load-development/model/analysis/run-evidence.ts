@@ -1,3 +1,5 @@
+import { runWithout, takenBackShots } from '../evidence/taken-back';
+import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentStep, DevelopmentStepKind } from '../records/plan-types';
 import type {
   DevelopmentPointResult,
@@ -33,6 +35,8 @@ export function runsWithEvidence(
 
 const ALL_METRICS: readonly EvidenceMetric[] = ['velocity', 'impact', 'function', 'centroid', 'group'];
 
+type Log = readonly DevelopmentDisposition[];
+
 /** Whether anything came of a test point: a group that was typed without its shots counts, too. */
 export const holdsResult = (result: DevelopmentPointResult): boolean =>
   result.actualShotsFired > 0 ||
@@ -40,7 +44,9 @@ export const holdsResult = (result: DevelopmentPointResult): boolean =>
   isMeasured(result.meanRadiusMm) ||
   ALL_METRICS.some((metric) => hasMetricEvidence(result, metric));
 
-export const holdsResults = ({ results }: DevelopmentRun): boolean => results.some(holdsResult);
+/** What was taken back out of a run never came of it, though it stays there. */
+export const holdsResults = (run: DevelopmentRun, log: Log): boolean =>
+  runWithout(run, takenBackShots(log)).results.some(holdsResult);
 
 /** Whether each test point has what its step looks at, of every shot that was planned. */
 export const holdsAllResults = (run: DevelopmentRun, kind: DevelopmentStepKind): boolean =>
@@ -60,14 +66,19 @@ export const holdsAllResults = (run: DevelopmentRun, kind: DevelopmentStepKind):
 export function stateOf(
   run: DevelopmentRun,
   step: Pick<DevelopmentStep, 'kind'> | null | undefined,
+  log: Log,
 ): DevelopmentRunStatus | 'shot' {
-  if (!['planned', 'loaded', 'at_range'].includes(run.status) || !holdsResults(run)) return run.status;
-  return step && holdsAllResults(run, step.kind) ? 'complete' : 'shot';
+  if (!['planned', 'loaded', 'at_range'].includes(run.status) || !holdsResults(run, log)) return run.status;
+  return step && holdsAllResults(runWithout(run, takenBackShots(log)), step.kind) ? 'complete' : 'shot';
 }
 
 /** Whether nothing more is to come: a run that was stopped keeps what it has. */
-export const isOver = (run: DevelopmentRun, step: Parameters<typeof stateOf>[1]): boolean =>
-  stateOf(run, step) === 'complete' || (run.status === 'stopped' && holdsResults(run));
+export const isOver = (run: DevelopmentRun, step: Parameters<typeof stateOf>[1], log: Log): boolean =>
+  stateOf(run, step, log) === 'complete' || (run.status === 'stopped' && holdsResults(run, log));
+
+/** It was begun by mistake, or nobody has fired its rounds: nothing waits for it. */
+export const isGivenUp = (run: DevelopmentRun, log: Log): boolean =>
+  run.status === 'stopped' && !holdsResults(run, log);
 
 export function hasMetricEvidence(result: DevelopmentPointResult, metric: EvidenceMetric): boolean {
   const { shots, captures, functionObservations } = result;

@@ -1,4 +1,5 @@
 import { isThisOf } from '../../../records/barrel';
+import type { VelocityOfShots } from '../../../records/record-types';
 import type { DevelopedVelocity } from '../../../records/retold-velocities';
 import { type EffectiveDispositions, effectiveDevelopmentDispositions } from '../evidence/dispositions';
 import { countedRuns } from '../evidence/taken-back';
@@ -65,8 +66,8 @@ export function toldPoints(
 }
 
 export interface MeasuredVelocity {
-  /** Null also where it was measured with another barrel than the rifle has now, or may have been. */
-  fps: number | null;
+  /** Undefined also where it was measured with another barrel than the rifle has now, or may have been. */
+  measured?: VelocityOfShots;
   shots: number | null;
   /** What was so measured instead. */
   otherBarrel?: DevelopedVelocity;
@@ -78,10 +79,10 @@ export interface MeasuredVelocity {
  */
 export function velocityAt(
   testPointId: string | null,
-  analysis: Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds'>,
+  analysis: Pick<DevelopmentAnalysis, 'id' | 'pointAnalyses' | 'selectedRunIds'>,
   snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
 ): MeasuredVelocity {
-  const { selectedRunIds } = analysis;
+  const { id: analysisId, selectedRunIds } = analysis;
   const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
   const { barrels, leftOut } = ofOneBarrel(analysed, snapshot);
   const point = pointByNow(analysis, testPointId, snapshot);
@@ -93,10 +94,10 @@ export function velocityAt(
   const velocity = toldPoints(byNow, snapshot.runs, snapshot.dispositions)[0]?.curatedVelocity;
   const fps = roundDevelopmentMetric(velocity?.mean, 1);
   const shots = velocity?.n ?? null;
+  if (fps === null || testPointId === null) return { shots };
+  const measured = { fps, analysisId, testPointId };
   const isOfThisBarrel = isThisOf(barrels);
-  return isOfThisBarrel || fps === null
-    ? { fps, shots }
-    : { fps: null, shots, otherBarrel: { fps, isOfThisBarrel } };
+  return isOfThisBarrel ? { shots, measured } : { shots, otherBarrel: { ...measured, isOfThisBarrel } };
 }
 
 /** The velocities of one run at a test point: those of its shots, or what its chronograph said of them all. */

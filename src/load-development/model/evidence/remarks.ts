@@ -1,7 +1,7 @@
 import { isAnsweredBy } from '../../../records/charges/answered-notes';
 import { openNumbersIn } from '../../../records/charges/bare-numbers';
 import { isSameCharge } from '../../../records/charges/charge-words';
-import { isOfCharge, type NotedCharge, notedText } from '../../../records/charges/noted-rounds';
+import { isOfCharge, type NotedCharge, notedText, writtenOf } from '../../../records/charges/noted-rounds';
 import { tellsOfPressure } from '../../../records/charges/pressure-signs';
 import { decimal } from '../../../records/charges/weights-in-words';
 import { grouped } from '../../../shared/grouped';
@@ -238,8 +238,7 @@ export function notedOfCharges(records: Records): NotedInPlan[] {
 }
 
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”". */
-export const remarkText = ({ of, notes }: Remark): string =>
-  `At ${of} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
+export const remarkText = ({ of, notes }: Remark): string => writtenOf(of, notes);
 
 /** In grains; 0 where the test points of a run differ in something else. */
 const chargeOf = ({ testPointQuantity: quantity }: DevelopmentPointResult): number =>

@@ -63,6 +63,7 @@ export interface RevisionPatch {
   safetyEnvelope?: Partial<SafetyEnvelope>;
   steps?: readonly DevelopmentStep[];
   overrules?: readonly string[];
+  enteredFor?: readonly string[];
 }
 
 /** A plan with its "Main" branch and its first revision. */
@@ -148,8 +149,8 @@ export function reviseDevelopmentPlan(
     );
   }
   const createdAt = isoTime(now ?? nowAfter(plan.updatedAt));
-  // What was compared with its maxima says nothing of the next one's.
-  const { overrules: _, ...before } = current;
+  // What was compared with its maxima says nothing of the next one's, and nobody has entered those yet.
+  const { overrules: _, enteredFor: __, ...before } = current;
   const revision = frozenRevision({
     ...before,
     id: createDevelopmentId('revision', randomSource),
@@ -160,6 +161,7 @@ export function reviseDevelopmentPlan(
     safetyEnvelope: { ...EMPTY_SAFETY_ENVELOPE, ...(patch.safetyEnvelope ?? current.safetyEnvelope) },
     steps: renumbered(patch.steps ?? current.steps),
     ...(patch.overrules && { overrules: patch.overrules }),
+    ...(patch.enteredFor?.length && { enteredFor: patch.enteredFor }),
     changeReason: requiredText(change.changeReason, 'Revision reason', REASON_LENGTH),
     createdAt,
   });

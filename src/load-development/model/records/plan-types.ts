@@ -122,6 +122,8 @@ export interface DevelopmentRevision extends WorkspaceScope {
    * isn't named here was never seen by whoever saved it, whatever the clocks say.
    */
   overrules?: readonly string[];
+  /** The powders whose published maximum its owner has entered here, be it the number that stood there. */
+  enteredFor?: readonly string[];
   changeReason: string;
   createdAt: string;
   contentFingerprint: string;

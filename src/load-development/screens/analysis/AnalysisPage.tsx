@@ -56,7 +56,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         elsewhere={<EarlierResults place={place} startsOpen />}
         notice={
           <>
-            <ShotWith place={place} runs={analysed} />
+            <ShotWith place={place} runIds={analysis?.selectedRunIds} />
             {inDoubt.length > 0 && <LdNotice warning>{notedApart(runsByName(inDoubt, snapshot))}</LdNotice>}
             <ConfirmationAnswer place={place} />
             <RejectedLoads place={place} />

@@ -39,6 +39,8 @@ const isSummedUp =
   ({ rawVelocity }: ToldPoint, i: number): boolean =>
     rawVelocity.n !== pointAnalyses[i]!.rawVelocity.n;
 
+const NOTHING_SAID: readonly DevelopmentDisposition[] = [];
+
 interface LoadDevelopmentAnalysisViewProps {
   revision: DevelopmentRevision;
   stepId: string;
@@ -84,7 +86,7 @@ export function LoadDevelopmentAnalysisView({
   analysis,
   analysisStale = false,
   decisions,
-  dispositions,
+  dispositions = NOTHING_SAID,
   earlier = [],
   notice,
   noticed,
@@ -114,11 +116,12 @@ export function LoadDevelopmentAnalysisView({
         <LdButton compact label="← PLAN" onPress={actions.onBack} />
         {actions.onOpenExports && <LdButton compact label="EXPORT REPORT" onPress={actions.onOpenExports} />}
       </View>
-      {!ofStep.some(holdsResults) && elsewhere}
+      {!ofStep.some((run) => holdsResults(run, dispositions)) && elsewhere}
       <RunSelection
         analysis={analysis}
         analysisStale={analysisStale}
         disabled={disabled}
+        dispositions={dispositions}
         onGenerate={actions.onGenerate}
         runs={ofStep}
         step={step}

@@ -8,6 +8,8 @@ import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { uncountedRuns } from '../../model/analysis/currency';
 import { areCompatible, differencesBetween } from '../../model/analysis/input';
+import { isGivenUp } from '../../model/analysis/run-evidence';
+import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -33,6 +35,7 @@ interface RunSelectionProps {
   step: DevelopmentStep;
   /** Those of the step. */
   runs: readonly DevelopmentRun[];
+  dispositions: readonly DevelopmentDisposition[];
   analysis: DevelopmentAnalysis | null;
   analysisStale: boolean;
   disabled: boolean;
@@ -46,13 +49,14 @@ export function RunSelection({
   analysis,
   analysisStale,
   disabled,
+  dispositions,
   onGenerate,
 }: RunSelectionProps) {
-  const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis);
+  const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis, dispositions);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const isCompatible = areCompatible(selected);
   const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(selected), useChosenUnits())}`;
-  const uncounted = analysis ? uncountedRuns(analysis, runs).length : 0;
+  const uncounted = analysis ? uncountedRuns(analysis, { runs, dispositions }).length : 0;
   const isSettled = analysis !== null && !analysisStale && uncounted === 0;
   const choice = (
     <>
@@ -99,15 +103,17 @@ export function RunSelection({
   );
 }
 
-/** Begins with what was analysed, or with every run, and again whenever that is another one. */
+/** Begins with what was analysed, or with every run that nobody has given up, and again whenever that is another one. */
 function useSelectedRuns(
   step: DevelopmentStep,
   runs: readonly DevelopmentRun[],
   analysis: DevelopmentAnalysis | null,
+  dispositions: readonly DevelopmentDisposition[],
 ) {
+  const meant = runs.filter((run) => !isGivenUp(run, dispositions)).map(({ id }) => id);
   const runIds = runs.map(({ id }) => id);
   const subject = [step.id, analysis?.id, ...runIds].join();
-  const initial = { subject, ids: analysis?.selectedRunIds ?? runIds };
+  const initial = { subject, ids: analysis?.selectedRunIds ?? meant };
   const [selection, setSelection] = useState(initial);
   const current = selection.subject === subject ? selection : initial;
   if (current !== selection) setSelection(current);

@@ -6,6 +6,7 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { useOutcome } from '../../../core/use-outcome';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { createFormRequests } from '../../../records/form-requests';
+import { entriesOfMeasured } from '../../../records/retold-velocities';
 import { ROUND_LENGTHS, toldLengths } from '../../../records/round-lengths';
 import { isAsWritten } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
@@ -107,18 +108,24 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
     const twin = twinOf(load, snapshot);
     if (!twin) return Promise.resolve(true);
     const known = testedLoadOf(twin, documents.latest().loads);
-    const isSame = known && isPersonalItemVisible(known);
-    const { fps } = velocityAt(load.provenance.testPointId, analysis, place.snapshot);
+    const { measured } = velocityAt(load.provenance.testPointId, analysis, place.snapshot);
     return new Promise((answer) => {
-      function take() {
-        answer(false);
-        openForm({ kind: 'load', id: known!.id, entries: { velocity: String(fps) } });
-      }
-      const isNew = isSame && fps !== null && !isAsWritten(known.muzzleVelocityFps, fps);
-      const question = twinQuestion(
-        twin,
-        isNew ? { knownFps: known.muzzleVelocityFps, measuredFps: fps, take } : undefined,
-      );
+      const isNew =
+        known &&
+        isPersonalItemVisible(known) &&
+        measured &&
+        !isAsWritten(known.muzzleVelocityFps, measured.fps);
+      const velocity = isNew
+        ? {
+            knownFps: known.muzzleVelocityFps,
+            measuredFps: measured.fps,
+            take() {
+              answer(false);
+              openForm({ kind: 'load', id: known.id, entries: entriesOfMeasured(measured) });
+            },
+          }
+        : undefined;
+      const question = twinQuestion(twin, velocity);
       const message = withChosenUnits(question.message, documents.latest().settings, [twin.name]);
       ask(
         dialogs,

@@ -70,7 +70,7 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
         </Text>
       ))}
       {inCabinet ? (
-        <InCabinet load={inCabinet} measured={velocityAt(provenance.testPointId, analysis, place.snapshot)} />
+        <InCabinet load={inCabinet} atPoint={velocityAt(provenance.testPointId, analysis, place.snapshot)} />
       ) : (
         // Another phone, or a full one, may have kept it from the cabinet.
         <LdButton
@@ -88,7 +88,7 @@ const otherBarrelText = ({ fps, isOfThisBarrel }: DevelopedVelocity): string =>
     ? `Measured at this point, perhaps with a former barrel: ${fps} fps. Enter “Date shot” in its run.`
     : `Measured at this point with a former barrel: ${fps} fps. Measure again with the one that the rifle has now.`;
 
-function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVelocity }) {
+function InCabinet({ load, atPoint }: { load: LoadProfile; atPoint: MeasuredVelocity }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
   const isActive = useDocument((document) => activeLoad(document)?.id === load.id);
@@ -99,7 +99,7 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
   const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
   const changed = changedSinceAccepted(load);
   // Another recipe has another velocity.
-  const { fps, shots, otherBarrel }: MeasuredVelocity = changed ? { fps: null, shots: null } : measured;
+  const { measured, shots, otherBarrel }: MeasuredVelocity = changed ? { shots: null } : atPoint;
   const known = roundTo(load.muzzleVelocityFps, 1);
   const ofOther = !known || known === otherBarrel?.fps ? otherBarrel : undefined;
   const now = `In your cabinet it has ${`${toldGrains(load.powderChargeGrains)} ${load.powder}`.trim()} by now. ${changed}`;
@@ -116,17 +116,17 @@ function InCabinet({ load, measured }: { load: LoadProfile; measured: MeasuredVe
           <Text
             style={common.text}
           >{`${where}. A firing solution still needs: ${missing.join(' · ')}.`}</Text>
-          {fps !== null && (
+          {measured && (
             <Text style={common.text}>
               {withChosenUnits(
-                `Measured at this point: ${fps} fps${shots === null ? '' : ` over ${counted(shots, 'shot')}`}.`,
+                `Measured at this point: ${measured.fps} fps${shots === null ? '' : ` over ${counted(shots, 'shot')}`}.`,
                 units,
               )}
             </Text>
           )}
           <LdButton
             label="COMPLETE THIS LOAD"
-            onPress={() => acceptedLoads.complete(load, firstMissing, fps)}
+            onPress={() => acceptedLoads.complete(load, firstMissing, measured)}
             primary
           />
         </>

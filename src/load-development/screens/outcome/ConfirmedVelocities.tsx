@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { createFormRequests } from '../../../records/form-requests';
+import { entriesOfMeasured } from '../../../records/retold-velocities';
 import { roundTo } from '../../../shared/numbers';
 import { withChosenUnits } from '../../../shared/units';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -21,20 +22,19 @@ export function ConfirmedVelocities({ place }: { place: Places['step'] }) {
   if (!analysis) return null;
   return confirmedLoads(revision, step, snapshot).map(({ testPointId, load: accepted }) => {
     const load = testedLoadOf(accepted, loads);
-    const { fps } = velocityAt(testPointId, analysis, snapshot);
-    if (!fps || !load || !isPersonalItemVisible(load)) return null;
+    const { measured } = velocityAt(testPointId, analysis, snapshot);
+    if (!measured || !load || !isPersonalItemVisible(load)) return null;
     const known = roundTo(load.muzzleVelocityFps, 1);
-    if (known === fps) return null;
+    if (known === measured.fps) return null;
     const before = known ? `has ${known} fps until now` : 'has no velocity yet';
-    const entries = { velocity: String(fps) };
     return (
       <View key={testPointId} style={{ gap: 8 }}>
         <LdNotice>
-          {withChosenUnits(`“${load.name}” ${before}. These shots gave ${fps} fps.`, units)}
+          {withChosenUnits(`“${load.name}” ${before}. These shots gave ${measured.fps} fps.`, units)}
         </LdNotice>
         <LdButton
           label="TAKE THE NEW VELOCITY"
-          onPress={() => open({ kind: 'load', id: load.id, entries })}
+          onPress={() => open({ kind: 'load', id: load.id, entries: entriesOfMeasured(measured) })}
           primary={!known}
         />
       </View>

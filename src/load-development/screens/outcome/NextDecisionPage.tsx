@@ -62,7 +62,6 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
   const isLocked = useIsLocked();
   const { revision, step, run } = place;
   const isStale = isAnalysisStale(place);
-  const analysed = place.snapshot.runs.filter(({ id }) => place.analysis?.selectedRunIds.includes(id));
   return (
     <>
       <View style={[common.row, { justifyContent: 'space-between' }]}>
@@ -103,7 +102,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
           />
         </View>
       </LdSection>
-      <ShotWith place={place} runs={analysed} />
+      <ShotWith place={place} runIds={place.analysis?.selectedRunIds} />
       <RejectedLoads place={place} />
       <RetoldLoads hasReceipts place={place} />
       <ConfirmedVelocities place={place} />

@@ -15,17 +15,21 @@ interface RetoldLoadsProps {
   hasReceipts?: boolean;
 }
 
-/** The loads that came of this step, where its shots say something else by now of their velocity, or of the group that they were chosen by. */
+/** The loads that came of this step, or were measured in it, where its shots say something else by now of their velocity, or of the group that they were chosen by. */
 export function RetoldLoads({ place: { revision, step, snapshot }, hasReceipts = false }: RetoldLoadsProps) {
   const loads = useDocument((document) => document.loads);
-  const points = new Set(step?.testPoints.map(({ id }) => id));
+  const ofStep = new Set(
+    snapshot.analyses.flatMap(({ id, revisionId, stepId }) =>
+      revisionId === revision.id && stepId === step?.id ? id : [],
+    ),
+  );
   return snapshot.acceptedLoads.map((accepted) => {
-    const { revisionId, testPointId } = accepted.provenance;
-    const isOfStep = revisionId === revision.id && testPointId !== null && points.has(testPointId);
-    const load = isOfStep && cabinetLoadOf(accepted, loads);
-    return load && isPersonalItemVisible(load) ? (
+    const load = cabinetLoadOf(accepted, loads);
+    const isChosenHere = ofStep.has(accepted.provenance.analysisRunId);
+    const isMeasuredHere = ofStep.has(load?.velocityOfShots?.analysisId ?? '');
+    return load && isPersonalItemVisible(load) && (isChosenHere || isMeasuredHere) ? (
       <Fragment key={load.id}>
-        {!hasReceipts && <RetoldGroupNotice load={load} />}
+        {isChosenHere && !hasReceipts && <RetoldGroupNotice load={load} />}
         <RetoldLoad load={load} />
       </Fragment>
     ) : null;

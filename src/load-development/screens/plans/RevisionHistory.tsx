@@ -10,6 +10,7 @@ import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isSound } from '../../kinds/record-members';
 import { holdsResult } from '../../model/analysis/run-evidence';
+import { countedRuns } from '../../model/evidence/taken-back';
 import { changeLines, revisionNameAmong } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
@@ -101,8 +102,11 @@ export function RevisionHistory({ place: { plan, revision, snapshot } }: PlacePr
 }
 
 /** What was shot as this revision planned it. */
-function heldBy({ id }: DevelopmentRevision, { runs }: LoadDevelopmentSnapshot): string {
-  const own = runs.filter(({ revisionId }) => revisionId === id);
+function heldBy({ id }: DevelopmentRevision, { runs, dispositions }: LoadDevelopmentSnapshot): string {
+  const own = countedRuns(
+    runs.filter(({ revisionId }) => revisionId === id),
+    dispositions,
+  );
   const points = own.flatMap(({ results }) => results.filter(holdsResult)).length;
   return own.length > 0 ? `${counted(own.length, 'run')}, ${counted(points, 'point')} shot` : 'No runs';
 }

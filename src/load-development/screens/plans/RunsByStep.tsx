@@ -90,7 +90,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{runNameAmong(run, snapshot)}</Text>
               <Text style={common.muted}>
-                {`${inWords(stateOf(run, step))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
+                {`${inWords(stateOf(run, step, snapshot.dispositions))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
               </Text>
               {run.revisionId !== revision.id && (
                 <Text style={common.muted}>

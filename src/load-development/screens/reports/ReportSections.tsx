@@ -6,6 +6,7 @@ import type { DocumentExport } from '../../../paper/ways-out';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { developmentResultsExportAvailability } from '../../documents/reports/availability';
+import { countedRuns } from '../../model/evidence/taken-back';
 import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
 import { countedHere, type Places } from '../../workbench/place';
 import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
@@ -77,7 +78,9 @@ export function ReportSections({ place }: PlaceProps<'plan'>) {
   const problemOfPlan =
     planBlocker({ ...place, safetyAcknowledgement }) || limitsNotice(() => assertPlanStillPublished(place));
   const { runs, others, analyses, overtaken } = countedHere(place);
-  const { reason: resultsBlocker } = developmentResultsExportAvailability(runs);
+  const { reason: resultsBlocker } = developmentResultsExportAvailability(
+    countedRuns(runs, place.snapshot.dispositions),
+  );
   const nameOfStep = (stepId: string) =>
     [place.revision, ...others].flatMap(({ steps }) => steps).find(({ id }) => id === stepId)?.name;
 

@@ -325,8 +325,9 @@ test('one touch says that all boxes were loaded as planned, but for what was typ
 
 test('a session on the chronograph’s page leads to its open rounds in a run that may have fired them, until one has', async () => {
   const { core, answer, documents, workbench, runs } = await openRuns();
-  const session = (id: string, loadId: string, createdAt: string) => {
-    const text = ['#,Speed (FPS),Time', ...[2701, 2702, 2703].map((fps, i) => `${i + 1},${fps},10:02:1${i}`)];
+  const session = (id: string, loadId: string, createdAt: string, ...later: number[]) => {
+    const speeds = [2701, 2702, 2703, ...later];
+    const text = ['#,Speed (FPS),Time', ...speeds.map((fps, i) => `${i + 1},${fps},10:02:1${i}`)];
     return {
       ...{ id, loadId, createdAt, source: 'garmin', fileName: `${id}.csv`, calibrationEvents: [] },
       ...{
@@ -363,6 +364,16 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   );
   await act(async () => answer('ADD THEM SO'));
   await vi.waitFor(() => expect(ways()).toEqual([]));
+  // What is measured later in the same session was fired there, too.
+  act(() => {
+    const longer = session('ladder', 'load-1', later, 2704);
+    documents.commit((data) => ({ ...data, chronographSessions: [longer] }));
+  });
+  expect(ways().map(({ textContent }) => textContent!.slice(-5))).toEqual(['RUN 1']);
+  // Rounds that had strayed there find the way to any run.
+  const added = workbench.getState().snapshot.evidence.find(({ kind }) => kind === 'chronograph_import');
+  await act(async () => void (await workbench.do.takeBackImport(`${added!.payload.id}`)));
+  expect(ways().map(({ textContent }) => textContent!.slice(-5))).toEqual(['RUN 1', 'RUN 2']);
 });
 
 test('the unit that was meant is offered until somebody types on, also to whoever looks again', async () => {

@@ -58,12 +58,12 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
   }, [run, snapshot.dispositions]);
   // Whoever has loaded them by older limits is about to fire them.
   const overruled = useMemo(() => limitsNotice(() => assertRunStillPublished(place)), [place]);
-  const shown = useMemo(() => [run], [run]);
+  const shown = useMemo(() => [run.id], [run.id]);
   const needed = useMemo(() => needsOf(step).flatMap(({ fields = [] }) => fields), [step]);
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
-      <ShotWith place={place} runs={shown} />
+      <ShotWith place={place} runIds={shown} />
       <TypedTwiceNotice place={place} />
       <PlacedApartNotice place={place} />
       <RetoldLoads place={place} />

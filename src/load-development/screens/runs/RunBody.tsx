@@ -6,7 +6,6 @@ import { onceDrawn } from '../../../ui/once-drawn';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { overtakenFields, takeSaved } from '../../run-editor/draft';
 import { type Places, revisionAbove } from '../../workbench/place';
@@ -54,7 +53,7 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
       <Overtaken />
       <TargetsMissing place={place} />
       <SectionTabs onChoose={stages.showSection} section={section} />
-      <RunDetails run={runWithout(place.run, takenBackShots(place.snapshot.dispositions))} step={step} />
+      <RunDetails place={place} step={step} />
       <View ref={view} style={{ gap: 14 }}>
         <RuleNeeds step={judged} />
         {section === 'ammunition' ? (

@@ -115,7 +115,7 @@ const MOST_SAVES = 60;
 /** A long day without a break: every value is saved as it is entered. */
 export const fillIn = inRun(async (hand) => {
   for (let left = hand.world.between(10, MOST_SAVES); left > 0; left -= 1) {
-    await save(hand, { notes: `${hand.name} ${left}` });
+    await save(hand, { notes: `${hand.name} no. ${left}` });
   }
 });
 

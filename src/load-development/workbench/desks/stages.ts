@@ -4,7 +4,7 @@ import { errorText } from '../../../shared/error-text';
 import { spaced } from '../../../shared/words';
 import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
 import { areCompatible } from '../../model/analysis/input';
-import { holdsResults } from '../../model/analysis/run-evidence';
+import { holdsResults, isGivenUp } from '../../model/analysis/run-evidence';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { areAllConfirmed, batchesOfRun } from '../../model/runs/reload-batches';
@@ -75,8 +75,10 @@ interface StagePorts {
   alert: Core['alert'];
 }
 
-const analysisBlocker = (run: DevelopmentRun): string =>
-  holdsResults(run) ? '' : 'Record at least one shot for this exact run before analysis.';
+const analysisBlocker = (run: DevelopmentRun, { snapshot }: Place): string =>
+  holdsResults(run, snapshot.dispositions)
+    ? ''
+    : 'Record at least one shot for this exact run before analysis.';
 
 function decisionBlocker(place: Place): string {
   try {
@@ -89,7 +91,7 @@ function decisionBlocker(place: Place): string {
 
 /** What a page needs beside a plan that may be loaded; empty when it is there. */
 function missingFor(view: LoadDevelopmentView, run: DevelopmentRun, place: Place): string {
-  if (view === 'analysis') return analysisBlocker(run);
+  if (view === 'analysis') return analysisBlocker(run, place);
   return view === 'next_decision' ? decisionBlocker(place) : '';
 }
 
@@ -122,7 +124,8 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     const state = stateOfRun(place);
     if (!revision || run) return state;
     const countedFor = runsCountedFor(revision, snapshot);
-    const runsOf = ({ id }: DevelopmentStep) => countedFor(id);
+    const runsOf = ({ id }: DevelopmentStep) =>
+      countedFor(id).filter((each) => !isGivenUp(each, snapshot.dispositions));
     if (revision.steps.every((each) => runsOf(each).length === 0)) return state;
     const planned = step ? [step] : revision.steps;
     // Whoever calls a plan complete has left out what wasn't begun.
@@ -200,7 +203,9 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     if (!run || run.id === getState().runId) return;
     const batches = batchesOfRun(snapshot.developmentBatches, run);
     const { editor } = runEditors.getState();
-    const isShot = holdsResults(run) || (editor !== null && holdsTypedResults(editor.getState().content));
+    const isShot =
+      holdsResults(run, snapshot.dispositions) ||
+      (editor !== null && holdsTypedResults(editor.getState().content));
     setState({ runId: run.id, section: areAllConfirmed(batches) || isShot ? 'results' : 'ammunition' });
   }
 
@@ -269,7 +274,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       if (place.route.view !== 'analysis' || !isOpen('analysis', place)) return;
       const { analysis, revision, step, snapshot } = place;
       const shot = runsOfRevision(snapshot, revision).filter(
-        (run) => run.stepId === step.id && holdsResults(run),
+        (run) => run.stepId === step.id && holdsResults(run, snapshot.dispositions),
       );
       const isWhole = !isAnalysisStale(place) && shot.every(({ id }) => analysis.selectedRunIds.includes(id));
       // Which of those belong together that can't all be counted at once, only the owner knows.

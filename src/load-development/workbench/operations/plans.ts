@@ -6,6 +6,7 @@ import {
   type RevisionPatch,
   reviseDevelopmentPlan,
 } from '../../model/plans/plans';
+import { powderText } from '../../model/plans/powder';
 import { acceptedNotice } from '../../model/plans/safety-notice';
 import { developmentPlanVisibilityUpdate } from '../../model/plans/visibility';
 import type {
@@ -89,7 +90,12 @@ export const PLAN_OPERATIONS = {
       );
       const { branch, revision: current } = place;
       const plan = withLookedUp(place, lookedUp);
-      return committed({ branch, ...reviseDevelopmentPlan({ plan, current, patch, changeReason }) }, draft);
+      const enteredFor = lookedUp.map(({ powder }) => powderText(powder));
+      const revised = reviseDevelopmentPlan({
+        ...{ plan, current, changeReason },
+        patch: { ...patch, enteredFor },
+      });
+      return committed({ branch, ...revised }, draft);
     },
   ),
   keepLimits: inPlan('Keep the published limits', (place) => {

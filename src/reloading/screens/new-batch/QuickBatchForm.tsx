@@ -6,6 +6,7 @@ import { chargeCaution } from '../../../records/charges/charge-doubts';
 import { nameAmong } from '../../../records/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
+import { makeId } from '../../../shared/ids';
 import { readNumber } from '../../../shared/numbers';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
@@ -29,12 +30,14 @@ import {
 } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
-import { BegunForOthers, type FormOfLoad } from './BegunForOthers';
+import { BegunQuickBatches, type FormOfLoad } from './BegunQuickBatches';
 
 const NAME = 'reload-quick-batch';
 const CHARGE = fieldsIn(QUICK_LINES).find(({ key }) => key === 'charge')!;
 
 interface BegunForm {
+  /** Whose rounds they are. */
+  loadId: string;
   typed: Partial<QuickForm>;
   /** From the first key on: what stands beside the typed values must not change beneath them. */
   held?: HeldRecipe;
@@ -42,19 +45,24 @@ interface BegunForm {
   moved?: Partial<QuickForm>;
 }
 
-function readBegunForm(kept: unknown): BegunForm {
-  const { held, moved, ...typed } = membersOf(kept);
-  return { typed, held: readHeldRecipe(held), moved: membersOf(moved) };
-}
-
-/** What was typed while other loads were in use. */
-const begunForOthers = (unsaved: UnsavedForms, loadId: string): FormOfLoad[] =>
+/** What was typed into quick forms and not saved; the one that was worked on last is the last. */
+const begunForms = (unsaved: UnsavedForms): FormOfLoad[] =>
   unsaved.begun().flatMap((name) => {
-    const ofLoad = name.startsWith(`${NAME} `) ? name.slice(NAME.length + 1) : loadId;
-    const { typed, held } = readBegunForm(unsaved.read(name));
-    const isFilled = Object.values(typed).some((text) => textOf(text).trim());
-    return ofLoad !== loadId && isFilled ? { loadId: ofLoad, typed, held } : [];
+    if (!name.startsWith(`${NAME} `)) return [];
+    const form = readBegunForm(unsaved, name);
+    return Object.values(form.typed).some((text) => textOf(text).trim()) ? { name, ...form } : [];
   });
+
+/** The first one of a load is kept under that alone. */
+function readBegunForm(unsaved: UnsavedForms, name: string): BegunForm {
+  const { loadId, held, moved, ...typed } = membersOf(unsaved.read(name));
+  return {
+    loadId: textOf(loadId) || name.slice(NAME.length + 1),
+    typed,
+    held: readHeldRecipe(held),
+    moved: membersOf(moved),
+  };
+}
 
 interface QuickBatchFormProps {
   load: LoadProfile;
@@ -62,15 +70,34 @@ interface QuickBatchFormProps {
   inUse: LoadProfile;
 }
 
-/** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere. */
-export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
+/** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere, and another batch. */
+export function QuickBatchForm(props: QuickBatchFormProps) {
+  const unsaved = useSubject(createUnsavedForms);
+  // A charge that was typed for one load must never be saved for another.
+  const first = `${NAME} ${props.load.id}`;
+  const [name, setName] = useState(
+    () => begunForms(unsaved).findLast(({ loadId }) => loadId === props.load.id)?.name ?? first,
+  );
+  const begin = () => setName(unsaved.read(first) ? `${first} ${makeId('begun')}` : first);
+  return <OneQuickForm key={name} {...props} name={name} onBegin={begin} onGoOn={setName} />;
+}
+
+interface OneQuickFormProps extends QuickBatchFormProps {
+  /** Under which it is kept. */
+  name: string;
+  /** The next batch gets a form of its own. */
+  onBegin: () => void;
+  /** Shows another one of this load. */
+  onGoOn: (name: string) => void;
+}
+
+function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps) {
   const { saveManualBatch, beginQuickBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   const { documents, platform } = useCore();
-  // A charge that was typed for one load must never be saved for another.
-  const draftName = `${NAME} ${load.id}`;
-  const [{ typed, held, moved = {} }, setBegun] = useState(() => readBegunForm(unsaved.read(draftName)));
-  const [others, setOthers] = useState(() => begunForOthers(unsaved, load.id));
+  const [{ typed, held, moved = {} }, setBegun] = useState(() => readBegunForm(unsaved, name));
+  const findOthers = () => begunForms(unsaved).filter((form) => form.name !== name);
+  const [others, setOthers] = useState(findOthers);
   const loadName = useDocument((document) => loadBesideOthers(document, load.id));
   const nameInUse = useDocument((document) => nameAmong('load', inUse, document));
   const now = recipeOf(load);
@@ -82,10 +109,10 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
   const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
   const isTooMuch = chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
-  function keep(begun: BegunForm) {
-    setBegun(begun);
-    const { typed, ...beside } = begun;
-    unsaved.keep(draftName, { ...typed, ...beside });
+  function keep(begun: Omit<BegunForm, 'loadId'>) {
+    const { typed, ...beside } = { ...begun, loadId: load.id };
+    setBegun({ typed, ...beside });
+    unsaved.keep(name, { ...typed, ...beside });
   }
   const form = useForm({
     name: NAME,
@@ -110,16 +137,24 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
     // What can't stand is refused below; what may stand is asked about beside its field.
     if (!quickBatchRefusal(texts, load) && !form.check()) return;
     if (!saveManualBatch(texts, { loadId: load.id, recipe, mend: () => void form.check() })) return;
-    setBegun({ typed: {} });
-    unsaved.keep(draftName, null);
+    setBegun({ loadId: load.id, typed: {} });
+    unsaved.keep(name, null);
   }
   function takeNow() {
     const { charge: _, powder: __, ...others } = typed;
     keep({ typed: others, held: { recipe: now, compared: now } });
   }
-  function drop({ loadId }: FormOfLoad) {
-    unsaved.keep(`${NAME} ${loadId}`, null);
-    setOthers(begunForOthers(unsaved, load.id));
+  function drop(form: FormOfLoad) {
+    unsaved.keep(form.name, null);
+    setOthers(findOthers());
+  }
+  function goOnWith(form: FormOfLoad) {
+    if (form.loadId === load.id) onGoOn(form.name);
+    else {
+      // Of several of one load, the one that was worked on last is shown there.
+      unsaved.keep(form.name, membersOf(unsaved.read(form.name)));
+      beginQuickBatch(form.loadId);
+    }
   }
   function takeAlong(form: FormOfLoad) {
     const { charge: _, powder: __, ...others } = form.typed;
@@ -159,7 +194,10 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
         },
         cancel: { label: 'TAKE THE NEW', onPress: takeNow },
       }
-    : { save: { label: 'SAVE QUICK BASIC BATCH', onPress: save } };
+    : {
+        save: { label: 'SAVE QUICK BASIC BATCH', onPress: save },
+        cancel: isBlank ? undefined : { label: 'ANOTHER BATCH', onPress: onBegin },
+      };
   return (
     <Form bar={bar} form={form}>
       <View style={cardStyles.recordCard}>
@@ -184,11 +222,12 @@ export function QuickBatchForm({ load, inUse }: QuickBatchFormProps) {
             )}
           </>
         )}
-        <BegunForOthers
+        <BegunQuickBatches
           forms={others}
+          loadId={load.id}
           loadName={loadName}
           onDiscard={drop}
-          onGoOn={beginQuickBatch}
+          onGoOn={goOnWith}
           onTake={isBlank ? takeAlong : undefined}
         />
         <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />

@@ -192,7 +192,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   function saveWith(save: () => void, then = () => {}) {
     if (!form.check()) return;
     const saved = findRecordBatch(documents.latest(), id);
-    if (!saved || !isNextBatch(saved, editor.getState())) {
+    if (!saved || editor.getState().isMeant || !isNextBatch(saved, editor.getState())) {
       save();
       return;
     }
@@ -200,7 +200,11 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       message: `These values belong to “${nameOfBatch(saved)}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
       cancel: 'KEEP EDITING',
       add: () => book.saveAsNext(id, then),
-      change: save,
+      change() {
+        // Where the save meets another phone’s change, nobody is asked this a second time.
+        editor.keepMeant();
+        save();
+      },
     });
   }
 

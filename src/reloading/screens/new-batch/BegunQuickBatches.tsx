@@ -9,19 +9,22 @@ import type { QuickForm } from '../../book/quick-batch';
 import { reloadingStyles as styles } from '../styles';
 
 export interface FormOfLoad {
+  /** Under which it is kept. */
+  name: string;
   loadId: string;
   typed: Partial<QuickForm>;
   held?: HeldRecipe;
 }
 
-interface BegunForOthersProps {
+interface BegunQuickBatchesProps {
   forms: readonly FormOfLoad[];
   /** What the form at hand is for, and whose that is. */
+  loadId: string;
   loadName: string;
   /** Takes the entries along; without it, others stand there already. */
   onTake?: (form: FormOfLoad) => void;
   /** Shows the form where they were typed. */
-  onGoOn: (loadId: string) => void;
+  onGoOn: (form: FormOfLoad) => void;
   onDiscard: (form: FormOfLoad) => void;
 }
 
@@ -33,27 +36,30 @@ const TOLD: readonly [field: keyof QuickForm, unit?: string][] = [
   ['notes'],
 ];
 
-/** What was typed into the quick form for another load waits there: it is named here, and can come along. */
-export function BegunForOthers({ forms, loadName, onTake, onGoOn, onDiscard }: BegunForOthersProps) {
+/** What was typed into other quick forms waits there. It is named here, and that of another load can come along. */
+export function BegunQuickBatches({
+  forms,
+  loadId,
+  loadName,
+  onTake,
+  onGoOn,
+  onDiscard,
+}: BegunQuickBatchesProps) {
   const { platform } = useCore();
   const document = useDocument((latest) => latest);
   return forms.map((form) => {
     const load = loadsInUse(document).find(({ id }) => id === form.loadId);
     const name = loadBesideOthers(document, form.loadId);
+    const isOther = form.loadId !== loadId;
+    const called = ((!isOther && form.typed.lot?.trim()) || name).toUpperCase();
     const told = TOLD.flatMap(([key, unit = '']) =>
       form.typed[key]?.trim() ? form.typed[key].trim() + unit : [],
     ).join(', ');
     return (
-      <View key={form.loadId} style={styles.stack}>
+      <View key={form.name} style={styles.stack}>
         <Text style={styles.notice}>{`You began a batch of ${name}: ${told}.`}</Text>
-        {load && (
-          <Button
-            label={`GO ON WITH ${name.toUpperCase()}`}
-            onPress={() => onGoOn(load.id)}
-            variant="secondary"
-          />
-        )}
-        {onTake && (
+        {load && <Button label={`GO ON WITH ${called}`} onPress={() => onGoOn(form)} variant="secondary" />}
+        {onTake && isOther && (
           <Button
             label={`MOVE THE BATCH OF ${name.toUpperCase()} TO ${loadName.toUpperCase()}`}
             onPress={() => onTake(form)}
@@ -61,7 +67,7 @@ export function BegunForOthers({ forms, loadName, onTake, onGoOn, onDiscard }: B
           />
         )}
         <Button
-          label={`DISCARD THE BATCH OF ${name.toUpperCase()}`}
+          label={isOther ? `DISCARD THE BATCH OF ${called}` : `DISCARD ${called}`}
           onPress={() => askToDiscard(platform.dialogs, () => onDiscard(form))}
           variant="ghost"
         />

@@ -1,0 +1,62 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { barrelsAt } from '../../records/barrel';
+import type { RifleProfile } from '../../records/record-types';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
+import { createFiredRuns } from '../shots/first-shot';
+import { flightLedger } from '../shots/flight-ledger';
+import { createShooter } from '../testing/outing';
+import { MountedSince } from './MountedSince';
+
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
+
+/** The question at a rifle that was changed after all that was shot. */
+function askedAfter(shooter: ReturnType<typeof createShooter>, change: Partial<RifleProfile>) {
+  const { rifle, load, ledger: calibration } = shooter;
+  const { core } = signedInApp({ rifles: [rifle], loads: [load], calibration });
+  renderIn(core, <MountedSince rifleId={rifle.id} />);
+  act(() =>
+    core.documents.update((now) => ({
+      ...now,
+      rifles: now.rifles.map((each) => ({ ...each, ...change, updatedAt: shooter.now() })),
+    })),
+  );
+  return core;
+}
+
+test('whoever tells late of a new barrel says what was shot with it first, in one press', () => {
+  const shooter = createShooter();
+  shooter.rifle = { ...shooter.rifle, barrelLengthMm: 610 };
+  const core = askedAfter(shooter, { barrelLengthMm: 510 });
+  expect(screen.queryByRole('button')).toBeNull();
+  const fired = ['2026-04-01', '2026-04-08'].map((day) => ({
+    name: `Run of ${day}`,
+    times: [{ savedAt: `${day}T18:00:00.000Z`, at: [day] }],
+  }));
+  const byRifle = () => new Map([[shooter.rifle.id, fired]]);
+  act(() => core.subject(createFiredRuns).setState({ byRifle }));
+  press('What did you shoot first with the new barrel?: Nothing yet');
+  press(/^8 April.*: Run of 2026-04-08$/);
+  const [rifle] = core.documents.latest().rifles;
+  expect(fired.map(({ times }) => barrelsAt(rifle, times[0]!).includes(null))).toEqual([false, true]);
+});
+
+test('a scope that was changed between two shots of one day parts these', () => {
+  const shooter = createShooter();
+  shooter.rifle = { ...shooter.rifle, scope: 'Longview' };
+  for (const distanceM of [300, 100, 500]) shooter.enterResult(shooter.fire(distanceM));
+  const core = askedAfter(shooter, { scope: 'Ridge' });
+  const scopes = () =>
+    flightLedger(core.documents.latest()).shotEvents.map(({ snapshot }) => snapshot.rifle.scope);
+  press('What did you shoot first with the new scope?: Nothing yet');
+  press(/^1 May.*: 3 shots$/);
+  expect(scopes()).toEqual(['Longview', 'Longview', 'Longview']);
+  press('Which of them was the first?: Select');
+  press(/ · 100 m · /);
+  expect(scopes()).toEqual(['Longview', 'Ridge', 'Ridge']);
+  // A slip is corrected in the same place.
+  press(/^Which of them was the first\?: .* · 100 m · /);
+  press(/ · 500 m · .*low/);
+  expect(scopes()).toEqual(['Longview', 'Longview', 'Ridge']);
+});

@@ -1,0 +1,32 @@
+import { openNumbersIn, partsOf } from './bare-numbers';
+import type { KnownBesideWords } from './charge-doubts';
+import { WEIGHED } from './known-charge';
+import { mostBehind } from './left-by-others';
+import { notedBelow } from './noted-below';
+import { decimal } from './weights-in-words';
+
+// "44 gelaai in plaas van 41": no list has all words by which people tell a charge. Where a maximum is known, each number above it that nothing
+// explains may be one, in any language.
+
+/** Hardly more fits into a case. */
+const ROOM = 1.2;
+
+/** What is known as the most for these rounds; 0 where nothing is. */
+export const mostBeside = ({ published, similar }: Partial<KnownBesideWords>): number =>
+  published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : 0);
+
+/** Whether a number in these words is above a maximum that is published or noted, and may be powder as far as anything tells. */
+export function hasUnexplainedAbove(words: string, known: KnownBesideWords): boolean {
+  const { ofLoad, loaded = ofLoad, of, powder = '', powderNames = [], bulletWeightGrains } = known;
+  const most = mostBeside(known);
+  const { cartridge = '', bullet = '' } = of?.recipe ?? {};
+  const own = partsOf([powder, ...powderNames, cartridge, bullet, bulletWeightGrains].join(' '));
+  return openNumbersIn(words, most || loaded).some(({ shown }) => {
+    const grains = decimal(shown);
+    const isAbove = most > 0 && grains > most + WEIGHED && grains < most * ROOM;
+    return (
+      !own.includes(shown) &&
+      (isAbove || (grains > loaded && grains < loaded * ROOM && notedBelow(grains, known) !== undefined))
+    );
+  });
+}
