@@ -63,6 +63,8 @@ export interface DevelopmentTargetPack {
   readonly rifleLabel: string;
   readonly projectileLabel: string;
   readonly planLabel: string;
+  /** Packs of older releases have none. */
+  readonly revisionNumber?: number;
   readonly createdAt: string;
   readonly fingerprint: string;
 }
@@ -164,6 +166,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
     printInstances,
     ...workspaceLabels(profile),
     planLabel: revision.title,
+    revisionNumber: revision.revisionNumber,
     createdAt,
   });
 }
