@@ -3,6 +3,7 @@ import { weightsIn } from '../../records/charges/weights-in-words';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { firedPlaces, plannedOrder } from '../run-editor/firing-order';
+import { pointLabel } from '../run-editor/points';
 import { normalizedPointKey, pointMatchers } from './point-matching';
 import { normalizedHeader } from './velocity-column';
 
@@ -56,6 +57,25 @@ export function chargeBesidePoint(header: readonly string[], pointAt: number) {
         return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
       })
       .find(isCharge) ?? '';
+}
+
+const UNMAPPED = 'Chronograph row cannot be mapped uniquely to a frozen test point.';
+
+/** Why a row finds no test point, and what its owner can change in the file. */
+export function unmappedText(
+  { results }: Pick<DevelopmentRun, 'results'>,
+  column: string | undefined,
+  cell: string,
+): string {
+  if (column === undefined) {
+    const isCharge = results.every(
+      ({ testPointQuantity }) => testPointQuantity?.semantic === 'powder_charge',
+    );
+    const named = `“Point”, with a number from 1 to ${results.length} in each row`;
+    return `${UNMAPPED} No column of the file says which: add one called ${isCharge ? `“Charge (gr)”, or ${named}` : named}.`;
+  }
+  if (!cell) return `${UNMAPPED} Nothing stands under “${column}” in this row.`;
+  return `${UNMAPPED} “${cell}” under “${column}” is none of this run’s: ${results.map(pointLabel).join(', ')}.`;
 }
 
 /** The test point that a row is proposed for, and how sure that is. */
