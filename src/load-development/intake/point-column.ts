@@ -3,7 +3,6 @@ import { weightsIn } from '../../records/charges/weights-in-words';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { firedPlaces, plannedOrder } from '../run-editor/firing-order';
-import { pointLabel } from '../run-editor/points';
 import { normalizedPointKey, pointMatchers } from './point-matching';
 import { normalizedHeader } from './velocity-column';
 
@@ -61,7 +60,7 @@ export function chargeBesidePoint(header: readonly string[], pointAt: number) {
 
 const UNMAPPED = 'Chronograph row cannot be mapped uniquely to a frozen test point.';
 
-/** Why a row finds no test point, and what its owner can change in the file. */
+/** Why a row finds no test point, and what its owner can change in the file. No number stands in it: charges are looked for in all that is kept. */
 export function unmappedText(
   { results }: Pick<DevelopmentRun, 'results'>,
   column: string | undefined,
@@ -71,11 +70,9 @@ export function unmappedText(
     const isCharge = results.every(
       ({ testPointQuantity }) => testPointQuantity?.semantic === 'powder_charge',
     );
-    const named = `“Point”, with a number from 1 to ${results.length} in each row`;
-    return `${UNMAPPED} No column of the file says which: add one called ${isCharge ? `“Charge (gr)”, or ${named}` : named}.`;
+    return `${UNMAPPED} No column of the file says which: add one called “Point”, with the number of the test point in each row${isCharge ? ', or “Charge (gr)”' : ''}.`;
   }
-  if (!cell) return `${UNMAPPED} Nothing stands under “${column}” in this row.`;
-  return `${UNMAPPED} “${cell}” under “${column}” is none of this run’s: ${results.map(pointLabel).join(', ')}.`;
+  return `${UNMAPPED} ${cell ? `What stands under “${column}” is none of this run’s` : `Nothing stands under “${column}” in this row`}.`;
 }
 
 /** The test point that a row is proposed for, and how sure that is. */

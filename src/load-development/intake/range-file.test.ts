@@ -221,28 +221,34 @@ describe('to which test point a row belongs', () => {
     expect(pointsOf('3', '2', '1')).toEqual(['point-3', 'point-2', 'point-1']);
   });
 
-  const other = (cell: string) => `“${cell}” under “Charge” is none of this run’s`;
   test.each([
-    ['more series than points', charges, 'Series', ['A', 'B', 'C', 'D'], 4, '” under “Series” is none of'],
+    [
+      'more series than points',
+      charges,
+      'Series',
+      ['A', 'B', 'C', 'D'],
+      4,
+      'What stands under “Series” is none of',
+    ],
     [
       'a charge that was not planned',
       charges,
       'Charge',
       ['41', '41.7'],
       1,
-      `${other('41.7')}: 41 gr, 41.5 gr`,
+      'under “Charge” is none of this run’s.',
     ],
     ['the charges of other points', single, 'Charge', ['41', '41.5', '42'], 2, 'under “Charge” is none of'],
-    ['no name at all', charges, 'Series', ['', ''], 2, 'Nothing stands under “Series”'],
+    ['no name at all', charges, 'Series', ['', ''], 2, 'Nothing stands under “Series” in this row.'],
     [
       'a mere list',
       charges,
       'Shot',
       ['1', '2'],
       2,
-      'add one called “Charge (gr)”, or “Point”, with a number from 1',
+      'add one called “Point”, with the number of the test point in each row, or “Charge (gr)”.',
     ],
-    ['a mere list of other tests', jumps, 'Shot', ['1', '2'], 2, 'add one called “Point”'],
+    ['a mere list of another test', jumps, 'Shot', ['1', '2'], 2, 'number of the test point in each row.'],
   ])('puts %s aside, and says what is missing', (_, run, header, cells, count, missing) => {
     const intake = read([`${header},Velocity (fps)`, ...cells.map((cell) => `${cell},2700`)].join('\n'), run);
     expect(reasons(intake)).toHaveLength(count);
