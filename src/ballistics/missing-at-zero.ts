@@ -1,7 +1,8 @@
 import type { Question } from '../core/asking';
 import { type clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
+import { missedBesideLiftRad, type ShotInWind } from './crosswind-lift';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
-import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
+import { isWindUnmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { type InWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
@@ -12,8 +13,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   besideMiss?: Readonly<Record<'elevation' | 'wind', number>>;
   /** It missed sideways too, and nobody knows whether the scope or the wind did that. */
   isWindOpen?: boolean;
-  /** The clicks for its wind, which are none of these: "3 RIGHT". */
-  windText?: string;
+  /** The clicks for its wind, which are none of these. */
+  windClicks?: number;
   /** What would have centred it besides, and the wind may have done as well. */
   untoldWind?: number;
   /** What the clicks were rounded from. */
@@ -44,7 +45,7 @@ export type SolvedShot = SolvedElevation & InWind & Pick<BallisticSolution, 'win
 
 /** A shot with what is known of its wind. */
 export interface ShotAtZero extends DialledShot<SolvedShot> {
-  snapshot: { calculation: SolvedShot; unmeasured?: Unmeasured };
+  snapshot: { calculation: SolvedShot } & Pick<ShotInWind['snapshot'], 'unmeasured' | 'rifle'>;
 }
 
 /**
@@ -68,7 +69,9 @@ export function missingAtZero(
     Math.abs(missingRad) <= leastRad ? 0 : wholeClicks(missingRad, click);
   const leastRad = leastMissRad(shotCount);
   const elevationRad = centredRad.elevation - elevationInWindOf(shot);
-  const elevation = beyond(leastRad, elevationRad);
+  // A crosswind may explain a miss. The clicks for one are whole: a scope is zeroed in the wind of the day.
+  const isOfWind = Math.abs(missedBesideLiftRad(shot, elevationRad)) <= leastRad;
+  const elevation = isOfWind ? 0 : wholeClicks(elevationRad, click);
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
   const explainedRad = misjudgedWindRad(calculation, isCalm);
@@ -81,13 +84,12 @@ export function missingAtZero(
     wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
   };
   const windClicks = isCalm ? 0 : wholeClicks(windRad, click);
-  const windText = windClicks ? turretText(windClicks, ...TURRET_SIDES.windClicks) : '';
   const toldWind = wholeClicks(windRad, click) + (wind || besideMiss.wind);
   return {
     elevation,
     wind,
     besideMiss,
-    windText,
+    windClicks,
     untoldWind: wholeClicks(centredRad.wind, click) - toldWind,
     exactRad,
   };
@@ -109,20 +111,20 @@ export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) =
  * them.
  */
 export function howToZero(missing: MissingClicks): string {
-  const { elevation, wind, isWindOpen, windText, untoldWind = 0 } = missing;
+  const { elevation, wind, isWindOpen, windClicks = 0, untoldWind = 0 } = missing;
   const centring = clicksToCentre(missing);
   if (isHitAtZero(missing)) {
     const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
-    return isBeside ? 'That is a hit at the zero: so little may be chance. Leave the scope as it is.' : '';
+    return isBeside ? 'Leave the scope as it is: so little may be chance, or the wind.' : '';
   }
-  const dial = dialText(centring.elevation, centring.wind);
+  const isOff = elevation !== 0 || wind !== 0;
+  const ofWind = windClicks + untoldWind;
   const texts = [
-    (elevation || wind) &&
-      `To zero the scope with this load, turn it to ${dial} and set the turrets’ scales to 0 there.`,
-    (elevation || wind) && windText && `The ${windText} for that shot’s wind are left out.`,
-    (elevation || wind) &&
-      untoldWind !== 0 &&
-      `${turretText(untoldWind, ...TURRET_SIDES.windClicks)} is too little to tell from the wind.`,
+    isOff &&
+      `To zero the scope with this load, turn it to ${dialText(centring.elevation, centring.wind)} and set the turrets’ scales to 0 there.`,
+    isOff &&
+      ofWind !== 0 &&
+      `${turretText(ofWind, ...TURRET_SIDES.windClicks)} more were for that shot’s wind.`,
     isWindOpen &&
       'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',
   ];

@@ -1,5 +1,6 @@
 import { numberOr } from '../shared/stored-values';
 import { wholeClicks } from './angles';
+import { missedBesideLiftRad, type ShotInWind } from './crosswind-lift';
 import type { BallisticSolution } from './firing-solution-types';
 
 /** Flatter than this, earlier releases took a level wind for one that follows the ground. */
@@ -61,8 +62,9 @@ export function withoutZeroMiss<Shot extends DialledShot>(shot: Shot, missingCli
     : shot;
 }
 
-/** How far from its solution a shot was that needed this elevation; 0 where the wind may have done that, level or not. */
-export function missedInAnyWind({ snapshot }: DialledShot, centredRad: number): number {
-  const askedRad = elevationsRad(snapshot.calculation);
-  return centredRad - Math.min(Math.max(centredRad, Math.min(...askedRad)), Math.max(...askedRad));
+/** How far from its solution a shot was that needed this elevation; 0 where the wind may have done that, level or not, or from a side. */
+export function missedInAnyWind(shot: DialledShot & ShotInWind, centredRad: number): number {
+  const askedRad = elevationsRad(shot.snapshot.calculation);
+  const nearestRad = Math.min(Math.max(centredRad, Math.min(...askedRad)), Math.max(...askedRad));
+  return missedBesideLiftRad(shot, centredRad - nearestRad);
 }

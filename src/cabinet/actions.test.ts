@@ -80,7 +80,7 @@ test('who deletes for good reads which maxima end with that', async () => {
     shown = [];
     for (const target of [own('load'), own('component')]) await actions.confirmPermanentDeletion(target);
     await actions.confirmEmptyTrash();
-    return shown.map(({ message }) => /no charge is held to (.*)\. If/.exec(message ?? '')?.[1]);
+    return shown.map(({ message }) => /no charge is compared with (.*)\. If/.exec(message ?? '')?.[1]);
   };
   const [part] = document.components;
   const brought = { ...load, publishedCharge: published };

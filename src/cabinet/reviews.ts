@@ -60,7 +60,7 @@ const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [] };
 
 const maximaText = (maxima: readonly string[]): string | false =>
   maxima.length > 0 &&
-  `From then on, no charge is held to ${listedInLine(maxima)}. If that still holds, note it elsewhere first.`;
+  `From then on, no charge is compared with ${listedInLine(maxima)}. If that still holds, note it elsewhere first.`;
 
 export function emptyTrashReviews(plan: EmptyTrashPlan, { changed, maxima } = NOTHING_KNOWN): Question[] {
   const labels = emptyTrashLabels(plan);

@@ -22,16 +22,16 @@ import type { Outing } from './range-day/start';
 import { aimQuestion } from './shots/aim-question';
 import { missBeforeFit } from './shots/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/mistake';
-import { nextClicksText } from './shots/next-clicks';
+import { nextSteps } from './shots/next-steps';
 import { overturnedZero } from './shots/overturned-zero';
 import { putAwayRefusal } from './shots/put-away';
 import type { ResultEntries } from './shots/result-entries';
 import { createResultRequests } from './shots/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
+import { savedNotice } from './shots/saved-notice';
 import { knownZeroings } from './shots/shown-zeroings';
 import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
-import { besideDeveloped, velocityDoubt, velocityDoubtText } from './shots/velocity-doubt';
 import { withWordOnZero } from './shots/word-on-zero';
 import { askZeroedSince } from './shots/zeroed-since';
 
@@ -40,38 +40,22 @@ const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   dopeRecords: withSavedResult(document.dopeRecords, saved),
 });
 
-/** Whoever reads there that it went to the wrong side corrects it at once. */
-const withWayBack = (saved: Attempt<SavedResult>, onCorrect: () => void): Attempt<SavedResult> =>
-  saved.refusal || !saved.notice
-    ? saved
-    : {
-        ...saved,
-        notice: {
-          ...saved.notice,
-          buttons: [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }],
-        },
-      };
-
-/** What follows from a result. The first miss is the time to measure: no later result mends a wrong velocity. */
+/** What follows from a result. Whoever reads there that it went to the wrong side corrects it at once. */
 function withWhatFollows(
-  saved: Attempt<SavedResult>,
+  result: Attempt<SavedResult>,
   latest: LocalData,
-  shotId: string,
   developed: DevelopedByLoad,
+  onCorrect: () => void,
 ): Attempt<SavedResult> {
-  if (saved.refusal || !saved.notice) return saved;
-  const document = withResult({ ...latest, calibration: saved.ledger }, saved);
-  const shot = findShot(latest.calibration, shotId);
-  const loadId = shot?.snapshot.load.id ?? '';
-  const load = latest.loads.find(({ id }) => id === loadId);
-  const doubt = besideDeveloped(velocityDoubt(document, shotId), developed.get(loadId));
-  const texts = [
-    saved.notice.message,
-    shot && boxNoteOf(shot.snapshot.load, load, localDateOnly(new Date(shot.usedAt)), latest),
-    nextClicksText(document, shotId),
-    doubt && velocityDoubtText(doubt),
-  ];
-  return { ...saved, notice: { ...saved.notice, message: texts.filter(Boolean).join('\n\n') } };
+  if (result.refusal) return result;
+  const { saved, ledger } = result;
+  const { load: loadThen } = saved.shot.snapshot;
+  const document = withResult({ ...latest, calibration: ledger }, result);
+  const load = latest.loads.find(({ id }) => id === loadThen.id);
+  const next = nextSteps(document, saved, developed.get(loadThen.id));
+  const note = boxNoteOf(loadThen, load, localDateOnly(new Date(saved.shot.usedAt)), latest);
+  const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
+  return { ...result, notice: { ...savedNotice(saved, next, note), buttons } };
 }
 
 /** What the DOPE page does, from the printed sheet to the calibrated profile. */
@@ -137,9 +121,7 @@ export function createCalibration(core: Core) {
         tests,
         knownZeroings(latest),
       );
-      return withWayBack(withWhatFollows(result, latest, shotEventId, developed.getState().byLoad), () =>
-        enterResult(shotEventId),
-      );
+      return withWhatFollows(result, latest, developed.getState().byLoad, () => enterResult(shotEventId));
     }, withResult);
     const question = saved && overturnedZero(before, documents.latest(), shotEventId);
     const askOfFit = () => saved && askOfMissAfterFit(before, shotEventId);

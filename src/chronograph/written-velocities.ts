@@ -1,15 +1,8 @@
-import { readAsMetres, stringDoubt } from '../records/plausible/plausible-string';
 import { type FormField, formValues } from '../ui/form/fields';
 import { AS_DATE } from '../ui/form/typed-date';
 import type { VelocityUnit } from './export-units';
-import {
-  listTypedIn,
-  typedVelocities,
-  unitOfList,
-  VELOCITY_LIST,
-  velocityListProblem,
-  withOtherUnit,
-} from './velocity-lists';
+import { inOtherUnit, listDoubt } from './velocity-doubts';
+import { listTypedIn, typedVelocities, VELOCITY_LIST, velocityListProblem } from './velocity-lists';
 
 // A notebook, or a chronograph that leaves no file, has its velocities only in writing.
 
@@ -48,12 +41,14 @@ export function writtenLines(unit: VelocityUnit) {
       if (problem) throw new Error(problem);
       return typedVelocities(list);
     },
-    doubt(fps, typed) {
-      const doubt = stringDoubt(fps);
+    readings(typed) {
+      const meant = inOtherUnit(listTypedIn(typed, unit));
+      return meant && [meant];
+    },
+    doubt(_, typed) {
       const list = listTypedIn(typed.velocities, unit);
-      return doubt && unitOfList(list) === 'fps' && readAsMetres(fps)
-        ? { ...doubt, answer: { label: 'THEY ARE METRES PER SECOND', enters: withOtherUnit(list) } }
-        : doubt;
+      const message = listDoubt(list);
+      return message ? { message, answer: inOtherUnit(list) } : undefined;
     },
   };
   return [velocities, FIRED_ON] as const;

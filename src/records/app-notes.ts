@@ -4,20 +4,31 @@ export const APP_NOTES = {
   partOfLoad: 'Catalog snapshot selected with this load.',
   partOfRifle: 'Catalog snapshot selected with this rifle setup.',
   scope: 'Custom scope recorded with this rifle setup.',
-  /** With the id of that. */
-  photo: 'Confirmed target-photo evidence',
   mistake: 'recorded by mistake',
+  groupRestored: 'Restored from reviewed canonical group evidence.',
+  checkRestored: 'Canonical result restored; individual function stages were not recorded.',
+  shotRestored: 'Materialized from the append-only evidence projection.',
+  noG7: 'G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY',
+  /** These are followed by an id or fingerprint. */
+  photo: 'Confirmed target-photo evidence',
+  garmin: 'Garmin source SHA-256',
+  labRadar: 'LabRadar legacy Report source',
 };
 
-const WHOLE_NOTES = Object.values(APP_NOTES).filter((note) => note !== APP_NOTES.photo);
-const PHOTO_NOTE = new RegExp(`^${APP_NOTES.photo} \\S+\\.$`);
-const isOfApp = (line: string) => WHOLE_NOTES.includes(line) || PHOTO_NOTE.test(line);
+const { photo, garmin, labRadar, ...WHOLE } = APP_NOTES;
+const WHOLE_NOTES = Object.values(WHOLE);
+const WITH_ID = new RegExp(`^(?:${photo} \\S+\\.|${garmin} \\S+|${labRadar}|[0-9a-f]{64})$`);
+const isOfApp = (piece: string) => WHOLE_NOTES.includes(piece) || WITH_ID.test(piece);
 
-/** What somebody wrote there: the app’s own notes are never quoted as theirs. */
+/** What somebody wrote there: the app’s own notes are never quoted as theirs. Where both stand in one line, a point parts them. */
 export const ownNote = (note: string): string =>
   note
     .split('\n')
-    .filter((line) => !isOfApp(line.trim()))
+    .flatMap((line) => {
+      const pieces = line.split(' · ');
+      const own = pieces.filter((piece) => !isOfApp(piece.trim()));
+      return own.length > 0 ? own.join(' · ') : [];
+    })
     .join('\n')
     .trim();
 

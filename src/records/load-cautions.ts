@@ -10,6 +10,7 @@ import {
   loadNotice,
   namedAtLoad,
   notedBelowLoad,
+  slipAtLoad,
   unexplainedAtLoad,
 } from './charges/load-notices';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
@@ -77,6 +78,10 @@ const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
       ),
       ...unexplainedAtLoad(load, document).map(({ message }) => ({
         ...caution('A number in its name or notes may be a charge.', COMPARE, message),
+        isForLoading: true,
+      })),
+      ...slipAtLoad(load, document).map(({ message }) => ({
+        ...caution('Its powder charge looks like a slip.', COMPARE, message),
         isForLoading: true,
       })),
       caution(

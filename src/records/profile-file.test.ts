@@ -5,8 +5,11 @@ import { printingPhone } from '../paper/testing/printing-phone';
 import type { DialogRequest } from '../platform/dialogs';
 import { nowIso, paperTime } from '../shared/times';
 import { APP_NOTES } from './app-notes';
+import { answerTo, withConfirmed } from './called-right';
 import { maximumNotice } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
+import { askedAtLoad } from './charges/load-notices';
+import type { WordsNotice } from './charges/noted-below';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
 import { importedWhen, personalProfileCopy, personalProfileExport } from './profile-file';
 import { memoryDocuments } from './testing/memory-documents';
@@ -299,6 +302,24 @@ describe('on the way out and in', () => {
     expect(personalProfileCopy(textOf(ports)).summary).toMatch(
       /“max 38\.0 gr” is written here, and this load has 40 gr/,
     );
+  });
+
+  test('a charge in grams that a file calls grains is asked about as a typed one is, until its owner has answered', async () => {
+    const sender = senderDocuments();
+    sender.update(({ loads: [load], ...document }) => ({
+      ...document,
+      loads: [{ ...load!, bullet: 'Match', bulletWeightGrains: 140, powderChargeGrains: 2.85 }],
+    }));
+    const { addTo, summary } = personalProfileCopy(JSON.stringify(personalProfileExport(sender.latest())));
+    const asked = '2.85 gr of powder is too little for 2600 fps. Grams?';
+    expect(summary).toContain(asked);
+    const friend = memoryDocuments();
+    friend.update(addTo);
+    const told = () => askedAtLoad(friend.latest().loads[0]!, friend.latest());
+    const [{ words, message, answers }] = told() as [WordsNotice];
+    expect([message, answers?.[0]?.label]).toEqual([asked, 'YES, IT IS 2.85 GR']);
+    friend.update(withConfirmed([answerTo(message, words)]));
+    expect(told()).toEqual([]);
   });
 
   test('private notes and serial numbers leave only with the sender’s word; what warns of the load always does', async () => {

@@ -15,7 +15,7 @@ import {
 import { nowIso, paperTime } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
-import { aboveSomeMaximum } from './charges/charge-doubts';
+import { chargeCaution } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
 import { broughtByLoads, type PublishedCharge, toldByPlans } from './charges/published-charges';
 import { withoutImportMark } from './import-mark';
@@ -192,7 +192,7 @@ export function chargeNotices(carried: Carried, knownHere: readonly PublishedCha
       (load) =>
         recordNotice('load', load, held) ||
         // Nobody has looked at it here.
-        aboveSomeMaximum(load.powderChargeGrains, { ...knownCharge(load, publishedCharges), ofLoad: 0 }),
+        chargeCaution(load.powderChargeGrains, { ...knownCharge(load, publishedCharges), ofLoad: 0 }),
     ),
     ...written.map(([name, kind, item]) => {
       const notice = recordNotice(kind, item, held);

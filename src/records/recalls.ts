@@ -41,7 +41,7 @@ const notedAtLoad = remembered(
 /** Of years of parts, hardly any. */
 const recalledParts = remembered((components: readonly ComponentRecord[]) =>
   components.flatMap((part) => {
-    const note = [part.name, textOf(part.notes)].find(tellsOfRecall);
+    const note = [part.name, ownNote(textOf(part.notes))].find(tellsOfRecall);
     return note ? [{ name: part.name, note, isIn: isMadeWith(part) }] : [];
   }),
 );

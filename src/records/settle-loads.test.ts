@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
-import { isPublishedFor } from './charges/known-charge';
+import { isPublishedFor } from './charges/counting-maxima';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { standingAnswer, withoutAnswer } from './renamed-cartridge';
 import { isOneCartridge, otherNamesOf } from './same-cartridge';

@@ -174,16 +174,14 @@ test('the clicks that would have centred a shot are those to zero by, and what i
     const [, clicks, side] = /(\d+) (LEFT|RIGHT)/.exec(text) ?? [];
     return (side === 'LEFT' ? -1 : 1) * Number(clicks ?? 0);
   };
-  const texts = [-2.5, -2, -1.5, -1, 0.8, 2.5, 4].map((rightCm) => {
+  for (const rightCm of [-2.5, -2, -1.5, -1, 0.8, 2.5, 4]) {
     const { shoot, sent } = withTwoLoads({ windSpeedKmh: 25, windFromClock: 3 }, [MATCH]);
     const text = shoot(MATCH, 100, '-4', String(rightCm));
     const { observedCorrection } = sent().calibration.dopeObservations[0]!;
     const told = /turn it to .*? and set.*/.exec(text)![0].split(/(?<=\.) /);
     const sum = told.reduce((total, sentence) => total + signed(sentence), 0);
     expect(sum, text).toBe(Math.round(roundTo(observedCorrection!.wind.clicks, 2)));
-    return text;
-  });
-  expect(texts.some((text) => /\d LEFT is too little to tell from the wind\./.test(text))).toBe(true);
+  }
 });
 
 test.each([
@@ -839,16 +837,17 @@ test('a rifle whose record named no scope has another zero once it gets the one 
   expect(zeroText({ ...document, rifles: rifles.slice(0, 1) }, document.lastSolution!)).toBe('');
 });
 
-test('a hit on another rifle with this very scope outdates its zero here, until somebody says that both share it', () => {
+/** Two rifles that have one scope by their records. */
+function withSharedScope() {
   const shooter = createShooter({ load: MATCH, now });
   const here = { ...shooter.rifle, componentAttachments: [attached('scope')] };
   const there = { ...here, id: 'other', name: 'Karoo 20' };
   const loads = [MATCH, { ...MATCH, id: 'load-20', rifleId: there.id }];
   let zeroings: LocalData['zeroings'] = [];
-  const shoot = (rifle: typeof here) => {
+  const shoot = (rifle: typeof here, distanceM = 100) => {
     shooter.rifle = rifle;
     shooter.load = loads[rifle === here ? 0 : 1]!;
-    shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical: '0' });
   };
   const document = () => ({
     ...createDefaultData(),
@@ -859,6 +858,14 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
     ...{ rifleId: rifle.id, loadId: loads[rifle === here ? 0 : 1]!.id },
   });
   const told = () => [here, there].map((rifle) => zeroText(document(), solutionOn(rifle)));
+  const say = (rifle: typeof here) => {
+    ({ zeroings } = withWordOnZero(document(), solutionOn(rifle), false));
+  };
+  return { here, there, shoot, document, solutionOn, told, say };
+}
+
+test('a hit on another rifle with this very scope outdates its zero here, until somebody says that both share it', () => {
+  const { here, there, shoot, document, solutionOn, told, say } = withSharedScope();
   shoot(here);
   expect(told()[0]).toBe('');
   shoot(there);
@@ -866,7 +873,7 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
     'Match load hit at 100 m on 1 May. Since then, the scope was shot on Karoo 20 on 1 May.',
     '',
   ]);
-  ({ zeroings } = withWordOnZero(document(), solutionOn(here), false));
+  say(here);
   for (const rifle of [there, here]) {
     shoot(rifle);
     expect(told()).toEqual(['', '']);
@@ -876,6 +883,20 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
   expect(zeroText(remounted, solutionOn(here))).toBe(
     'Match load hit at 100 m on 1 May. Since then, scope, barrel or mount was changed on 1 May.',
   );
+});
+
+test('a scope that comes back from another rifle has no zero here, wherever it was shot there', () => {
+  const { here, there, shoot, told } = withSharedScope();
+  shoot(here);
+  shoot(there, 300);
+  expect(told()).toEqual([
+    'Match load hit at 100 m on 1 May. Since then, the scope was shot on Karoo 20 on 1 May.',
+    expect.stringContaining('not confirmed'),
+  ]);
+  shoot(here, 300);
+  expect(told()[0]).toContain('not confirmed');
+  shoot(here);
+  expect(told()[0]).toBe('');
 });
 
 test('words of older releases tell of the scope that their rifle still has', () => {

@@ -107,7 +107,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
     },
     {
       name: 'what was begun before another one',
-      isThere: kind !== 'reloadBatch',
+      isThere: kind !== 'reloadBatch' && phone.works.some((work) => work.kind === kind && !work.isGuarded),
       async go() {
         if (!(await toPage(page))) return null;
         const goOn = ({ typed }: Work) => `GO ON WITH ${nameOf({ kind, texts: typed }).toUpperCase()}`;

@@ -42,7 +42,7 @@ export const WORDS: Readonly<Record<FormKind, FormWords>> = {
   },
   reloadBatch: {
     page: 'reloading',
-    save: /^SAVE (QUICK BASIC BATCH|BATCH OFFLINE|AS A NEW BATCH)$/,
+    save: /^SAVE (QUICK BASIC BATCH|BATCH OFFLINE|REVIEW OFFLINE|AS A NEW BATCH)$/,
     another: 'CLOSE SAVED BATCH',
     editing: 'DIRECT ENTRY',
   },

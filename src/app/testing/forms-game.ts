@@ -11,6 +11,7 @@ import { openNew } from './doors';
 import { DOUBT, FOR_THIS_BARREL, fieldOf, NAME, NEEDED, typedKeys, WORDS } from './form-words';
 import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson, type Work } from './person';
+import { createPhotographer } from './photographed-sheets';
 
 const STEPS = 40;
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -33,6 +34,7 @@ export async function simulate(seed: number, steps = STEPS) {
   const server = createLocalServer({ dataFolder: ':memory:', passwordCost: 1 });
   const person = createPerson(world, server, folder);
   const { ledger, story, tell, phone, inUse, nameOf, follow, toPage, type, save } = person;
+  const photographer = createPhotographer(person, world);
   // No charge and no powder has so many digits: words are read for both.
   let count = 10_000;
   let developed = '';
@@ -138,7 +140,7 @@ export async function simulate(seed: number, steps = STEPS) {
    */
   const cards = (kind: FormKind) =>
     [...grouped(inUse(kind), nameOf)].flatMap(([name, [entry, ...namesakes]]) =>
-      namesakes.length === 0 && phone().reads(name) ? entry! : [],
+      namesakes.length === 0 && phone().reads(name) && !photographer.isPhotographed(entry!.id) ? entry! : [],
     );
 
   /** Goes from the cabinet to a batch's own form. */
@@ -146,7 +148,11 @@ export async function simulate(seed: number, steps = STEPS) {
     if (!(await toPage('cabinet'))) return undefined;
     await follow('cabinet-kind-reloadBatch', 'cabinet-state-active');
     const detailsOf = (entry: Entry) => `Show details for ${nameOf(entry)}`;
-    const chosen = pick(inUse('reloadBatch').filter((entry) => phone().sees(detailsOf(entry))));
+    const chosen = pick(
+      inUse('reloadBatch').filter(
+        (entry) => phone().sees(detailsOf(entry)) && !photographer.isPhotographed(entry.id),
+      ),
+    );
     if (!chosen) return undefined;
     tell(`opens ${nameOf(chosen)} from the cabinet`);
     await follow(detailsOf(chosen), `cabinet-action-reloadBatch-${chosen.id}-edit`);
@@ -363,6 +369,8 @@ export async function simulate(seed: number, steps = STEPS) {
     [4, tidyUp],
     [3, lookElsewhere],
     [2, develop],
+    [3, photographer.photograph],
+    [1, photographer.reviewAgain],
     [1, person.restart],
     [1, person.takeOtherPhone],
   ];

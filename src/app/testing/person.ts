@@ -48,7 +48,7 @@ export const saying = (before: string, name: string, after = ''): RegExp =>
   new RegExp(`^${before}${name.replaceAll('.', '\\.')}${after}`);
 
 /** The end of a batch's number, by which its form is known again. */
-const sheetOf = (id: string) => reloadBatchDisplayNumber('', id).replace('UNDATED-', '');
+export const sheetOf = (id: string) => reloadBatchDisplayNumber('', id).replace('UNDATED-', '');
 
 /** What a person is at in one form. */
 export interface Work {

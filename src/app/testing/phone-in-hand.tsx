@@ -20,6 +20,17 @@ const isControl = (part: Element) =>
 /** After this time everything that was entered is stored. */
 const SAVED_MS = 400;
 
+/** What the server reads on a photographed worksheet: the first round, in the columns that somebody has filled in. */
+function readingOf(request: unknown, written: Readonly<Record<string, string>>): object {
+  const { worksheetTemplate } = JSON.parse(String(request));
+  const cells = Object.entries(written).map(([fieldKey, rawText]) => ({
+    ...{ fieldKey, rawText },
+    proposedValue: Number(rawText),
+    confidence: 0.99,
+  }));
+  return { observedTemplateHash: worksheetTemplate.hash, rows: [{ cells }] };
+}
+
 const settle = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isCalled = (text: string, name: string | RegExp) =>
   typeof name === 'string' ? text === name : name.test(text);
@@ -66,6 +77,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
   );
   const reader = createDocumentStorage({ databases: files, now: nowIso, trace });
   let said = '';
+  let written: Readonly<Record<string, string>> = {};
   let unanswered = 0;
 
   /** An app that was ended does nothing more: its time stands still, and nobody hears it. */
@@ -77,6 +89,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
       http: async (url, request) => {
         if (!isRunning) throw new Error('The app was ended.');
         if (url.endsWith('/transcribe')) return Response.json({ text: said });
+        if (url.endsWith('/reload-photo/extract')) return Response.json(readingOf(request?.body, written));
         unanswered += 1;
         try {
           const reply = await server.request(url, { ...request, signal: undefined });
@@ -91,7 +104,17 @@ export function phoneInHand(server: LocalServer, folder: string) {
     });
     const { files } = device.platform;
     const recorder = listeningRecorder(files);
-    const { container, unmount } = render(<QuenlarkApp platform={{ ...device.platform, recorder }} />);
+    const photos = {
+      ...device.platform.photos,
+      async pick() {
+        const uri = `${files.cache}sheet.jpeg`;
+        await files.writeText(uri, 'photo');
+        return { uri, width: 3000, height: 4000, fileName: null, mediaType: null };
+      },
+    };
+    const { container, unmount } = render(
+      <QuenlarkApp platform={{ ...device.platform, photos, recorder }} />,
+    );
     const end = () => {
       isRunning = false;
       unmount();
@@ -196,6 +219,12 @@ export function phoneInHand(server: LocalServer, folder: string) {
       await this.press(/^VOICE/);
       await pass(1000);
       await this.press('STOP + SEND');
+    },
+
+    /** Takes a photo of a worksheet on which this is written. */
+    async photograph(values: Readonly<Record<string, string>>): Promise<void> {
+      written = values;
+      await this.press('TAKE PHOTO');
     },
 
     /** The question that waits for an answer. */

@@ -71,6 +71,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const anyLoad = () => pick(loadsToFire())!.id;
 
   function check(): void {
+    scope.learnFromShots();
     // What was mistyped misleads anybody until it is corrected, and clicks of a former scope until the new one is entered.
     if (memory.mistyped() || !lateScopes.isTold()) return;
     for (const { id } of loadsToFire()) {
@@ -86,8 +87,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     const neededRad = { ...inCalm, wind: inCalm.wind + page.solution.windageRadSigned };
     const untruth = untruthOf(page, {
       neededRad,
+      liftRad: physics.liftRad(id),
       distanceM,
-      seenM: memory.seen(id),
+      seen: memory.seen(id),
       isJustRemounted: memory.isJustRemounted(),
       isOfFormerZero: memory.isOfFormerZero,
       isZeroKnown: memory.knowsZero(),

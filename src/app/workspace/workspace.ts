@@ -4,9 +4,9 @@ import { createCabinetActions } from '../../cabinet/actions';
 import { privateFileDeletion } from '../../cabinet/deletion/private-files';
 import {
   approvalProblem,
-  chargeQuestion,
   proposedLoadId,
   reviewProposal,
+  valuesQuestion,
 } from '../../cabinet/proposals/proposal-decision';
 import type { ProposalRecord } from '../../cabinet/proposals/proposal-types';
 import { proposedDistanceM } from '../../cabinet/proposals/proposal-values';
@@ -149,7 +149,7 @@ export function createWorkspace(core: Core) {
     async reviewProposal(proposal: ProposalRecord, approve: boolean): Promise<void> {
       const problem = approve && approvalProblem(proposal, documents.latest());
       if (problem) alert('Proposal not approved', problem);
-      const question = approve && !problem ? chargeQuestion(proposal, documents.latest()) : null;
+      const question = approve && !problem ? valuesQuestion(proposal, documents.latest()) : null;
       if (question && !(await isConfirmed(platform.dialogs, question))) return;
       const isOnline = () => session.getState().transportOnline;
       if (!problem) await reviewProposal({ documents, request, isOnline }, proposal, approve);

@@ -28,6 +28,7 @@ import {
 } from '../../records/former-values';
 import { cartridgeDoubt } from '../../records/load-fit';
 import { keptByUsers } from '../../records/part-users';
+import { namedLengthDoubt } from '../../records/plausible/named-length';
 import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible/plausible';
 import { scopeUnitDoubt } from '../../records/plausible/plausible-click';
 import {
@@ -433,6 +434,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       }),
       [
         text('value', 'Value', 'Setting value is required.', {
+          doubt: (typed, { title, unit }) => namedLengthDoubt(textOf(title), typed, textOf(unit)),
           doubtAmong: besidePublished(ABOUT.equipmentSetting, 'unit'),
         }),
         text('unit', 'Unit'),

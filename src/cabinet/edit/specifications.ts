@@ -1,5 +1,6 @@
 import { isClickOfRifle, SCOPE_CLICK, specificationName } from '../../records/catalog/facts';
 import { isCode } from '../../records/components';
+import { namedLengthDoubt } from '../../records/plausible/named-length';
 import { ABOUT } from '../../records/record-words';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
 import { spaced } from '../../shared/words';
@@ -19,6 +20,8 @@ export function specificationFields(component: Stored): EditField[][] {
     const value = text(`componentValue.${i}`, specificationName(specification), undefined, {
       hint: `Origin: ${isClickOfRifle(specification) ? 'the form of its rifle' : spaced(textOf(specification.origin))}`,
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
+      doubt: (typed, part) =>
+        namedLengthDoubt(specificationName(specification), typed, textOf(part[`componentUnit.${i}`])),
       doubtAmong: besidePublished(ABOUT.component, `componentUnit.${i}`),
       load: () => textOf(specification.value),
       read: (typed) => readValue(typed, specification),

@@ -6,7 +6,7 @@ import {
 } from '../../ballistics/environment/provenance';
 import type { LocalData } from '../../document/local-data';
 import { workspace } from '../testing/workspace';
-import { approvalProblem, chargeQuestion, reviewProposal, withDecision } from './proposal-decision';
+import { approvalProblem, reviewProposal, valuesQuestion, withDecision } from './proposal-decision';
 import type { ProposalKind } from './proposal-types';
 import { partitionPendingProposals } from './proposals';
 
@@ -72,12 +72,15 @@ test.each<[ProposalKind, object, string | null]>([
   ['reload', { charge: 41, lot: 'N 150, 40 gr' }, 'Approve 41 gr of powder?'],
   ['profile', { powderChargeGrains: 42 }, 'Approve 42 gr of powder?'],
   ['profile', { bcG7: 0.3 }, null],
+  ['reload', { charge: 41.8, coalMm: 2.8 }, 'Approve this batch?'],
+  ['reload', { charge: 41.8, coalMm: 71.2, shoulderBumpMm: 0.002 }, 'Approve this batch?'],
+  ['profile', { muzzleVelocityFps: 806 }, 'Approve these values?'],
   ['dope', { powderChargeGrains: 47.1 }, null],
 ])('a %s proposal of %j asks %s', (kind, payload, title) => {
   const { document, proposal } = proposed(kind, payload);
   const name = 'Match · 41.7 gr';
   const loads = document.loads.map((load) => ({ ...load, name, powderChargeGrains: 41.7 }));
-  expect(chargeQuestion(proposal, { ...document, loads })?.title ?? null).toBe(title);
+  expect(valuesQuestion(proposal, { ...document, loads })?.title ?? null).toBe(title);
 });
 
 test('what a reload proposal’s name says hides nothing that its notes tell', () => {
@@ -86,7 +89,7 @@ test('what a reload proposal’s name says hides nothing that its notes tell', (
     ...load,
     ...{ planId: 'plan', plan: 'Winter', mostGrains: 42.5 },
   }));
-  const message = chargeQuestion(proposal, { ...document, publishedCharges })?.message;
+  const message = valuesQuestion(proposal, { ...document, publishedCharges })?.message;
   expect(message).toMatch(/“40 gr” is written(.|\n)+“47 gr” is written/);
 });
 

@@ -4,6 +4,8 @@ import type { LocalData, StoredRecord } from '../../document/local-data';
 import { besideLoadDoubt } from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import { doubtOf, type Measure, PLAUSIBLE } from '../../records/plausible/plausible';
+import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { UNDATED } from '../../reloading/batch/create-batch';
 import { withNewRow } from '../../reloading/batch/stored-batches';
@@ -122,11 +124,12 @@ export const approvalProblem = (proposal: ProposalRecord, document: LocalData): 
     ? 'The load that this proposal would change isn’t there. Bring it back or activate one, or reject the proposal.'
     : null;
 
-/** Why the powder charge that a proposal sets, or only tells, looks like a slip: it may have been misheard, or read off a sheet. */
-export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Question | null {
+/** Why what a proposal sets, or only tells, looks like a slip: it may have been misheard, or read off a sheet in another unit. */
+export function valuesQuestion(proposal: ProposalRecord, document: LocalData): Question | null {
   const { kind, payload } = proposal;
   if (kind !== 'reload' && kind !== 'profile') return null;
-  const { powderChargeGrains: grains } = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
+  const numbers = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
+  const { powderChargeGrains: grains, ...measured } = numbers;
   const load = proposedLoad(proposal, document);
   const known = {
     ...knownCharge(load, document.publishedCharges),
@@ -137,16 +140,25 @@ export function chargeQuestion(proposal: ProposalRecord, document: LocalData): Q
   // A load goes on being called what it is, whatever charge it gets.
   const { lot: name, notes } =
     kind === 'reload' ? wordsOf(proposal) : { lot: grains ? textOf(load?.name) : '', notes: '' };
-  const doubts = [
+  const ofPowder = [
     grains ? besideLoadDoubt(grains, known) : undefined,
     nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }),
     roundsNoteDoubt(notes, known),
   ].flatMap((doubt) => doubt ?? []);
+  const beside = { ...numbers, cartridge: load?.cartridge };
+  const ofOthers = Object.entries(measured).flatMap(([member, value]) => {
+    if (isMeasuredLength(member)) return roundLengthDoubt(member, value, beside) ?? [];
+    return member in PLAUSIBLE ? (doubtOf(member as Measure, value) ?? []) : [];
+  });
+  const doubts = [...ofPowder, ...ofOthers];
+  const charge = grains && ofPowder.length > 0 ? weighed(grains) : '';
   return doubts.length > 0
     ? {
-        title: grains ? `Approve ${weighed(grains)} of powder?` : 'Approve this batch?',
+        title: charge
+          ? `Approve ${charge} of powder?`
+          : `Approve ${kind === 'reload' ? 'this batch' : 'these values'}?`,
         message: doubts.map(({ message }) => message).join('\n\n'),
-        confirm: grains ? `${weighed(grains).toUpperCase()} IS RIGHT` : 'IT IS RIGHT',
+        confirm: charge ? `${charge.toUpperCase()} IS RIGHT` : 'IT IS RIGHT',
         cancel: 'NOT YET',
         isDestructive: true,
       }

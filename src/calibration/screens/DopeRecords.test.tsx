@@ -245,7 +245,7 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   choose('Confidence: HIGH');
   save();
   expect(lastDialog()?.message).toMatch(
-    /^300 m was linked to its exact used solution\.\n\nRange rifle \/ Match load, .* fired with 19 UP \/ 0 clicks, hit 2\.5 cm LOW: 20 UP \/ 0 would have centred it\./,
+    /^Keep these clicks: so little may be chance\.\n\nFired with 19 UP \/ 0: hit 2\.5 cm LOW\.\n\nRange rifle \/ Match load, .* 300 m was linked to its exact used solution\./,
   );
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');
@@ -357,7 +357,7 @@ test('clicks to the centre are saved only with their direction', () => {
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
   choose('Elevation change direction: UP');
   save();
-  expect(lastDialog()?.message).toContain('fired with 19 UP / 0 clicks: 22 UP / 0 would have centred it.');
+  expect(lastDialog()?.message).toContain('Fired with 19 UP / 0: 22 UP / 0 would have centred it.');
 });
 
 test('what the turrets read is on the side that was fired, unless another one is chosen or typed', () => {
@@ -367,7 +367,7 @@ test('what the turrets read is on the side that was fired, unless another one is
   type('Final elevation dial', '20');
   type('Final wind dial', '4');
   save();
-  expect(lastDialog()?.message).toContain('fired with 19 UP / 4 LEFT clicks: 20 UP / 4 LEFT would have');
+  expect(lastDialog()?.message).toContain('Fired with 19 UP / 4 LEFT: 20 UP / 4 LEFT would have');
 
   time.pass(1000);
   answer('CORRECT RESULT');

@@ -49,7 +49,7 @@ test('a scope that was changed between two shots of one day parts these', () => 
   const core = askedAfter(shooter, { scope: 'Ridge' });
   const scopes = () =>
     flightLedger(core.documents.latest()).shotEvents.map(({ snapshot }) => snapshot.rifle.scope);
-  press('What did you shoot first with the new scope?: Nothing yet');
+  press('What did you shoot first with the new scope?: Select');
   press(/^1 May.*: 3 shots$/);
   expect(scopes()).toEqual(['Longview', 'Longview', 'Longview']);
   press('Which of them was the first?: Select');

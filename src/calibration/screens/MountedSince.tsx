@@ -26,18 +26,26 @@ export const MountedSince = memo(function MountedSince({ rifleId }: { rifleId: s
   if (!kept) return null;
   const rifle = asked?.rifle ?? kept;
   return lastChanges(rifle).map((change) => (
-    <FirstShot change={change} isOnlyShown={rifle !== kept} key={change.parts.join()} rifle={rifle} />
+    <FirstShot
+      change={change}
+      isAsked={change.since === asked?.change.since}
+      isOnlyShown={rifle !== kept}
+      key={change.parts.join()}
+      rifle={rifle}
+    />
   ));
 });
 
 interface FirstShotProps {
   rifle: RifleProfile;
   change: MountedChange;
+  /** There is a reason to: what counts until then is no answer. */
+  isAsked: boolean;
   /** Only shots speak for it: the record of then may have been wrong. */
   isOnlyShown: boolean;
 }
 
-function FirstShot({ rifle, change, isOnlyShown }: FirstShotProps) {
+function FirstShot({ rifle, change, isAsked, isOnlyShown }: FirstShotProps) {
   const { documents } = useCore();
   const calibration = useDocument((document) => document.calibration);
   const chronographSessions = useDocument((document) => document.chronographSessions);
@@ -81,7 +89,7 @@ function FirstShot({ rifle, change, isOnlyShown }: FirstShotProps) {
         choices={all}
         label={whatFirst(change.parts)}
         onChange={choose}
-        placeholder={all.find(({ value }) => value === knownDay)?.label}
+        placeholder={isAsked ? undefined : all.find(({ value }) => value === knownDay)?.label}
         value={chosen}
       />
       {ofDay.length > 1 && (

@@ -7,6 +7,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { daysShot } from '../../records/session-words';
 import { isDay, nowAfter } from '../../shared/times';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { isMistake } from '../ledger/standing-shots';
 
 // Whoever tells of a new scope or barrel later than they shot with it says what was shot first.
 
@@ -60,7 +61,7 @@ export function shotAround(
   const shots = calibration.shotEvents
     .filter(({ snapshot }) => snapshot.rifle.id === id)
     .map((shot) => ({ name: 'Shot', shot, from: shot.usedAt, until: shot.usedAt }))
-    .filter(isAround);
+    .filter((each) => isAround(each) && !isMistake(calibration, each.shot.id));
   const ofRifle = new Set(loads.flatMap((load) => (load.rifleId === id ? load.id : [])));
   const sessions = chronographSessions.filter(
     (session) => ofRifle.has(session.loadId) && isPersonalItemVisible(session),

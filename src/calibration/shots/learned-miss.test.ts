@@ -11,10 +11,11 @@ import { effectiveObservationForShot } from '../ledger/shot-results';
 import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
 import { learnedMisses, quietMiss } from './learned-miss';
-import { nextClicksText } from './next-clicks';
+import { nextClicksText, nextSteps } from './next-steps';
 import { quietMissOf } from './quiet-miss';
 import type { ResultEntries } from './result-entries';
 import { learnedText, missText, neededText } from './shot-texts';
+import { velocityDoubt } from './velocity-doubt';
 import { withWordOnZero } from './word-on-zero';
 import { zeroOfLoad } from './zero-of-load';
 import { countFromText } from './zero-texts';
@@ -138,22 +139,20 @@ test('what a load misses at a new zero is no part of what it missed from the for
 });
 
 test.each([
-  [600, {}, 2, 'your next clicks for 600 m'],
-  [100, {}, 2, 'all clicks of this load'],
+  [600, {}, 2, 'Next at 600 m: 71 UP. The SOLUTION tab tells that, too.'],
+  [100, {}, 2, 'Until then, the SOLUTION tab tells this miss beside all clicks.'],
   [600, { inspectionState: 'not_inspected' }, 0, ''],
 ] as const)(
-  'a result at %d m with %j, %d MOA low, is told beside: %s',
-  (distanceM, entries, lowMoa, where) => {
+  'what a result at %d m with %j, %d MOA low, asks for is told: %s',
+  (distanceM, entries, lowMoa, told) => {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
     const shot = shooter.fire(distanceM);
     shooter.enterResult(shot, entries, lowMoa);
     const document = documentOf(shooter);
-    expect(nextClicksText(document, shot.id)).toBe(
-      where && `The SOLUTION tab tells this miss beside ${where}.`,
-    );
+    expect(nextClicksText(document, shot.id)).toBe(told);
     const { solution } = shooter.calculate(distanceM);
     const isAtZero = zeroOfLoad(document, solution)?.state === 'misses';
-    expect(isAtZero || learnedMisses(document, solution).length > 0).toBe(where !== '');
+    expect(isAtZero || learnedMisses(document, solution).length > 0).toBe(told !== '');
     // Clicks that make up for a miss at the zero don't count from there.
     expect(countFromText(document, solution)).toMatch(
       isAtZero ? /^Count from 0 / : /^Count from your 100\sm zero/,
@@ -173,10 +172,7 @@ test('a shot that may be chance says so, and takes nothing from what a group has
   const ofFew = '1 shot says nothing of your next clicks yet: a group of 3 does.';
   expect(shoot('1')).toEqual([[], ofFew]);
   const [needed, told] = shoot('3');
-  expect([needed!.length, told]).toEqual([
-    1,
-    expect.stringMatching(/tells this miss beside your next clicks/),
-  ]);
+  expect([needed!.length, told]).toEqual([1, expect.stringMatching(/^Next at 300 m: /)]);
   expect(shoot('1')).toEqual([needed, ofFew]);
 });
 
@@ -190,7 +186,7 @@ test.each<
     unmeasured?: Unmeasured,
   ]
 >([
-  ['little', {}, { impactVertical: '-7' }, '7 cm low', 'So little may be chance.'],
+  ['little', {}, { impactVertical: '-7' }, '7 cm low', 'Keep these clicks: so little may be chance.'],
   [
     'a wind judged too low',
     { windSpeedKmh: 3 },
@@ -227,19 +223,33 @@ test.each<
   },
 );
 
-test('whoever dialled other clicks than the solution’s and hit has missed nothing', () => {
+test('a group that a crosswind has lifted asks for nothing in a calm, and is told with that reason', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 30, windFromClock: 3 } });
+  const { windClicks } = shooter.calculate(600).solution;
+  const shot = shooter.fire(600, undefined, `${windClicks}`);
+  shooter.enterResult(shot, { impactVertical: '+12', shotCount: '5' });
+  const document = documentOf(shooter);
+  const { solution } = createShooter({ conditions: { windSpeedKmh: 0 } }).calculate(600);
+  expect(learnedMisses(document, solution)).toEqual([]);
+  expect(quietMiss(document, solution)?.why).toBe('The wind of that day may have done it.');
+});
+
+test.each([
+  [1, ''],
+  [6, 'Next at 600 m: 66 UP. The SOLUTION tab tells that, too.'],
+])('whoever dialled %d clicks more than the solution’s and hit has missed nothing', (more, next) => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const { solution, ...pair } = shooter.calculate(600);
-  const elevationDial = `${solution.elevationClicks + 6}`;
+  const elevationDial = `${solution.elevationClicks + more}`;
   const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
   shooter.take(
     fireSolution(shooter.ledger, { ...fired, elevationDial, windDial: '0', usedAt: shooter.now() }),
   );
   const shot = shooter.ledger.shotEvents[0]!;
-  shooter.enterResult(shot, { impactVertical: '0' });
-  expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
-    'The SOLUTION tab tells what hit beside your next clicks for 600 m.',
-  );
+  const { saved } = shooter.enterResult(shot, { impactVertical: '0' });
+  // Though nobody has measured the velocity.
+  expect(velocityDoubt(documentOf(shooter), shot.id) !== null).toBe(next !== '');
+  expect(nextSteps(documentOf(shooter), saved, undefined)).toEqual([next]);
 });
 
 test('a load that hits at the zero and low farther away is told to do so until a group there hits, and never at the zero', () => {

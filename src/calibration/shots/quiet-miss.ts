@@ -1,6 +1,7 @@
 import { clickRadians } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { missedInAnyWind } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import type { ShotResult } from '../ledger/shot-results';
 import { wasCentred, windOfShot } from './shot-texts';
@@ -29,10 +30,19 @@ export function quietMissOf(
       ? null
       : { ...result, why: 'So small a difference from the calculated clicks may be chance, or the air.' };
   }
-  const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
   // At the zero, the page says already that it hit.
-  const why = windText(result) || (!isAtZero && mayBeChance(result) ? 'So little may be chance.' : '');
+  const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
+  const why = windText(result) || (isAtZero ? '' : heightText(result));
   return why ? { ...result, why } : null;
+}
+
+/** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
+function heightText(result: ShotResult): string {
+  if (wasBeside(result, 'wind')) return '';
+  if (!wasBeside(result, 'elevation')) return 'Keep these clicks: so little may be chance.';
+  const centredRad = result.observation.observedCorrection!.elevation.radians;
+  const isOfWind = Math.abs(missedInAnyWind(result.shot, centredRad)) < leastMissRad();
+  return isOfWind ? 'The wind of that day may have done it.' : '';
 }
 
 /** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */
@@ -51,17 +61,17 @@ function windText(result: ShotResult): string {
   const wind = windOfShot({ ...environment })
     ? `a ${missedRad * calculation.windageRadSigned > 0 ? 'stronger' : 'weaker'} wind than you entered`
     : `a light wind from the ${missedRad > 0 ? 'right' : 'left'}`;
-  return `Sideways, ${wind} does that, and says nothing of your next wind clicks.`;
+  return `Sideways, ${wind} does that: your wind clicks stay.`;
 }
 
 /** The same of a group whose misses are told: one of the wind turret has its clicks. */
 export const windBeside = (misses: readonly RepeatedMiss[]): string =>
   misses[0] && misses.every(({ turret }) => turret === 'elevation') ? windText(misses[0]) : '';
 
-function mayBeChance(result: ShotResult): boolean {
-  const { elevation, wind } = offClicksOf(result);
-  const offRad = Math.max(Math.abs(elevation), Math.abs(wind)) * clickRadians(result.shot.actualInitialDial);
-  return offRad <= leastMissRad(result.observation.group.shotCount);
+/** Whether a group was beside its aim by so much that it asks for clicks. */
+export function wasBeside(result: ShotResult, turret: 'elevation' | 'wind'): boolean {
+  const offRad = offClicksOf(result)[turret] * clickRadians(result.shot.actualInitialDial);
+  return Math.abs(offRad) >= leastMissRad();
 }
 
 /** What it lacked on its turrets, up and right being positive. */

@@ -301,3 +301,35 @@ test.each(['3', '6'])(
     }
   },
 );
+
+test('a miss that its crosswind explains asks for clicks in that wind only, and a hit for none in any', () => {
+  const fromRight = { windSpeedKmh: 30, windFromClock: 3 };
+  const neededAfter = (lowMoa: number) => {
+    const shooter = createShooter({ trueBcG7: 0.3, conditions: fromRight });
+    shooter.enterResult(shooter.fire(500), {}, lowMoa);
+    const { ledger, load } = shooter;
+    return [fromRight, { windSpeedKmh: 0 }, { ...fromRight, windFromClock: 9 }].map((conditions) => {
+      const { solution } = createShooter({ ledger, conditions }).calculate(500);
+      return repeatedMiss(ledger, solution, load)?.neededClicks ?? null;
+    });
+  };
+  expect(neededAfter(-0.7)).toEqual([[42, 42], null, null]);
+  expect(neededAfter(0)).toEqual([null, null, null]);
+});
+
+test.each(['3', '5'])(
+  'what %s shots ask for at 400 m goes on at its neighbours, and fades towards the zero',
+  (shotCount) => {
+    const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
+    shooter.enterResult(shooter.fire(400), { shotCount }, 0.55);
+    const added = [500, 450, 430, 400, 370, 350, 150].map((distanceM) => {
+      const { solution, load } = shooter.calculate(distanceM);
+      const [least = 0, most = 0] = repeatedMiss(shooter.ledger, solution, load)?.neededClicks ?? [];
+      return least && (least + most) / 2 - solution.elevationClicks;
+    });
+    for (const [index, clicks] of added.slice(0, -1).entries())
+      expect(Math.abs(clicks - added[index + 1]!)).toBeLessThanOrEqual(1.5);
+    expect(added[3]).toBe(2);
+    expect(added.at(-1)).toBe(0);
+  },
+);

@@ -1,22 +1,17 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
-import type { Environment } from '../../ballistics/environment/environment';
-import { isSameWeather } from '../../ballistics/environment/provenance';
-import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
-import { elevationInWindOf } from '../../ballistics/slope-wind';
+import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
-import { firedAt } from '../../records/shot-time';
 import { isSameClick } from '../../records/sight';
-import { dayText } from '../../shared/times';
-import type { CalibrationLedger, UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
 import { reckonedMiss } from './reckoned-miss';
+import { isAirOpen, isWindOther, type Reading, readingsOf } from './result-by-now';
 import {
   hasSameZero,
   isOfFewShots,
-  LARGE_MISS_MOA,
+  type Missing,
   type RepeatedMiss,
   resultsFor,
   SHOTS_OF_GROUP,
@@ -29,12 +24,6 @@ interface ReadResult extends ShotResult {
   readings: readonly Reading[];
   /** Null for that of now. */
   formerZero: FormerZero | null;
-}
-
-interface Reading {
-  /** What would have centred it, from the zero. */
-  askedRad: number;
-  missedRad: number;
 }
 
 /** What is known beside the results: the zero that the clicks count from, and what has been learned from them. */
@@ -107,7 +96,7 @@ export function repeatedMiss(
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
   if (!ofOtherZero || (miss && !miss.isOfFew)) return miss;
-  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero), true);
+  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero), { isOfOtherZero: true });
   return former?.isOfFew ? miss : (former ?? miss);
 }
 
@@ -136,33 +125,38 @@ function missHere(
   }
   const waysMissed = reckoned.map(({ missedRads }) => missedRads);
   const isOfThatSide = (result: ReadResult) =>
-    result.readings[0]!.missedRad * waysMissed[0]![0] > 0 && isBeyondChance(result);
+    result.readings[0]!.missedRad * waysMissed[0]![0] > 0 && asksForClicks(result);
   const isFarther = ({ shot }: ReadResult) =>
     !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
   // One from the zero tells little of a flight, and a former one little of this zero.
   const told = [telling.filter(isFarther), ofFormer.filter(isFarther), telling]
     .map((all) => all.filter(isOfThatSide))
     .find(({ length }) => length > 0);
-  return told ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed) : null;
+  return told
+    ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed, { leastMoa: LEAST_RECKONED_MOA })
+    : null;
 }
 
 const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
 
-/** No click was nearer, and so little is chance: such a group tells how well others are known, and of no miss farther away. */
-const isBeyondChance = ({ shot, observation, readings }: ReadResult): boolean =>
-  Math.abs(readings[0]!.missedRad) >
-  leastMissRad(observation.group.shotCount) + clickRadians(shot.actualInitialDial) / 2;
+/** Only what asks for other clicks where it was shot does so elsewhere: the rest tells how well the others are known. */
+const asksForClicks = (result: ReadResult): boolean =>
+  Math.abs(result.readings[0]!.missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA && !isOfFew(result);
+
+/** Of a miss that was seen, less is told elsewhere: clicks that end at once beside it look like a fault. */
+const LEAST_RECKONED_MOA = LEAST_MISS_MOA / 2;
 
 /** By how much the load misses, each way that a result can be read: once, or between two angles. */
 type WaysMissed = readonly (readonly number[])[];
 
-const waysMissedOf = ({ readings }: ReadResult): WaysMissed => readings.map(({ missedRad }) => [missedRad]);
+const waysMissedOf = ({ readings }: ReadResult): WaysMissed =>
+  readings.map(({ unsettledRad, openRad }) => [unsettledRad - openRad, unsettledRad + openRad]);
 
 function missOf(
   solution: BallisticSolution,
   result: ReadResult,
   waysMissed: WaysMissed,
-  isOfOtherZero = false,
+  told: Pick<Missing, 'isOfOtherZero' | 'leastMoa'> = {},
 ): RepeatedMiss | null {
   // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
   const fromZero =
@@ -177,9 +171,15 @@ function missOf(
     dialledRad: dialledRad(solution),
     missingRads: ways.flatMap(likeliest),
     neededRads: ways.flat(),
-    isOfOtherZero,
+    ...told,
   });
-  return miss?.neededClicks && isAirOpen(solution, result) ? { ...miss, isAirOpen: true } : miss;
+  return (
+    miss && {
+      ...miss,
+      ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
+      ...(isWindOther(solution, result) && { isWindOther: true }),
+    }
+  );
 }
 
 /** Once its side is sure, the likeliest miss is worth telling. */
@@ -197,11 +197,14 @@ function reckonedWith(
   const groupsAt = (at?: string) =>
     results
       .filter(({ formerZero }) => formerZero?.at === at)
-      .map(({ shot, readings, observation }) => ({
-        distanceM: shot.target.distanceM,
-        ...(readings[index] ?? readings[0]!),
-        scatterRad: scatterRad(observation.group.shotCount),
-      }));
+      .map(({ shot, readings, observation }) => {
+        const reading = readings[index] ?? readings[0]!;
+        return {
+          distanceM: shot.target.distanceM,
+          ...reading,
+          scatterRad: Math.hypot(scatterRad(observation.group.shotCount), reading.openRad),
+        };
+      });
   const ofNow = { isSure: isZeroSure, groups: groupsAt() };
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
   const ofFormer = [...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
@@ -221,92 +224,5 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
   return results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
 }
 
-/**
- * Null where it can't be worked out. What these clicks have learned from speaks against them only where they miss it in the air that
- * it was fitted with: the rest is what no fit can settle.
- */
-function readingsOf(
-  solution: BallisticSolution,
-  { shot, observation }: ShotResult,
-  velocitiesFps: readonly number[],
-  isLearned: boolean,
-): Reading[] | null {
-  const centredRad =
-    (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
-  const readings: Reading[][] = [];
-  for (const muzzleVelocityFps of velocitiesFps) {
-    const ofVelocity: Reading[] = [];
-    for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
-      const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
-      if (askedRad === null) return null;
-      const missedRad = centredRad - askedRad;
-      const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      ofVelocity.push({ askedRad, missedRad: isSettled ? 0 : missedRad });
-    }
-    readings.push(ofVelocity);
-  }
-  // Where one of them explains the shot, one that doesn't was none of that day.
-  const explaining = readings.filter((ofVelocity) =>
-    ofVelocity.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA),
-  );
-  return (explaining.length > 0 ? explaining : readings).flat();
-}
-
 const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSolution): number =>
   (elevationDirection === 'DOWN' ? -1 : 1) * elevationClicks * clickRadians(inputs);
-
-/**
- * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,
- * and the distance perhaps, too. Null where it can't be worked out.
- */
-function askedThen(
-  { inputs: { bcG7 } }: BallisticSolution,
-  shot: UsedSolutionShotEvent,
-  muzzleVelocityFps: number,
-  air: Environment,
-): number | null {
-  const { rifle, load } = shot.snapshot;
-  try {
-    const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air);
-    return elevationInWindOf(shot, then);
-  } catch {
-    return null;
-  }
-}
-
-/** No weather changes so fast: within a day, so much was a slip, unless somebody has driven up a mountain. */
-const PRESSURE_LEAP_HPA = 30;
-
-function possibleAirs(solution: BallisticSolution, shot: UsedSolutionShotEvent): Environment[] {
-  const now = solution.inputs.environment;
-  const then = conditionsThen(shot.snapshot, now);
-  const isLeap =
-    Math.abs(then.pressureHpa - now.pressureHpa) > PRESSURE_LEAP_HPA &&
-    dayText(firedAt(shot)) === dayText(solution.calculatedAt);
-  return isLeap ? [then, { ...then, pressureHpa: now.pressureHpa }] : [then];
-}
-
-/** What another day brings, or a few hundred metres of height. */
-const OTHER_AIR = 0.1;
-
-/** Whether nobody knows the air of a shot of another time, and other air than today's would ask for other clicks here. */
-function isAirOpen(solution: BallisticSolution, { shot }: ShotResult): boolean {
-  const { examples = [] } = shot.snapshot.unmeasured ?? {};
-  const isKnown = !examples.includes('temperatureC') && !examples.includes('pressureHpa');
-  if (isKnown || isSameWeather(firedAt(shot), solution.calculatedAt)) return false;
-  const { environment, muzzleVelocityFps } = solution.inputs;
-  const [now, thinner] = [1, 1 - OTHER_AIR].map((share) =>
-    askedThen(solution, shot, muzzleVelocityFps, {
-      ...environment,
-      pressureHpa: share * environment.pressureHpa,
-    }),
-  );
-  return now == null || thinner == null || Math.abs(now - thinner) > clickRadians(solution.inputs) / 2;
-}
-
-/** Beside the examples of a new phone, today's weather would look like another one: what nobody had entered was as it is now. */
-function conditionsThen({ environment, unmeasured }: UsedSolutionSnapshot, now: Environment): Environment {
-  const known = { ...environment };
-  for (const field of unmeasured?.examples ?? []) known[field] = now[field];
-  return known;
-}

@@ -5,6 +5,7 @@ import { isSameClick } from '../../records/sight';
 import { rememberedBeside } from '../../shared/remembered';
 import { dayText, localDateOnly } from '../../shared/times';
 import { counted, listed } from '../../shared/words';
+import { isMistake } from '../ledger/standing-shots';
 import { firedToHit, type Shots } from './flight-ledger';
 import { shotsOfOpenScope } from './open-scope';
 import { shotsByRifle, withShownScope } from './shown-scope';
@@ -37,12 +38,13 @@ export const scopeQuestion = rememberedBeside(
     if (likely.length > 0) return { rifle, change, count: likely.length, isLikely: true };
     const day = localDateOnly(new Date(since));
     const ofThatDay = ofRifle.filter(
-      ({ usedAt, actualInitialDial }) =>
+      ({ id, usedAt, actualInitialDial }) =>
         usedAt > before &&
         usedAt < since &&
         // Other clicks would show.
         isSameClick(actualInitialDial, rifle) &&
-        localDateOnly(new Date(usedAt)) === day,
+        localDateOnly(new Date(usedAt)) === day &&
+        !isMistake(document.calibration, id),
     );
     return ofThatDay.length > 0 ? { rifle, change, count: ofThatDay.length, isLikely: false } : null;
   },

@@ -137,7 +137,7 @@ test('a shot at a tracking sheet is saved and told without a correction', () => 
   const [entry] = dopeHistory(saved.ledger, rifle.id, load.id, { turretTests });
   const told = [saved.notice!.message, ...resultCard(entry!, settings, rifle).lines].join('\n');
   expect(told).toMatch(
-    /hit 4 cm HIGH\.\n\nSCOPE TRACKING: .*\n\nTracking in percent: .*\n.*\nSCOPE TRACKING: /,
+    /hit 4 cm HIGH\.\n\nSCOPE TRACKING: .*\n\nTracking in percent: .*\n\n.*\n.*\nSCOPE TRACKING: /,
   );
   expect(told).not.toMatch(/would have centred|Observed correction/);
 });
@@ -162,7 +162,7 @@ test('a result at the zero says how to zero the scope, also where the clicks tha
   const shooter = createShooter();
   const told = (distanceM: number, impactVertical: string, impactHorizontal = '+2') =>
     shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal }).notice?.message;
-  expect(told(100, '-4')).toMatch(/turn it to [56] UP \/ 3 LEFT and set the turrets’ scales to 0 there\.$/);
+  expect(told(100, '-4')).toMatch(/turn it to [56] UP \/ 3 LEFT and set the turrets’ scales to 0 there\.\n/);
   // That alone would be no miss, but whoever turns the scope centres it.
   expect(told(100, '-4', '+1')).toMatch(/turn it to [56] UP \/ 1 LEFT and/);
   expect(told(100, '0', '+1')).not.toContain('scales');

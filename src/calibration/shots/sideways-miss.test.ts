@@ -63,3 +63,9 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
 ])('a group that %s: %#', (_, groups, isTold) => {
   expect(toldAfter(...groups) !== null).toBe(isTold);
 });
+
+test('of a group that went beside in a wind, a calm day learns the side only: nobody knows how much the wind did', () => {
+  expect(toldAfter({ rightCm: '-60', conditions: from(3) })).toMatch(
+    / left at 500 m\. By that, today’s clicks hit left\. Shoot a group here to see how far\.$/,
+  );
+});

@@ -52,12 +52,25 @@ export function sidewaysMiss(
   const told = here ?? surest(ofThatSide);
   const { twistDirection } = told.shot.snapshot.rifle;
   const dialledRad = dialledWithDrift(solution, twistDirection) + addedRad;
+  const missingRad = askedRad(solution, twistDirection) + missedRad - dialledRad;
+  const ofWindRad = isInWindOf(told, solution) ? 0 : LIKELY_SHARE * openRad;
   return toldMiss(told, solution, {
     turret: 'wind',
     dialledRad,
-    missingRads: [askedRad(solution, twistDirection) + missedRad - dialledRad],
+    missingRads: [missingRad],
+    neededRads: [missingRad - ofWindRad, missingRad + ofWindRad],
     isOfOtherZero: !hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot),
   });
+}
+
+/** The truth is more often than not within this share of what a misjudged wind leaves open. */
+const LIKELY_SHARE = 0.5;
+
+/** Whether the wind of now may be misjudged as that of the group was: then the same clicks centre it, however it blew. */
+function isInWindOf({ shot }: SidewaysResult, solution: BallisticSolution): boolean {
+  const thenRad = shot.snapshot.calculation.windageRadSigned;
+  const isHere = isNearlyAt(shot.target.distanceM, solution.distanceM);
+  return thenRad === 0 || (isHere && Math.sign(thenRad) === Math.sign(solution.windageRadSigned));
 }
 
 const isNear = (missedRad: number, dialledRad: number): boolean =>

@@ -29,6 +29,8 @@ export interface RepeatedMiss extends ShotResult {
   isOfOtherZero: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
+  /** Its crosswind moved it up or down otherwise than that of now does. */
+  isWindOther?: boolean;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
 }
@@ -40,7 +42,7 @@ export const SHOTS_OF_GROUP = 3;
 const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
 
 /** All that may be so, as angles that the turret lacks; up and right are positive. */
-interface Missing {
+export interface Missing {
   turret: RepeatedMiss['turret'];
   dialledRad: number;
   /** The least of them has to be a miss. */
@@ -48,6 +50,8 @@ interface Missing {
   /** Those that are likely enough to dial by. */
   neededRads?: readonly number[];
   isOfOtherZero?: boolean;
+  /** Less is none. */
+  leastMoa?: number;
 }
 
 /** Whether so few shots went beside by so little that it may be chance. */
@@ -60,11 +64,18 @@ export const isOfFewShots = ({ observation }: ShotResult, missedRad: number): bo
 export function toldMiss(
   result: ShotResult,
   { inputs }: Pick<BallisticSolution, 'inputs'>,
-  { turret, dialledRad, missingRads, neededRads = missingRads, isOfOtherZero = false }: Missing,
+  {
+    turret,
+    dialledRad,
+    missingRads,
+    neededRads = missingRads,
+    isOfOtherZero = false,
+    leastMoa = LEAST_MISS_MOA,
+  }: Missing,
 ): RepeatedMiss | null {
   const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
-  if (!isLarge && missedMoa < LEAST_MISS_MOA) return null;
+  if (!isLarge && missedMoa < leastMoa) return null;
   const { actualInitialDial: dial } = result.shot;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
   const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);

@@ -5,7 +5,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { keptBeside, type OtherMean } from '../../records/measured-velocity';
 import { createShooter } from '../testing/outing';
-import { besideDeveloped, unmeasuredText, velocityDoubt, velocityDoubtText } from './velocity-doubt';
+import { besideDeveloped, nextOfDoubt, unmeasuredText, velocityDoubt } from './velocity-doubt';
 
 const { id: loadId, muzzleVelocityFps } = exampleLoad;
 /** A session as its members say; with its mean in the load since, which had nearly that before. */
@@ -59,11 +59,11 @@ test('a zero that nobody has confirmed comes before the velocity', () => {
     shooter.enterResult(shot, { impactVertical });
     const document = { ...createDefaultData(), rifles: [rifle], loads, calibration: shooter.ledger };
     const doubt = velocityDoubt(document, shot.id);
-    return doubt && velocityDoubtText(doubt);
+    return doubt && nextOfDoubt(doubt);
   };
-  expect(told(300, '-6')).toMatch(/^The 100 m zero is in doubt .* Shoot there first: .* velocity next: /);
+  expect(told(300, '-6')).toMatch(/^Shoot at 100 m next: it is not confirmed/);
   expect(told(100, '0')).toBeNull();
-  expect(told(300, '-6')).toMatch(/^A slower bullet .* velocity first: /);
+  expect(told(300, '-6')).toMatch(/^Is 2700 fps right\?/);
 });
 
 test('what load development has measured is in no doubt, and is named where the load says something else', () => {
@@ -83,10 +83,7 @@ test('what load development has measured is in no doubt, and is named where the 
   expect(besideDeveloped(doubt, developed(muzzleVelocityFps + 3, false))).toBe(doubt);
   const other = besideDeveloped(doubt, developed(2611.8))!;
   const isNamed = expect.stringMatching(/oad development measured 2611\.8 fps/);
-  expect([velocityDoubtText(other), unmeasuredText({ ...other, openZero: null })]).toEqual([
-    isNamed,
-    isNamed,
-  ]);
+  expect([nextOfDoubt(other), unmeasuredText({ ...other, openZero: null })]).toEqual([isNamed, isNamed]);
 });
 
 test('a session that measured another velocity is named, and settled once its owner keeps the load’s', () => {
@@ -102,7 +99,7 @@ test('a session that measured another velocity is named, and settled once its ow
     calibration: ledger,
   };
   const doubt = velocityDoubt(document, shot.id)!;
-  expect(velocityDoubtText(doubt)).toMatch(/your session of 10 May.* measured 2610 fps where this load says/);
+  expect(nextOfDoubt(doubt)).toMatch(/Your session of 10 May.* measured 2610 fps\./);
   const confirmedChanges = [keptBeside(load, doubt.gap as OtherMean)];
   expect(velocityDoubt({ ...document, confirmedChanges }, shot.id)).toBeNull();
 });
@@ -113,12 +110,13 @@ test.each([
 ])('a miss may be the scope’s as well, unless its click was measured: %d MOA', (clickValue, isNamed) => {
   const shooter = createShooter();
   shooter.rifle = { ...shooter.rifle, clickValue };
+  shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   const shot = shooter.fire(300);
   shooter.enterResult(shot, { impactVertical: '-6' });
   const { rifle, load, ledger } = shooter;
   const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
-  const told = velocityDoubtText(velocityDoubt(document, shot.id)!);
-  expect(told.includes('clicks move less than they say')).toBe(isNamed);
+  const told = nextOfDoubt(velocityDoubt(document, shot.id)!);
+  expect(told.includes('The scope may also track short.')).toBe(isNamed);
 });
 
 const CALM = { windSpeedKmh: 0 };
@@ -134,36 +132,24 @@ test.each<
     distanceM?: number,
   ]
 >([
-  [
-    'both ways on that day',
-    0,
-    '+12',
-    CALM,
-    /^The scope may have been knocked: shoot at 100 m first\. .* no velocity does that\. .* velocity next: /,
-  ],
+  ['both ways on that day', 0, '+12', CALM, /^The scope may have been knocked: shoot at 100 m first\.$/],
   [
     'both ways, the wind being misjudged',
     0,
     '+4',
     { windSpeedKmh: 18, windFromClock: 3 },
-    /^A slower .* velocity first: /,
+    /^Is 2700 fps right\?/,
   ],
   [
     'both ways at 600 m, a light wind having been missed',
     0,
     '-6',
     { windSpeedKmh: 3, windFromClock: 3 },
-    /^A slower .* velocity first: /,
+    /^Is 2700 fps right\?/,
     600,
   ],
-  ['low on that day', 0, '0', CALM, /^A slower .* velocity first: /],
-  [
-    'low on another day',
-    3,
-    '0',
-    CALM,
-    /^The scope may have been knocked: shoot at 100 m first\. .* velocity next: /,
-  ],
+  ['low on that day', 0, '0', CALM, /^Is 2700 fps right\?/],
+  ['low on another day', 3, '0', CALM, /^The scope may have been knocked: shoot at 100 m first\.$/],
 ])(
   'a zero that was confirmed, then a group %s',
   (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300) => {
@@ -176,7 +162,7 @@ test.each<
     const told = (shotId: string) => {
       const { rifle, load, ledger } = shooter;
       const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
-      return velocityDoubtText(velocityDoubt(document, shotId)!);
+      return nextOfDoubt(velocityDoubt(document, shotId)!);
     };
     const hitAtZero = () => shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
     hitAtZero();
@@ -187,6 +173,6 @@ test.each<
     expect(told(shot.id)).toMatch(asked);
     // A hit there since then settles it.
     hitAtZero();
-    expect(told(shot.id)).toMatch(/^A slower .* velocity first: /);
+    expect(told(shot.id)).toMatch(/^Is 2700 fps right\?/);
   },
 );

@@ -4,7 +4,6 @@ import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
 import {
-  gapText,
   isOtherVelocity,
   measuredText,
   type OtherMean,
@@ -131,15 +130,13 @@ function heightSeenAt(zero: ZeroOfLoad | null): string {
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */
-export function unmeasuredText({
-  side,
-  muzzleVelocityFps,
-  gap,
-  isClickOpen,
-  zeroDistanceM,
-  openZero,
-}: VelocityDoubt): string {
-  if (!gap || hasMoved(openZero)) return movedText(zeroDistanceM);
+export const unmeasuredText = (doubt: VelocityDoubt): string =>
+  !doubt.gap || hasMoved(doubt.openZero) ? movedText(doubt.zeroDistanceM) : velocityText(doubt, doubt.gap);
+
+function velocityText(
+  { side, muzzleVelocityFps, isClickOpen }: VelocityDoubt,
+  gap: NonNullable<VelocityDoubt['gap']>,
+): string {
   const why =
     typeof gap === 'object'
       ? `${capitalized(measuredText(gap))}.`
@@ -159,34 +156,15 @@ export const hasMoved = (openZero: VelocityDoubt['openZero']): boolean =>
 const movedText = (zeroDistanceM: number) =>
   `The scope may have been knocked: shoot at ${zeroDistanceM} m first.`;
 
-/** What a saved result says of it. */
-export function velocityDoubtText({
-  side,
-  muzzleVelocityFps,
-  gap,
-  zeroDistanceM,
-  openZero,
-  isAirOpen,
-  isClickOpen,
-}: VelocityDoubt): string {
-  const order = openZero ? 'next' : 'first';
-  const wayOn =
-    typeof gap === 'object'
-      ? `Take that over, or measure again ${order}`
-      : `Measure or correct the muzzle velocity ${order}`;
-  const [bullet, clicks, air] = side === 'low' ? ['slower', 'less', 'Denser'] : ['faster', 'more', 'Thinner'];
-  return [
+/** What to do next once such a result is saved. Before the zero is settled, only another velocity that was measured is worth a word. */
+export function nextOfDoubt(doubt: VelocityDoubt): string {
+  const { zeroDistanceM, openZero, gap, isAirOpen } = doubt;
+  const texts = [
     openZero === 'unconfirmed' &&
-      `The ${zeroDistanceM} m zero is in doubt with this load. Shoot there first: a load that hits ${side} at the zero does so at every distance.`,
-    hasMoved(openZero) && `${movedText(zeroDistanceM)} One that is off misses at every distance.`,
-    openZero === 'moved sideways' &&
-      'This group is off sideways, too, by more than a usual error in the wind: no velocity does that.',
-    gap &&
-      `A ${bullet} bullet hits ${side} like this${openZero ? ', too' : ''}, and ${gapText(gap, muzzleVelocityFps)}. ${wayOn}: if it is wrong, so are the clicks at every distance beyond the zero.`,
-    isClickOpen &&
-      `A scope whose clicks move ${clicks} than they say does the same: a SCOPE TRACKING sheet shows it.`,
-    isAirOpen && `${air} air does the same, and nobody had entered that of this shot.`,
-  ]
-    .filter(Boolean)
-    .join(' ');
+      `Shoot at ${zeroDistanceM} m next: it is not confirmed that this load hits there.`,
+    hasMoved(openZero) && movedText(zeroDistanceM),
+    gap && (!openZero || typeof gap === 'object') && velocityText(doubt, gap),
+    !openZero && isAirOpen && 'Nor had anybody entered the air.',
+  ];
+  return texts.filter(Boolean).join(' ');
 }

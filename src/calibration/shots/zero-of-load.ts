@@ -263,7 +263,7 @@ function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefin
     name: rifle?.name ?? 'another rifle',
     isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
     at: set.at,
-    how: set.isPutOn ? 'put on' : set.shownBy ? 'shot' : 'zeroed',
+    how: set.shownBy || set.isSeen ? 'shot' : set.isPutOn ? 'put on' : 'zeroed',
   };
 }
 

@@ -13,6 +13,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import type { ShotResult } from '../ledger/shot-results';
 import type { Round } from './same-round';
 import type { Sighting } from './sighting';
+import { unwrittenMoves } from './unwritten-moves';
 import type { ZeroResult } from './zero-results';
 
 /** The owner's word that a load hits where its rifle is zeroed. Older ones say only for which distance. */
@@ -67,6 +68,8 @@ export interface KnownZeroing extends Zeroing {
   shownBy?: SeenTurn;
   /** The scope was only put on that rifle, by their records: with it went the zero of the one that had it before. */
   isPutOn?: boolean;
+  /** Only a shot or word there tells that it was. */
+  isSeen?: boolean;
 }
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
@@ -101,12 +104,13 @@ export const isSaidSince = ({ at, knownShots }: Zeroing, shot: FiredShot): boole
   (!knownShots || !isAtZero(shot) || knownShots.includes(shot.id) || isOnlyDayKnown(shot));
 
 /**
- * All words on zeros, and what the records say of scopes that went to another rifle. Older words don't say which saved scope was
+ * All words on zeros, and what records and shots say of scopes that went to another rifle. Older words don't say which saved scope was
  * zeroed: the one that their rifle still has.
  */
 export const toldZeroings = rememberedFor(
-  ['zeroings', 'rifles'],
-  ({ zeroings, rifles }: Pick<LocalData, 'zeroings' | 'rifles'>): readonly KnownZeroing[] => {
+  ['zeroings', 'rifles', 'calibration'],
+  (document: Pick<LocalData, 'zeroings' | 'rifles' | 'calibration'>): readonly KnownZeroing[] => {
+    const { zeroings, rifles } = document;
     const told = zeroings.map((kept) => {
       const rifle = rifles.find(({ id }) => id === kept.rifleId);
       const said = rifle ? asSaid(kept, rifle) : kept;
@@ -126,7 +130,9 @@ export const toldZeroings = rememberedFor(
       isNew: true,
       isPutOn: true,
     }));
-    return putOn.length > 0 ? [...told, ...putOn].sort(byTime) : told;
+    const written = [...told, ...putOn];
+    const all = [...written, ...unwrittenMoves(document, written)];
+    return all.length > told.length ? all.sort(byTime) : told;
   },
 );
 

@@ -1,10 +1,5 @@
-import { createStore } from 'zustand/vanilla';
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
-import { ask, askToDiscard } from '../../core/asking';
 import { dropPickedCopy, requireSize } from '../../core/picked-file';
-import type { UnsavedForms } from '../../core/unsaved-forms';
-import type { DocumentStore } from '../../document/document-store';
-import type { Dialogs } from '../../platform/dialogs';
 import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
 import type { Files } from '../../platform/files';
 import type { FromBox } from '../../records/boxes';
@@ -12,7 +7,6 @@ import type { ChronographSource } from '../../records/chronograph-session';
 import { errorText } from '../../shared/error-text';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
-import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import {
   type AirOrigin,
@@ -22,12 +16,10 @@ import {
   labradarApparentG7Steps,
 } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
-import { misreadings, placesLeftOut } from '../left-out';
-import { analysisOf, writtenAnalysis } from '../session-analysis';
-import { NOTHING_WRITTEN, readWritten, type WrittenTexts } from '../written-velocities';
-import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
+import { misreadings } from '../left-out';
+import { createPendingImport, type PendingPorts } from './pending-import';
 import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
-import { asSaid, isBegun, isWritten, keptSet, type WrittenSet, withSaid } from './written-set';
+import type { WrittenSet } from './written-set';
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
 export interface ChronographImportDraft extends Omit<ReadExport, 'source'> {
@@ -58,95 +50,18 @@ export interface ImportState {
   reading: { source: ChronographImportDraft['source']; fileName: string; done: number } | null;
 }
 
-export interface ImportPorts extends SlicePorts {
-  documents: Pick<DocumentStore, 'latest'>;
+export interface ImportPorts extends SlicePorts, PendingPorts {
   documentPicker: DocumentPicker;
   files: Files;
-  dialogs: Dialogs;
-  unsaved: Pick<UnsavedForms, 'read' | 'keep'>;
 }
-
-/** Under this name, the typed set outlives the app's end. */
-const WRITTEN = 'written-velocities';
 
 const MEDIA_TYPES = ['text/csv', 'application/zip', 'application/x-zip-compressed', 'text/plain', '*/*'];
 
 /** The way in: a picked file becomes the one pending import. The file picked last counts. */
 export function createChronographImport(ports: ImportPorts) {
-  const { documents, documentPicker, files, dialogs, unsaved } = ports;
-  const store = createStore<ImportState>(() => ({ draft: null, reading: null, written: null }));
+  const { documents, documentPicker, files, dialogs } = ports;
   const runs = latestRun();
-
-  const writtenNow = ({ draft, written }: ImportState): WrittenSet | null =>
-    written && draft && isWritten(draft) ? withSaid(written, draft) : written;
-
-  /** Whatever an owner enters or ends here: what they have typed is kept as it is by then. */
-  function enter(change: (state: ImportState) => Partial<ImportState>): void {
-    store.setState(change);
-    const state = store.getState();
-    const written = writtenNow(state);
-    unsaved.keep(WRITTEN, isBegun(written) ? { ...written, isReviewed: isWritten(state.draft) } : null);
-  }
-
-  const say = (change: (draft: ChronographImportDraft) => Partial<ChronographImportDraft>) =>
-    enter(({ draft }) => ({ draft: draft && { ...draft, ...change(draft), isTouched: true } }));
-
-  /** What its owner has said of a file goes only when they say so; what they have typed waits in its form. */
-  function show(draft: ChronographImportDraft, isLatest: () => boolean): void {
-    const { draft: before } = store.getState();
-    const open = () => {
-      if (isLatest()) enter((state) => ({ draft, reading: null, written: writtenNow(state) }));
-    };
-    if (!before?.isTouched || isWritten(before)) {
-      open();
-      return;
-    }
-    store.setState({ reading: null });
-    const question = {
-      title: `Discard “${before.fileName}”?`,
-      message: `Its review isn’t saved yet, and “${draft.fileName}” would take its place.`,
-      confirm: 'DISCARD IT',
-      cancel: 'KEEP IT',
-      isDestructive: true,
-    };
-    ask(dialogs, question, open);
-  }
-
-  /** What was written down takes the same way as a file. */
-  function reviewWritten(): void {
-    const { written } = store.getState();
-    if (!written) return;
-    const { velocities, firedOn } = readWritten(written, 'fps');
-    const draft = newDraft('Written by hand', {
-      source: 'manual',
-      facts: { firedOn, bulletWeightGrains: null },
-      analysis: writtenAnalysis(velocities),
-    });
-    show(asSaid(draft, written.said), runs.begin().isLatest);
-  }
-
-  const endImport = () =>
-    enter(({ draft, written }) => ({ draft: null, written: isWritten(draft) ? null : written }));
-
-  function discardWritten(): void {
-    const giveUp = () => enter(({ draft }) => ({ draft: isWritten(draft) ? null : draft, written: null }));
-    if (isBegun(store.getState().written)) askToDiscard(dialogs, giveUp);
-    else giveUp();
-  }
-
-  /** Nothing of the account before, and what this one has typed and not saved. */
-  function open(): void {
-    runs.cancel();
-    const kept = unsaved.read(WRITTEN);
-    store.setState({ draft: null, reading: null, written: keptSet(kept) });
-    if (membersOf(kept).isReviewed !== true) return;
-    try {
-      reviewWritten();
-    } catch {
-      // Another release has let it through. Its form says what is wrong.
-    }
-  }
-  open();
+  const { store, newDraft, show, ...pending } = createPendingImport(ports, runs);
 
   async function readFile({ uri, name, mediaType }: PickedDocument, source: ChronographSource) {
     const isArchive = /\.zip$/i.test(name) || /zip/i.test(mediaType ?? '');
@@ -201,22 +116,8 @@ export function createChronographImport(ports: ImportPorts) {
     return { ...newDraft(picked.name, read), ...fitted };
   }
 
-  function newDraft(
-    fileName: string,
-    read: Omit<ReadExport, 'source'> & Pick<ChronographImportDraft, 'source'>,
-  ): ChronographImportDraft {
-    const destinations = chronographImportDestinations(documents.latest());
-    return {
-      fileName,
-      importedAt: nowIso(),
-      targetLoadId: initialChronographImportLoadId(destinations),
-      ...read,
-      leftOut: placesLeftOut(read.analysis),
-      apparentG7Fit: null,
-    };
-  }
-
   return {
+    ...pending,
     store,
 
     async importChronograph(source: ChronographSource): Promise<void> {
@@ -231,7 +132,7 @@ export function createChronographImport(ports: ImportPorts) {
         };
         goesOn(0);
         const draft = await draftOf(picked, source, goesOn);
-        if (draft) show(draft, isLatest);
+        if (draft && isLatest()) show(draft, isLatest);
       } catch (error) {
         if (!isLatest()) return;
         store.setState({ reading: null });
@@ -241,15 +142,6 @@ export function createChronographImport(ports: ImportPorts) {
         });
       }
     },
-
-    open,
-    reviewWritten,
-
-    enterWritten: (texts: Partial<WrittenTexts>) =>
-      enter(({ written }) => ({ written: { ...NOTHING_WRITTEN, ...written, ...texts } })),
-
-    /** Back from its review to what was typed. */
-    correctWritten: () => enter((state) => ({ draft: null, written: writtenNow(state) })),
 
     /** Fits the pending import anew, in the air that its rounds flew in. */
     async fitInAir(apparentG7Atmosphere: ApparentG7Atmosphere): Promise<void> {
@@ -279,32 +171,7 @@ export function createChronographImport(ports: ImportPorts) {
       runs.cancel();
       store.setState({ reading: null });
     },
-
-    chooseLoad: (targetLoadId: string) => say(() => ({ targetLoadId, fromBox: undefined })),
-
-    sayBox: (fromBox: FromBox) => say(() => ({ fromBox })),
-
-    /** Leaves a round out of the figures, or counts it again, by its place among the raw velocities. */
-    countRound: (place: number, counts: boolean) => say((draft) => withRound(draft, place, counts)),
-
-    discardWritten,
-
-    /** A file can be picked again. */
-    discardImport: () => (isWritten(store.getState().draft) ? discardWritten() : endImport()),
-
-    /** Once it is saved. */
-    endImport,
   };
-}
-
-function withRound(draft: ChronographImportDraft, place: number, counts: boolean): ChronographImportDraft {
-  const others = draft.leftOut.filter((other) => other !== place);
-  const leftOut = counts ? others : [...others, place];
-  // Without any round there would be no figures.
-  if (leftOut.length === draft.analysis.rawVelocitiesFps.length) return draft;
-  const analysis = analysisOf(draft, leftOut);
-  const report = draft.fitProblem ? [...analysis.report, draft.fitProblem] : analysis.report;
-  return { ...draft, leftOut, analysis: { ...analysis, report } };
 }
 
 /** The places of the rounds that count and were probably misread. */

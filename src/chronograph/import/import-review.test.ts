@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { importTab } from '../testing/import-tab';
 import { importReview } from './import-review';
@@ -46,6 +48,29 @@ test('a LabRadar import shows what was read, left out and fitted', async () => {
   keepRifles(rifles);
   chooseLoad('gone');
   expect(review()).toMatchObject(nowhere);
+});
+
+test.each([
+  [
+    'labradar-report.csv',
+    'labradar-report.csv tells of 10 shots and holds 6: if it was cut off, rounds are missing here.',
+  ],
+  [
+    'shotview-session.csv',
+    'This file doesn’t end with a summary of its rounds. If it was cut off, rounds are missing here.',
+  ],
+])('half of %s says that rounds may be missing', async (name, told) => {
+  const tab = importTab();
+  const whole = readFileSync(join(__dirname, '../../../samples', name), 'utf8');
+  for (const [text, isTold] of [
+    [whole, false],
+    [whole.slice(0, 430), true],
+  ] as const) {
+    await tab.choose(name, text);
+    await tab.importChronograph('garmin');
+    const { source, lines } = importReview(tab.documents.latest(), tab.draft()!);
+    expect([...source, ...lines].some(({ tone, text }) => tone === 'warning' && text === told)).toBe(isTold);
+  }
 });
 
 test('a fit in the wind shows why it is locked', async () => {

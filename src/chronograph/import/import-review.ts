@@ -3,6 +3,7 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { barrelOfRounds } from '../../records/barrel-words';
 import { type BoxQuestion, boxQuestion } from '../../records/boxes';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { figuresInFull, toldVelocity } from '../../records/session-figures';
 import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
@@ -90,7 +91,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
   const other = load && otherRounds(load, saved);
   const context = {
     rifleName: rifle?.name,
-    loadName: load?.name,
+    loadName: load && nameAmong('load', load, setups),
     cartridgeName: load?.cartridge,
     generatedAt: draft.importedAt,
     generatedBy: calibrationActorId(document),
@@ -118,7 +119,9 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
     rounds: reviewedRounds(draft, document.settings),
-    lines: reportByNow(draft.analysis, document.settings).map(body),
+    lines: reportByNow(draft.analysis, document.settings).map((text) =>
+      labradarImport?.warnings.includes(text) ? warning(text) : body(text),
+    ),
     garmin: garmin
       ? {
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),

@@ -1,5 +1,5 @@
 import type { FromBox } from '../../records/boxes';
-import { isRecord, listOf, membersOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { isRecord, listOf, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { placesOf } from '../left-out';
 import { writtenAnalysis } from '../session-analysis';
 import type { WrittenTexts } from '../written-velocities';
@@ -10,8 +10,9 @@ export interface WrittenSet extends WrittenTexts {
   said?: Said;
 }
 
-/** Who corrects the list has said it of these velocities, wherever they stand by then. */
-interface Said extends Pick<ChronographImportDraft, 'targetLoadId' | 'fromBox'> {
+/** Beside the texts that it was said of: who goes back to them has called them right. */
+interface Said extends WrittenTexts, Pick<ChronographImportDraft, 'targetLoadId' | 'fromBox'> {
+  /** Wherever they stand in a corrected list. */
   leftOutFps: number[];
 }
 
@@ -25,33 +26,42 @@ export const withSaid = (
   { targetLoadId, fromBox, leftOut, analysis }: ChronographImportDraft,
 ): WrittenSet => ({
   ...set,
-  said: { targetLoadId, fromBox, leftOutFps: leftOut.map((place) => analysis.rawVelocitiesFps[place]!) },
+  said: {
+    velocities: set.velocities,
+    firedOn: set.firedOn,
+    targetLoadId,
+    fromBox,
+    leftOutFps: leftOut.map((place) => analysis.rawVelocitiesFps[place]!),
+  },
 });
 
 /** The review as it was left. */
 export function asSaid(draft: ChronographImportDraft, said: Said | undefined): ChronographImportDraft {
   if (!said) return draft;
-  const { leftOutFps, ...chosen } = said;
+  const { leftOutFps, targetLoadId, fromBox } = said;
   const { rawVelocitiesFps } = draft.analysis;
   const places = placesOf(leftOutFps, rawVelocitiesFps);
   const leftOut = places.length < rawVelocitiesFps.length ? places : [];
-  return { ...draft, ...chosen, leftOut, analysis: writtenAnalysis(rawVelocitiesFps, leftOut) };
+  return { ...draft, targetLoadId, fromBox, leftOut, analysis: writtenAnalysis(rawVelocitiesFps, leftOut) };
 }
+
+const textsOf = ({ velocities, firedOn }: Stored): WrittenTexts => ({
+  velocities: textOf(velocities),
+  firedOn: textOf(firedOn),
+});
 
 /** What was kept when the app ended. */
 export function keptSet(kept: unknown): WrittenSet | null {
   if (!isRecord(kept)) return null;
-  const { velocities, firedOn, said } = kept;
-  const { targetLoadId, fromBox, leftOutFps } = membersOf(said);
+  const { said } = kept;
+  if (!isRecord(said)) return textsOf(kept);
   return {
-    velocities: textOf(velocities),
-    firedOn: textOf(firedOn),
-    ...(isRecord(said) && {
-      said: {
-        targetLoadId: textOf(targetLoadId) || null,
-        fromBox: fromBox as FromBox | undefined,
-        leftOutFps: listOf(leftOutFps).flatMap((fps) => numberOrNull(fps) ?? []),
-      },
-    }),
+    ...textsOf(kept),
+    said: {
+      ...textsOf(said),
+      targetLoadId: textOf(said.targetLoadId) || null,
+      fromBox: said.fromBox as FromBox | undefined,
+      leftOutFps: listOf(said.leftOutFps).flatMap((fps) => numberOrNull(fps) ?? []),
+    },
   };
 }

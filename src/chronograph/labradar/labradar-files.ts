@@ -15,6 +15,8 @@ export interface ReportRow {
 export interface ReportFile {
   role: 'report';
   seriesId: string;
+  /** As many as the device says that it measured; null where it doesn't say. */
+  toldShots: number | null;
   /** Beyond the muzzle, as its own columns name them. */
   distancesM: number[];
   rows: ReportRow[];
@@ -57,6 +59,7 @@ function readReport(table: ExportTable): ReportFile {
   return {
     role: 'report',
     seriesId: factOf(table, SERIES_ID),
+    toldShots: readNumber(factOf(table, /^total number of shots/)),
     distancesM: distances.map(({ distanceM }) => distanceM),
     rows: rows
       .filter((row) => /\d/.test(shotIdOf(row)))

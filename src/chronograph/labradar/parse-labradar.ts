@@ -2,6 +2,7 @@ import { recordFingerprint } from '../../shared/record-integrity';
 import { sha256Bytes, sha256Text, utf8Bytes } from '../../shared/sha256';
 import { isRecord } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
+import { counted } from '../../shared/words';
 import type { InputFile } from '../export-table';
 import { comparedDistancesM, distanceStatistics, velocityAt, velocityGraph } from './distance-velocities';
 import { type ReportFile, readLabradarFile, type TrackFile } from './labradar-files';
@@ -52,6 +53,14 @@ export function parseLabradarEntries(files: readonly InputFile[]): CompleteLabra
     if (content.role === 'report') reports.push({ content, file });
     else tracks.push({ content, file });
   });
+  for (const { content, file } of reports) {
+    const { toldShots, rows } = content;
+    if (toldShots !== null && toldShots > rows.length) {
+      warnings.push(
+        `${file.fileName} tells of ${counted(toldShots, 'shot')} and holds ${rows.length}: if it was cut off, rounds are missing here.`,
+      );
+    }
+  }
   const { shots, unmatched } = joinTracks(reports, tracks);
   for (const { fileName } of unmatched) warnings.push(`${fileName} belongs to no round of the Report.`);
   for (const { v0Fps, physicalRoundId } of shots) {

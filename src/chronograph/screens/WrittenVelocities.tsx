@@ -10,7 +10,7 @@ import { useFormPage } from '../../ui/form/FormPage';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
-import { isWritten } from '../import/written-set';
+import { isWritten, type WrittenSet } from '../import/written-set';
 import { listShownIn, listTypedIn } from '../velocity-lists';
 import { type WrittenTexts, writtenLines } from '../written-velocities';
 import { importStyles as styles } from './styles';
@@ -48,15 +48,20 @@ export function WrittenVelocities() {
   );
 }
 
-function WrittenForm({ texts: kept }: { texts: WrittenTexts }) {
+function WrittenForm({ texts: kept }: { texts: WrittenSet }) {
   const { enterWritten, reviewWritten, discardWritten } = useSubject(createChronograph);
   const unit = useDocument(({ settings }) => settings.velocityUnit);
   const lines = writtenLines(unit);
-  const texts = { velocities: listShownIn(kept.velocities, unit), firedOn: kept.firedOn };
+  const shown = ({ velocities, firedOn }: WrittenTexts): WrittenTexts => ({
+    velocities: listShownIn(velocities, unit),
+    firedOn,
+  });
+  const texts = shown(kept);
   const form = useForm({
     name: 'written-velocities',
     lines,
     texts,
+    known: kept.said && shown(kept.said),
     onEnter: (key, text) => enterWritten({ [key]: key === 'velocities' ? listTypedIn(text, unit) : text }),
   });
   return (

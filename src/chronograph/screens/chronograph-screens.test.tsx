@@ -163,9 +163,10 @@ test('velocities that were written down by hand make a load’s own a measured o
 test('what was typed in place of a file is kept until its owner saves or discards it', async () => {
   const tab = openTab();
   press('ENTER VELOCITIES');
-  type(/^Velocities/, '2695 2705 2690 2701');
+  type(/^Velocities/, '2695 2705 2400 2701');
   type(/^Date shot/, '12 June 2019');
   press('REVIEW VELOCITIES');
+  press(/^Keep 2695/);
   press(/^#3 /);
   screen.getByText('Fired 2019-06-12');
   // A second set can't take its place.
@@ -175,11 +176,16 @@ test('what was typed in place of a file is kept until its owner saves or discard
   screen.getByText('Fired 2019-06-12');
   press('CORRECT DATE OR VELOCITIES');
   type(/^Date shot/, '12 July 2019');
-  type(/^Velocities/, '2698 2695 2705 2690 2701');
+  // What was called right isn't asked about again.
+  press('REVIEW VELOCITIES');
+  screen.getByText('Fired 2019-07-12');
+  press('CORRECT DATE OR VELOCITIES');
+  type(/^Velocities/, '2698 2695 2705 2400 2701');
   // A file takes its place in the review only.
   await pick('shotview-session.csv', 'IMPORT GARMIN CSV');
   press(/^#2 /);
   press('REVIEW VELOCITIES');
+  press(/^Keep 2698/);
   answer('KEEP IT');
   screen.getByText('COMPLETE GARMIN ROUND TABLE');
   press('SAVE SESSION — RECORD ONLY');

@@ -65,20 +65,21 @@ test('the history tells sessions of namesakes apart', async () => {
     { ...exampleLoad, id: 'load-3', rifleId: 'rifle-2' },
   ];
   const tab = importTab({ rifles: [exampleRifle, twin], loads });
-  await tab.choose('shotview-session.csv');
-  await tab.importChronograph('garmin');
+  await tab.choose('labradar-report.csv');
+  await tab.importChronograph('labradar');
   tab.chooseLoad('load-1');
   tab.saveChronographImport();
   const [session] = tab.sessions();
-  const setups = loads.map(({ id: loadId, rifleId }) => {
+  const cards = loads.map(({ id: loadId, rifleId }) => {
     const evidenceScope = { ...session!.evidenceScope!, rifleId, loadId };
-    return sessionCard({ ...session!, loadId, evidenceScope }, tab.documents.latest()).setup;
+    return sessionCard({ ...session!, loadId, evidenceScope }, tab.documents.latest());
   });
-  expect(setups.map((setup) => setup.replaceAll('\u00a0', ' ').split(' · ')[0])).toEqual([
+  expect(cards.map(({ setup }) => setup.replaceAll('\u00a0', ' ').split(' · ')[0])).toEqual([
     'Range rifle (zero 100 m) / Match load (41 gr)',
     'Range rifle (zero 100 m) / Match load (42.3 gr)',
     'Range rifle (zero 200 m) / Match load',
   ]);
+  expect(new Set(cards.map(({ report }) => report?.loadName)).size).toBe(3);
 });
 
 test('what a chronograph noted of a session stands beside its rounds, before and after it is saved', async () => {

@@ -4,6 +4,7 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
 import { type BoxQuestion, boxQuestion, type FromBox } from '../../records/boxes';
 import { linkedName } from '../../records/former-records';
+import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { toldVelocity } from '../../records/session-figures';
 import { roundTo } from '../../shared/numbers';
@@ -114,7 +115,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       source === 'labradar' && session.labradarImport
         ? labradarReportModelFromSession(session, {
             rifleName,
-            loadName: load?.name ?? linkedName(document, 'load', session.loadId),
+            loadName: load ? nameAmong('load', load, document) : linkedName(document, 'load', session.loadId),
             cartridgeName: load?.cartridge,
             generatedAt: session.updatedAt || session.createdAt,
             generatedBy,

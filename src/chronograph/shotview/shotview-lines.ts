@@ -17,6 +17,9 @@ const sessionNoteLines = ({ summary }: GarminShotViewImport): StatusLine[] =>
 
 const orDash = (value: number | null): string => (value === null ? '—' : String(value));
 
+const NO_SUMMARY =
+  'This file doesn’t end with a summary of its rounds. If it was cut off, rounds are missing here.';
+
 /** What the file says of itself beside what its rounds say. */
 export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] {
   const { statistics, summary, parserManifest, velocityUnit } = imported;
@@ -37,6 +40,7 @@ export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] 
     muted(
       `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${spread(statistics.sampleStandardDeviationSource)} · population SD ${spread(statistics.populationStandardDeviationSource)} · ES ${spread(statistics.extremeSpreadSource)}`,
     ),
+    ...(stated.every(([, value]) => value === null) ? [warning(NO_SUMMARY)] : []),
     ...sessionNoteLines(imported),
   ];
 }

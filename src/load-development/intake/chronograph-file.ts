@@ -8,6 +8,7 @@ import {
   parseGarminShotViewEntries,
 } from '../../chronograph/shotview/parse-shotview';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { APP_NOTES } from '../../records/app-notes';
 import { toldVelocity } from '../../records/session-figures';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
@@ -173,8 +174,8 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
     const notes = [
       summary.sessionNote,
       ...new Set(rounds.map((round) => round.notes)),
-      `Garmin source SHA-256 ${parserManifest.sourceSha256}`,
-      'G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY',
+      `${APP_NOTES.garmin} ${parserManifest.sourceSha256}`,
+      APP_NOTES.noG7,
     ];
     const isFlagged = rounds.some(({ isStatisticalOutlier }) => isStatisticalOutlier);
     return {
@@ -192,7 +193,7 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
     if (holdsSeveralSeries(session)) throw new Error(SEVERAL_SESSIONS);
     return {
       velocities: shots.map(({ v0Fps }) => v0Fps),
-      notes: `LabRadar legacy Report source · ${parserManifest.sourceSetSha256}`,
+      notes: `${APP_NOTES.labRadar} · ${parserManifest.sourceSetSha256}`,
       warnings,
     };
   },

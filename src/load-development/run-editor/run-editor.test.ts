@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { inOtherUnit } from '../../chronograph/velocity-doubts';
 import { memoryForms } from '../../testing/memory-forms';
 import { memorySecureStore } from '../../testing/test-platform';
 import type { DispositionReason } from '../model/records/evidence-types';
@@ -13,7 +14,7 @@ import { createWorkbench } from '../workbench/workbench';
 import { appendCycle, type RunContent } from './draft';
 import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
-import { inOtherUnit, velocityQuestion } from './velocity-doubts';
+import { velocityQuestion } from './velocity-doubts';
 
 /** A run that lies open; each `start` is the app's next life on that phone. */
 async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
@@ -383,7 +384,7 @@ test.each([
   const { type, saved, content } = await openRun();
   const { id } = saved().results[0]!;
   type(velocitiesField(id, 1, { velocityUnit: unit }), typed);
-  expect(inOtherUnit(content(), id)).toBe(meant);
+  expect(inOtherUnit(content().draft.velocities[id]!)?.enters).toBe(meant);
 });
 
 test('a mistyped velocity that was replaced is no shot more', async () => {

@@ -1,13 +1,5 @@
-import {
-  typedVelocities,
-  unitOfList,
-  velocityListProblem,
-  withOtherUnit,
-} from '../../chronograph/velocity-lists';
+import { listDoubt } from '../../chronograph/velocity-doubts';
 import type { Question } from '../../core/asking';
-import { createDefaultSettings } from '../../document/settings';
-import { stringDoubt } from '../../records/plausible/plausible-string';
-import { inChosenUnits } from '../../shared/units';
 import type { RunContent } from './draft';
 import { velocitiesKey } from './run-fields';
 
@@ -16,21 +8,7 @@ export function velocityDoubt({ run, draft }: RunContent, resultId: string): str
   const list = draft.velocities[resultId] ?? '';
   const { shots = [] } = run.results.find(({ id }) => id === resultId) ?? {};
   const recorded = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
-  const message = stringDoubt(typedVelocities(list), recorded)?.message;
-  return message && inChosenUnits(message, { ...createDefaultSettings(), velocityUnit: unitOfList(list) });
-}
-
-/** Nothing in it is refused, and nothing asked about. */
-const isSoundList = (list: string): boolean => {
-  const velocities = typedVelocities(list);
-  return velocities.length > 0 && !velocityListProblem(list) && !stringDoubt(velocities);
-};
-
-/** The same list in the other unit for velocities, where nothing else makes sense of it. */
-export function inOtherUnit({ draft }: RunContent, resultId: string): string | undefined {
-  const text = draft.velocities[resultId] ?? '';
-  const list = withOtherUnit(text);
-  return !isSoundList(text) && isSoundList(list) ? list : undefined;
+  return listDoubt(list, recorded);
 }
 
 export interface VelocityQuestion extends Question {

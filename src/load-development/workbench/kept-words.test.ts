@@ -106,7 +106,19 @@ test('a number above the maximum that nothing explains is asked about once, in a
   const { workbench, asked } = await openedRun('YES, KEEP THEM');
   const save = SAVES['notes on a result']!;
   for (const words of ['Lane 44, 5 hits', 'Elk 42', '44 gelaai', '44 gelaai']) await save(workbench, words);
-  expect(asked).toEqual([expect.stringContaining('no more than 42.5 gr is published')]);
+  expect(asked).toEqual([expect.stringContaining('“44” would be above the maximum')]);
+});
+
+test('the title of a plan is read again once that gives a lower maximum', async () => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const save = (title: string, most: string) => {
+    const { fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
+    const limits = { ...safetyEnvelope, publishedMaxCharge: charge(most) };
+    return workbench.do.commitRevision({ title, fixedRecipe, steps, safetyEnvelope: limits }, 'Written');
+  };
+  expect([await save('46 Sierra', '47'), asked]).toEqual([true, []]);
+  expect([await save('46 Sierra', '42.5'), await save('46 Sierra', '42.5')]).toEqual([true, true]);
+  expect(asked).toEqual([expect.stringContaining('“46” would be above the maximum')]);
 });
 
 test('a powder whose name tells of more than its maximum is asked about when its plan is saved, and no more once a plan has it', async () => {

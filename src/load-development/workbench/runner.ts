@@ -50,11 +50,11 @@ function roundsBeside(place: Place, { commit }: Outcome) {
   return (place.step ? [place.step] : place.revision.steps).flatMap((step) => roundsByNow(place, step));
 }
 
-/** The rifle's name stands above all that is printed of a plan: it is read once the plan gives another maximum. */
+/** Rifle and title stand above all that is printed of a plan: they are read once the plan gives another maximum. */
 function headingOf({ revision, profile }: Place, { commit }: Outcome): KeptRecord[] {
   const mostIn = (each: typeof revision) => each?.safetyEnvelope.publishedMaxCharge?.canonicalDecimal;
   return commit && profile && mostIn(commit.revision) !== mostIn(revision)
-    ? [{ record: { name: profile.rifle.name } }]
+    ? [{ record: { name: profile.rifle.name, title: commit.revision.title } }]
     : [];
 }
 
@@ -68,15 +68,13 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
   // Who said that all rounds of a step get the recipe's charge has read its words.
   const isSaidOfStep = (text: string) =>
     commit?.revision.steps.some(({ sameChargeBeside }) => sameChargeBeside?.includes(text)) ?? false;
+  const heading = headingOf(place, outcome);
+  const open = heading.length > 0 && place.revision ? { ...place.revision, title: '' } : place.revision;
   return doubtfulWords(
     commit
-      ? [
-          ...headingOf(place, outcome),
-          ...written,
-          { record: commit.revision, stored: place.revision ?? undefined },
-        ]
+      ? [...heading, ...written, { record: commit.revision, stored: place.revision ?? undefined }]
       : written,
-    [place.revision, place.run],
+    [open, place.run],
     () => roundsBeside(place, outcome),
     place.profile ? knownOfRounds(place.profile, place.snapshot, commit?.revision ?? place.revision) : {},
     (text) => [...stoodBy].some(repeats(text)) || isSaidOfStep(text),

@@ -50,10 +50,11 @@ export function aboveNoted(place: Planned, rounds: readonly RoundCharge[]): Abov
     .filter(({ charge }) => charge)
     .sort((a, b) => grainsOf(b.charge!) - grainsOf(a.charge!));
   for (const round of charged) {
-    const next = () => against(round, [...answers, ...above.map(({ answer }) => answer)]);
-    const isAsked = (message: string) => above.some((each) => each.message === message);
-    for (let below = next(); below && !isAsked(below.message); below = next()) {
-      above.push({ round, message: below.message, answer: answerTo(below.message, below.words) });
+    for (;;) {
+      const below = against(round, [...answers, ...above.map(({ answer }) => answer)]);
+      const message = below?.ofCharge ?? below?.message;
+      if (!below || !message || above.some((each) => each.message === message)) break;
+      above.push({ round, message, answer: answerTo(message, below.words) });
     }
   }
   return above;

@@ -299,6 +299,7 @@ test('boxes are asked about every noted maximum at once, also one at their rifle
     '“max 41.2 gr” is noted at',
     '“Max 41.6 gr” is noted at',
   ]);
+  expect(question.message).toMatch(/“Max 41\.6 gr” is noted at the rifle “Ridge”\. Is 42 gr right for /);
   expect(asked(answers)).toBeNull();
 });
 

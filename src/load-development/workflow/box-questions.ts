@@ -7,7 +7,7 @@ import { mayTellOfCharge } from '../../records/charges/noted-rounds';
 import { withoutOwnLabel } from '../../records/charges/own-label';
 import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
 import { withoutOthers } from '../../records/charges/said-of-rounds';
-import { hasUnexplainedAbove } from '../../records/charges/unexplained-numbers';
+import { unexplainedAbove } from '../../records/charges/unexplained-numbers';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -139,7 +139,7 @@ export const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBe
     ...powdersOfPlans(place.snapshot),
     beside.powder ?? '',
   ]) ||
-    hasUnexplainedAbove(notes, beside) ||
+    unexplainedAbove(notes, beside) !== undefined ||
     namesPowderInUse(notes, place, beside) ||
     notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
 

@@ -1,11 +1,10 @@
 import { type KnownBesideWords, partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
-import { hasUnexplainedAbove, mostBeside } from '../../records/charges/unexplained-numbers';
+import { aboveAsCharge, unexplainedAbove } from '../../records/charges/unexplained-numbers';
 import { notesDoubt, numberDoubt } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { weighed } from '../../shared/units';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, type RoundCharge } from '../model/plans/round-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
@@ -166,9 +165,8 @@ function doubtOf(
   const beside = knownBeside(text, rounds, pointId, known, isOfLoading);
   const above = notesDoubt(text, { ...beside, onlyWithUnit: true });
   if (above) return above.message;
-  if (hasUnexplainedAbove(partedNotes(text, beside).own, beside)) {
-    return `A number here may be read as a powder charge, and no more than ${weighed(mostBeside(beside))} is published. Is it something else?`;
-  }
+  const open = unexplainedAbove(partedNotes(text, beside).own, beside);
+  if (open) return `${aboveAsCharge(open)} Is it something else?`;
   if (!round?.charge) return undefined;
   const { charge, powder } = round;
   const { bulletWeightGrains: bulletGrains } = known;

@@ -1,11 +1,6 @@
 import type { Question } from '../../core/asking';
-import {
-  isPublishedFor,
-  knownCharge,
-  type Said,
-  saidBelow,
-  saidWords,
-} from '../../records/charges/known-charge';
+import { isPublishedFor } from '../../records/charges/counting-maxima';
+import { knownCharge, type Said, saidBelow, saidWords } from '../../records/charges/known-charge';
 import { moreForHeavier, TO_MAXIMA } from '../../records/charges/left-by-others';
 import { isSurelyOne, powderKinship } from '../../records/charges/powder-names';
 import { saidOfNames } from '../../records/charges/powder-question';

@@ -1,12 +1,7 @@
 import { type Bullet, isOneBullet, isOnlyOfOneWeight, mayBeOneBullet } from '../../records/bullet-names';
 import { partedNotes } from '../../records/charges/charge-doubts';
-import {
-  countingFor,
-  isAboveMaximum,
-  isPublishedFor,
-  mayBePublishedFor,
-  type Said,
-} from '../../records/charges/known-charge';
+import { countingFor, isPublishedFor, mayBePublishedFor } from '../../records/charges/counting-maxima';
+import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
 import { besideHeavier } from '../../records/charges/left-by-others';
 import { isSurelyOne } from '../../records/charges/powder-names';
 import { type PublishedCharge, statementOf, type ToldMaximum } from '../../records/charges/published-charges';

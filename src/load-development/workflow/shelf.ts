@@ -1,7 +1,8 @@
 import type { OtherBox } from '../../cabinet/other-boxes';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { countingFor, isAboveMaximum } from '../../records/charges/known-charge';
+import { countingFor } from '../../records/charges/counting-maxima';
+import { isAboveMaximum } from '../../records/charges/known-charge';
 import { withOtherNames } from '../../records/charges/published-names';
 import { formerRecord } from '../../records/former-records';
 import { greatestCharge } from '../../reloading/batch/charge';

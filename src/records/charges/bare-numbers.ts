@@ -41,8 +41,9 @@ export const bareNumbersIn = (words: string): BareNumber[] =>
 
 /** "Die 46er", "the 46s" and "46ish" tell of a charge, and so does "46N140". */
 const ABOUT_SO_MUCH = /^(?:ers?|ish|s)(?!\p{L})/u;
+/** "RL16-45-A" is a code, and "Match-44" a load. */
 const isInCode = (after: string): boolean =>
-  /^[-_/]?\p{L}/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
+  /^[-_/]?[A-Za-z]{1,2}(?!\p{L})/u.test(after) && !ABOUT_SO_MUCH.test(after) && !POWDER_BEHIND.test(after);
 
 const OPTICS =
   /(?<!\p{L})(?:bino|scope|glas|optic|fernglas|zielf|spektiv|verkyker|verrekijker|jumelle|lunette)/iu;
@@ -67,7 +68,7 @@ const isOfOther = (number: BareNumber): boolean => {
     /^(?:0\d.*|[0-4])$/.test(shown) ||
     (!isDecimal(shown) &&
       !isOfSoMany(number) &&
-      (/\p{L}[-_/]$|(?<!\p{L})(?:\p{L}|(?!GR)\p{Lu}{2})$/u.test(before) || isInCode(after))) ||
+      (/(?<!\p{L})(?:[A-Za-z]{1,2}[-_/]|[A-Za-z]|(?!GR)[A-Z]{2})$/u.test(before) || isInCode(after))) ||
     isNumberOfOther(shown, before, after)
   );
 };

@@ -308,6 +308,21 @@ test('a load whose cartridge may be a plan’s under another name tells of a max
   expect([told('6.5 CRDM', key), told('6.5 PRC')]).toEqual([undefined, undefined]);
 });
 
+test('a charge that was compared with one maximum of what may be its cartridge is still compared with the next', () => {
+  const plans = [published(41.2), published(41.5, { id: 'later', planId: 'plan-2', plan: 'Second' })];
+  const typed = load({ rifleId: 'rifle-2', cartridge: '6.5 CRDM' });
+  const first = comparisonOf(typed, plans)!;
+  const second = comparisonOf({ ...typed, comparedWith: first.key }, plans)!;
+  expect([first, second].map(({ message }) => message.match(/gives (.*) as the most/)?.[1])).toEqual([
+    '41.2 gr',
+    '41.5 gr',
+  ]);
+  expect(comparisonOf({ ...typed, comparedWith: second.key }, plans)).toBeUndefined();
+  // Of more powder, nothing was said.
+  const more = { ...typed, powderChargeGrains: 41.9, comparedWith: second.key };
+  expect(comparisonOf(more, plans)?.message).toContain('gives 41.2 gr');
+});
+
 test.each([
   ['.300 Norma Magnum', null],
   ['.300 PRC', null],

@@ -237,20 +237,18 @@ export function similarQuestion(
     : { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: isOfCase || undefined };
 }
 
-function someMaximumDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+/** All that speaks against a charge, whoever has loaded it before: what is published for it or may be, what it has shown, what was noted as the most. */
+function againstCharge(grains: number, known: KnownCharge) {
   const message = maximumNotice(grains, known);
-  return message ? { message } : similarQuestion(grains, known);
+  const above: Doubt | undefined = message ? { message } : similarQuestion(grains, known);
+  return { above, pressure: pressureNotice(grains, known), noted: notedBelow(grains, known) };
 }
 
-/** Why a charge is to be looked at again, though it may be the load's own: it is above what is published, or may be. */
-export const aboveSomeMaximum = (grains: number, known: KnownCharge): string =>
-  someMaximumDoubt(grains, known)?.message ?? '';
-
-/** All that speaks against a charge, whoever has loaded it before. */
-export const chargeCaution = (grains: number, known: KnownCharge): string =>
-  [aboveSomeMaximum(grains, known), pressureNotice(grains, known), notedBelow(grains, known)?.message]
-    .filter(Boolean)
-    .join(' ');
+/** The same in words, wherever a charge is taken over that nobody types. */
+export function chargeCaution(grains: number, known: KnownCharge): string {
+  const { above, pressure, noted } = againstCharge(grains, known);
+  return [above?.message, pressure, noted?.message].filter(Boolean).join(' ');
+}
 
 /**
  * Whoever keeps a charge answers all that was said of it: another doubt never hides that it is too much. What is far more is a slip, and
@@ -317,24 +315,22 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
 
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const above = someMaximumDoubt(grains, known);
-  const below = notedBelow(grains, known);
+  const { above, pressure, noted } = againstCharge(grains, known);
   // Which powder it is comes first: that says what else there is to ask.
-  const ofPowder = [above, below].find((each) => each?.answers);
+  const ofPowder = [above, noted].find((each) => each?.answers);
   if (ofPowder) return { message: ofPowder.message, answers: ofPowder.answers };
   const doubt = above ?? besideOwnDoubt(grains, known);
-  const pressure = pressureNotice(grains, known);
-  const noted = below?.message;
   if (!pressure && !noted) return doubt;
   const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
   // What was noted comes last: by its question, the account knows the answer again.
-  const message = [pressure, doubt?.message, noted, question].filter(Boolean).join(' ');
+  const message = [pressure, doubt?.message, noted?.message, question].filter(Boolean).join(' ');
   // Once the account has the answer, the rest would be asked anew.
   const isAlone = !pressure && !doubt;
   return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 
-function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+/** Why a charge looks like a slip beside what its load had until now, or beside what is published. */
+export function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {

@@ -1,41 +1,27 @@
-import { listOf, membersOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
 import {
-  type Bullet,
   bulletWithWeight,
   isOneBullet,
   isOnlyOfOneWeight,
   isOtherBullet,
   isOtherWeight,
-  isWeightInDoubt,
   mayBeOneBullet,
   weighedBullet,
 } from '../bullet-names';
-import { bulletsOfCartridge } from '../bullet-sizes';
-import { mayBeSameCartridge } from '../case-capacities';
 import { isAmong } from '../part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
 import { testedMm, type UsualLengths } from '../round-lengths';
 import { isSameCartridge } from '../same-cartridge';
-import {
-  besideHeavier,
-  forHeavier,
-  inOtherCase,
-  isLighterOfLine,
-  isNoHeavier,
-  leftToBullet,
-  lowest,
-  mostBehind,
-  TO_CHARGES,
-  tellsOfBullet,
-  tellsOfOtherBullet,
-} from './left-by-others';
+import { countingFor, isPublishedFor } from './counting-maxima';
+import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './left-by-others';
 import type { NotedMaximum } from './noted-below';
 import type { NotedCharge } from './noted-rounds';
-import { areTwoPowders, isSurelyOne, powderKinship } from './powder-names';
+import { powderKinship } from './powder-names';
 import { type PublishedCharge, statementOf } from './published-charges';
+import { contradicting, perhapsHolding, type RoundsAtHand } from './similar-maxima';
 import { namesNothing } from './unknown-names';
 import { whichPowder } from './which-powder';
 
@@ -138,69 +124,6 @@ export type Recipe = Pick<
 > &
   Partial<Pick<LoadProfile, 'muzzleVelocityFps' | 'comparedWith' | 'partNames'>>;
 
-/** The cartridges that one powder is made for differ by less: so much of it is likely from the wrong jar. */
-const UNLIKE_ANY_CARTRIDGE = 3;
-
-/** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
-export const isPublishedFor =
-  (rifleId: string, cartridge: string) =>
-  (said: Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges'>): boolean =>
-    [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) ||
-    (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
-
-/** Whether its cartridge may at least be another name for this one, which only the owner knows. */
-export const mayBePublishedFor =
-  (rifleId: string, cartridge: string) =>
-  (said: Parameters<ReturnType<typeof isPublishedFor>>[0]): boolean =>
-    isPublishedFor(rifleId, cartridge)(said) ||
-    (!isSaidToBeOther(said, cartridge) && mayBeSameCartridge(said.cartridge, cartridge));
-
-const isSaidToBeOther = (
-  { otherCartridges }: Pick<PublishedCharge, 'otherCartridges'>,
-  cartridge: string,
-): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
-
-/** Whether rounds have the very bullet that only the first of two maxima names. */
-function isForFirstAlone(
-  first: PublishedCharge,
-  second: PublishedCharge,
-  { bullet = '', bulletWeightGrains = 0 }: Partial<Bullet>,
-): boolean {
-  const own = { bullet: textOf(bullet), bulletWeightGrains };
-  const isCalledSo = (said: PublishedCharge) => bareName(said.bullet) === bareName(own.bullet);
-  return [isCalledSo, (said: PublishedCharge) => isOneBullet(said, own)].some(
-    (isOwn) => isOwn(first) && !isOwn(second),
-  );
-}
-
-/**
- * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
- * rounds with the very powder or bullet that only the other one names.
- */
-export function countingFor(
-  { rifleId, cartridge, powder, ...own }: Pick<Recipe, 'rifleId' | 'cartridge'> & Partial<Bullet & Recipe>,
-  publishedCharges: readonly PublishedCharge[],
-): readonly PublishedCharge[] {
-  const confirmed = publishedCharges.filter(
-    (said) => said.overrules && said.rifleId === rifleId && isPublishedFor(rifleId, cartridge)(said),
-  );
-  if (confirmed.length === 0) return publishedCharges;
-  return publishedCharges.filter(
-    (said) =>
-      !confirmed.some(
-        (word) =>
-          word.overrules?.includes(statementOf(said)) &&
-          powderKinship(word.powder, said.powder) === 'same' &&
-          isSurelyOne(word.powder, textOf(powder) || said.powder) &&
-          // Confirmed for a powder without a name, it says nothing of one that has its own.
-          (word.powder !== '' || said.powder === '') &&
-          // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
-          !isOtherWeight(word, said) &&
-          !isForFirstAlone(said, word, own),
-      ),
-  );
-}
-
 /** What else a recipe's powder or bullet was or is called. */
 export function otherPartNamesOf(
   recipe: Recipe,
@@ -223,10 +146,6 @@ const withToldBullet = (recipe: Recipe): Recipe => ({
   bulletWeightGrains:
     recipe.bulletWeightGrains < PLAUSIBLE.bulletWeightGrains.from ? 0 : recipe.bulletWeightGrains,
 });
-
-/** Whether both names tell which bullets they take. */
-const isBoreKnown = (...rounds: Pick<Recipe, 'cartridge'>[]): boolean =>
-  rounds.every(({ cartridge }) => bulletsOfCartridge(cartridge).length > 0);
 
 /** What was noted in this rifle stays true, whichever maximum counts by now. */
 export const remarksIn = (load: Recipe, known: readonly PublishedCharge[]): readonly NotedCharge[] =>
@@ -255,103 +174,22 @@ export function knownCharge(
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const kinOf = whichPowder(textOf(load.powder));
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
+  const published = lowest(exact);
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
-  const asClose = <Each extends Said>(said: Each) => ({
-    ...said,
-    isClose: true,
-    isSettled: load.comparedWith === comparisonKey(load, said),
-  });
-  const isKin = (said: PublishedCharge) => ['same', 'alike'].includes(kinOf(said));
-  const { byOwn, byHeavier } = leftToBullet(beside.filter(isKin), load, leaving);
-  // A plan that names no powder may mean any of them: it speaks for no other one.
-  const ofBullet = beside.filter((said) => tellsOfBullet(said, load));
-  const ofAny = ofBullet.filter((said) => kinOf(said) !== 'other');
-  const close = byOwn?.powder === '' ? lowest(ofAny) : byOwn;
-  const published = lowest(exact);
-  // Two plans contradict each other, and nobody knows which of them has the slip.
-  const lessForLighter = lowest(
-    beside
-      .filter(
-        (said) =>
-          published &&
-          said.mostGrains < published.mostGrains &&
-          kinOf(said) === 'same' &&
-          isLighterOfLine(said, load),
-      )
-      .map((said) => besideHeavier(said, load)),
-  );
-  // One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two.
-  const perhapsOwn = publishedCharges
-    .filter(
-      (said) =>
-        isKin(said) &&
-        !ofCartridge.includes(said) &&
-        mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
-        (isOneBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
-    )
-    .map((said) => ({ ...said, otherCartridge: said.cartridge || 'another cartridge' }));
-  const inPerhapsOwn = Object.values(leftToBullet(perhapsOwn, load, leaving));
-  const ofKin = [close, byHeavier, ...inPerhapsOwn].flatMap((said) => (said ? asClose(said) : []));
-  // A powder has many names, too. Where the bullet fits, only the owner knows whether both are others.
-  const inOther = publishedCharges
-    .filter(
-      (said) =>
-        !ofCartridge.includes(said) &&
-        (isOneBullet(said, load) ||
-          (kinOf(said) === 'same' && isNoHeavier(said, load) && tellsOfOtherBullet(said, load))) &&
-        (isKin(said) || (kinOf(said) === 'unheard' && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
-    )
-    .map((said) => forHeavier(inOtherCase(said, load, leaving), load, leaving));
-  const mostAnywhere = publishedCharges
-    .filter((said) => !ofCartridge.includes(said) && kinOf(said) === 'same')
-    .sort((a, b) => b.mostGrains - a.mostGrains)
-    .slice(0, 1)
-    .map((said) => ({
-      ...said,
-      otherCartridge: said.cartridge || 'another cartridge',
-      leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE,
-    }));
-  // A powder that no plan knows may be one of theirs under a wholly wrong name. Any other speaks for itself.
-  const ofUnheard = ofBullet.length > 0 ? lowest(ofAny) : lowest(inOther);
-  const isOtherNumber = ofUnheard && areTwoPowders(ofUnheard.powder, load.powder);
-  const ofOthers = [
-    inPerhapsOwn.some((said) => said && kinOf(said) === 'same')
-      ? undefined
-      : ofUnheard && ofBullet.length > 0 && !isOtherNumber
-        ? asClose(ofUnheard)
-        : ofUnheard,
-    ...mostAnywhere,
-  ].flatMap((said) => said ?? []);
-  // “Hodgdon 4350” with less may be the H4350 of a newer manual.
-  const lessForAlike = lowest(
-    beside.filter(
-      (said) =>
-        published &&
-        said.mostGrains < published.mostGrains &&
-        said.powder !== '' &&
-        kinOf(said) === 'alike' &&
-        isOneBullet(said, load),
-    ),
-  );
-  // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
-  const lessForPerhapsOwn = lowest(
-    [...beside, ...perhapsOwn]
-      .filter(
-        (said) =>
-          published &&
-          said.mostGrains < published.mostGrains &&
-          kinOf(said) === 'same' &&
-          mayBeOneBullet(said, load),
-      )
-      .map((said) => besideHeavier(said, load)),
-  );
-  const similar: KnownCharge['similar'] = exact.some((said) => !said.isUnsaved)
-    ? lowest([lessForLighter, lessForAlike, lessForPerhapsOwn].flatMap((said) => (said ? asClose(said) : [])))
-    : lowest([...ofKin, ...(close ? [] : ofOthers)]);
-  const isNameOpen = (said: Said | PublishedCharge) =>
-    said.powder !== '' && !namesNothing(textOf(load.powder)) && ['alike', 'unheard'].includes(kinOf(said));
-  const isAsOpen = (said: PublishedCharge) => isNameOpen(said) && similar && kinOf(said) === kinOf(similar);
+  const isLess = ({ mostGrains }: PublishedCharge) =>
+    published !== undefined && mostGrains < published.mostGrains;
+  const rounds = { load, publishedCharges, ofCartridge, beside, kinOf };
+  const isSaid = exact.some((said) => !said.isUnsaved);
+  const similarIn = (at: RoundsAtHand) =>
+    lowest(isSaid ? contradicting(at, isLess) : perhapsHolding(at, leaving));
+  const found = similarIn(rounds);
+  const isSettled = (said: Published) => comparisonsOf(load).includes(comparisonKey(load, said));
+  // Whoever has compared their charge with one of them has said nothing of the next.
+  const next = found?.isClose && isSettled(found) ? similarIn(without(rounds, isSettled)) : undefined;
+  const isOpen =
+    next?.isClose && kinOf(next) !== 'unheard' && isAboveMaximum(load.powderChargeGrains, mostBehind(next));
+  const similar = isOpen ? next : found;
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -368,26 +206,43 @@ export function knownCharge(
     published,
     remarks: remarksIn(load, known),
     ofOneWeight: lowest(
-      beside.filter(
-        (said) =>
-          published &&
-          said.mostGrains < published.mostGrains &&
-          kinOf(said) === 'same' &&
-          isOnlyOfOneWeight(said, load),
-      ),
+      beside.filter((said) => isLess(said) && kinOf(said) === 'same' && isOnlyOfOneWeight(said, load)),
     ),
     otherPowders: ofCartridge.filter(
       (said) =>
         said.powder !== '' &&
-        !(published && published.mostGrains <= said.mostGrains) &&
+        (!published || isLess(said)) &&
         isOneBullet(said, load) &&
         kinOf(said) !== 'same',
     ),
-    similar:
-      similar && !similar.otherCartridge && isNameOpen(similar)
-        ? { ...similar, maybe: [similar, ...ofAny.filter(isAsOpen)].map(powderInPlan) }
-        : similar,
+    similar: similar && {
+      ...similar,
+      ...(similar.isClose && { isSettled: isSettled(similar) }),
+      ...maybeNamed(similar, rounds),
+    },
   };
+}
+
+const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boolean): RoundsAtHand => {
+  const open = (all: readonly PublishedCharge[]) => all.filter((said) => !isSettled(said));
+  const { publishedCharges, ofCartridge, beside } = rounds;
+  return {
+    ...rounds,
+    publishedCharges: open(publishedCharges),
+    ofCartridge: open(ofCartridge),
+    beside: open(beside),
+  };
+};
+
+/** All powders of plans that the load's own name may mean, where only its owner knows. */
+function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<Said, 'maybe'> {
+  const kin = kinOf(similar);
+  const isOpen = similar.powder !== '' && !namesNothing(textOf(load.powder)) && kin !== 'same';
+  if (similar.otherCartridge || !isOpen || kin === 'other') return {};
+  const others = beside.filter(
+    (said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin,
+  );
+  return { maybe: [similar, ...others].map(powderInPlan) };
 }
 
 /** The same for a load that is being changed: what was worked up with another powder or bullet says nothing of this one. */
@@ -429,9 +284,18 @@ export const WEIGHED = GRAINS_PER_GRAM / 200;
 
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
 
-/** By which a load remembers that its charge was compared with another powder's maximum. */
-export const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
+const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
   `${grains} ${statementOf(said)}`;
+
+const comparisonsOf = ({ comparedWith }: Recipe): string[] =>
+  textOf(comparedWith).split('\n').filter(Boolean);
+
+/** By which a load remembers that its charge was compared with this maximum, too. */
+export const comparedAlsoWith = (load: Recipe, said: Published): string =>
+  [
+    ...comparisonsOf(load).filter((key) => key.startsWith(`${load.powderChargeGrains} `)),
+    comparisonKey(load, said),
+  ].join('\n');
 
 /** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
 export function sayerOf({ plan, loadId, revisionId }: Published): string {

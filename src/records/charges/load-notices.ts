@@ -3,11 +3,22 @@ import type { LocalData } from '../../document/local-data';
 import { remembered, rememberedBeside } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
+import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
+import { answerTo } from '../called-right';
+import { chargeDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
 import { isKept } from './answered-notes';
-import { aboveForOther, maximumNotice, partedNotes, similarQuestion, writtenAbove } from './charge-doubts';
-import { comparisonKey, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import {
+  aboveForOther,
+  besideOwnDoubt,
+  maximumNotice,
+  partedNotes,
+  similarQuestion,
+  withSoundOffer,
+  writtenAbove,
+} from './charge-doubts';
+import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { notedBelow, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
@@ -117,11 +128,33 @@ export const unexplainedAtLoad = rememberedOfLoad(
   },
 );
 
+/** A charge that looks like a slip, as a form would ask: files, other phones and older releases bring what none has asked about. */
+export const slipAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) => {
+  const { publishedCharges, confirmedChanges = [] } = document;
+  const known = knownOfStored(load, publishedCharges);
+  const doubt = withSoundOffer(
+    chargeDoubt(known.ofLoad, valuesOfLoad({ ...load })) ??
+      besideOwnDoubt(known.ofLoad, { ...known, ofLoad: 0 }),
+    known,
+  );
+  const words = textOf(load.id);
+  return doubt && !confirmedChanges.includes(answerTo(doubt.message, words))
+    ? [
+        {
+          words,
+          message: doubt.message,
+          answers: [{ label: `YES, IT IS ${weighed(known.ofLoad).toUpperCase()}`, keeps: [doubt.message] }],
+        },
+      ]
+    : [];
+});
+
 /** All that stands at a load until its owner has said that it is as recorded. */
 export const askedAtLoad = (load: NamedLoad, document: Held): WordsNotice[] => [
   ...namedAtLoad(load, document),
   ...notedBelowLoad(load, document),
   ...unexplainedAtLoad(load, document),
+  ...slipAtLoad(load, document),
 ];
 
 /** Whether there is something at a load that its owner can say to have compared with what is published. */
@@ -190,7 +223,7 @@ export function comparisonOf(
   const { similar } = known;
   if (!similar?.isClose || similar.isSettled) return undefined;
   const question = similarQuestion(load.powderChargeGrains, known);
-  return question && { key: comparisonKey(load, similar), ...question };
+  return question && { key: comparedAlsoWith(load, similar), ...question };
 }
 
 /** Keeps that the owner has compared a load's charge. */

@@ -7,9 +7,9 @@ import type { LoadProfile } from '../record-types';
 import { withoutDates } from './bare-numbers';
 import { CASES, word } from './bench-words';
 import { chargeNear } from './charge-words';
+import { isPublishedFor } from './counting-maxima';
 import {
   isAboveMaximum,
-  isPublishedFor,
   type KnownCharge,
   knownCharge,
   otherPartNamesOf,

@@ -167,6 +167,13 @@ test.each([
   expect(toldOf(document) !== undefined).toBe(isAsked);
 });
 
+test('a note at a rifle that names a powder nobody had until now is for that one', () => {
+  const { notedMaxima: maxima } = askedAtRifle('Harrier 7: max 36 gr');
+  const told = (powder: string) =>
+    besideLoadDoubt(38, { ...knownCharge({ ...LOAD, powder }, []), ofLoad: 0, maxima })?.message;
+  expect(told('Harrier 7')).toMatch(/^“max 36 gr” .* Is 38 gr right for Harrier 7 behind /);
+});
+
 test('whoever stands by a charge beside one noted maximum is still asked beside the next, unless it says the same', () => {
   const noted = (...texts: string[]) => ({
     components: texts.map((text, i) => ({ ...POWDER, id: `part-${i}`, name: `S341 lot ${i}`, notes: text })),

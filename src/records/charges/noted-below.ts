@@ -96,7 +96,9 @@ const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
         return saidOfPowders(noted.words, named).flatMap((each) => {
           const called = each.named.length > 0 ? each.named.find(isKin) : isOwn && noted.powder;
           const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
-          return called ? { ...noted, said: each.said, ...(isOpen && { maybe: called }) } : [];
+          return called
+            ? { ...noted, isForAny: false, said: each.said, ...(isOpen && { maybe: called }) }
+            : [];
         });
       });
     }),
@@ -210,6 +212,8 @@ export interface WordsNotice {
   message: string;
   /** Where the question isn't whether they are right. */
   answers?: readonly KeptAnswer[];
+  /** What can be asked in its place by whom the answer only tells that the charge is right. */
+  ofCharge?: string;
 }
 
 /** The same in few words, for paper and labels. */
@@ -220,24 +224,20 @@ type Asked = Pick<KnownCharge, 'answers'> & { of: NonNullable<KnownCharge['of']>
 
 const HOLDS = ' No, it holds.';
 
-/** "Max 24.5 gr in this rifle": asked once of each powder, it holds for that as well, or says nothing of it. */
-function forAnyQuestion({ shown, place }: Below, { of, answers = NO_ANSWERS }: Asked) {
-  const questionOf = (powder: string) =>
-    `“${shown}” is noted at ${place}. Is that for another powder than ${withoutLot(powder)}?`;
+const anotherPowder = ({ shown, place }: Below, powder: string): string =>
+  `“${shown}” is noted at ${place}. Is that for another powder than ${withoutLot(powder)}?`;
+
+/** "Max 24.5 gr in this rifle": whether its owner has said that it holds for a powder, too. */
+function holdsForOwn(below: Below, { of, answers = NO_ANSWERS }: Asked): boolean | undefined {
   const own = textOf(of.recipe.powder);
-  const names = [own, ...otherPartNamesOf(of.recipe, 'powder', of.publishedCharges)].map(questionOf);
-  const isSaid = (end = '') => answers.some((answer) => names.some((each) => answer.endsWith(each + end)));
-  const message = questionOf(own);
-  const question = {
-    words: shown,
-    message,
-    answers: [
-      { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
-      { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
-    ],
-  };
+  if (!below.isForAny || own === '') return true;
+  const questions = [own, ...otherPartNamesOf(of.recipe, 'powder', of.publishedCharges)].map((name) =>
+    anotherPowder(below, name),
+  );
+  const isSaid = (end = '') =>
+    answers.some((answer) => questions.some((question) => answer.endsWith(question + end)));
   // Two phones may have been told otherwise: then the maximum holds.
-  return { question, holds: own === '' || isSaid(HOLDS), isForOther: isSaid() };
+  return isSaid(HOLDS) || (isSaid() ? false : undefined);
 }
 
 /** What is asked of a charge beside a noted maximum for its powder; nothing where its owner stands by so much. */
@@ -266,6 +266,24 @@ function chargeQuestion(
 
 const FOR = ' right for ';
 
+/** What is open between a charge and a noted maximum. */
+function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
+  const { shown: words, place, maybe } = below;
+  const own = textOf(asked.of.recipe.powder);
+  if (maybe) {
+    const { message, answers } = powderQuestion(own, [maybe]);
+    return { words, message: `“${words}” is noted at ${place}. ${message}`, answers };
+  }
+  const ofCharge = chargeQuestion(below, asked);
+  if (!ofCharge || holdsForOwn(below, asked)) return ofCharge;
+  const message = anotherPowder(below, own);
+  const answers = [
+    { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
+    { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
+  ];
+  return { words, message, answers, ofCharge: ofCharge.message };
+}
+
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
 export function notedBelow(
   grains: number,
@@ -284,9 +302,12 @@ export function notedBelow(
   const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
   const named = maximaOf(maxima)(answers)(own);
   // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle.
+  const isNamed = (noted: NotedMaximum) =>
+    named.some(({ recordId, words }) => recordId === noted.recordId && words === noted.words);
   const unnamed = maxima.filter(
-    ({ recordId, powder, isForAny }) =>
-      (recordId === loadId && powder === '') || (isForAny && recordId === recipe.rifleId),
+    (noted) =>
+      (noted.recordId === loadId && noted.powder === '') ||
+      (noted.isForAny && noted.recordId === recipe.rifleId && !isNamed(noted)),
   );
   const below = allBelow(
     grains,
@@ -296,22 +317,10 @@ export function notedBelow(
     ),
   );
   const asked = { of, answers, grains };
-  const compared = new Set<number>();
-  const questions = below.flatMap((each) => {
-    const { shown, place, maybe, isForAny, leavesGrains } = each;
-    if (maybe) {
-      const { message, answers } = powderQuestion(own, [maybe]);
-      return {
-        leavesGrains,
-        question: { words: shown, message: `“${shown}” is noted at ${place}. ${message}`, answers },
-      };
-    }
-    const ofAny = isForAny && forAnyQuestion(each, asked);
-    if (ofAny && !ofAny.holds) return ofAny.isForOther ? [] : { leavesGrains, question: ofAny.question };
-    const question = chargeQuestion(each, asked);
-    if (!question) compared.add(leavesGrains);
-    return question ? { leavesGrains, question } : [];
-  });
+  const questions = below
+    .filter((each) => holdsForOwn(each, asked) !== false)
+    .map((each) => ({ most: each.leavesGrains, question: questionAbout(each, asked) }));
   // The same number is noted in many places.
-  return questions.find(({ leavesGrains }) => !compared.has(leavesGrains))?.question;
+  const isCompared = (grains: number) => questions.some(({ most, question }) => most === grains && !question);
+  return questions.find(({ most, question }) => question && !isCompared(most))?.question;
 }

@@ -43,9 +43,9 @@ const UNITS = [
 ].join('|');
 
 const COUNT = new RegExp(`^[\\s-]*(?:${COUNTED})(?!${LETTER})`, 'iu');
-/** "2.8 in" ends there; "43.5 in winter" and "64 gr in .270 Win" are charges. */
-const INCHES = `in(?=\\s*(?:$|[.,;)\\n](?!\\d)))`;
-const MEASURE = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${UNITS})(?!${LETTER}|\\d)|${INCHES})`, 'iu');
+const MEASURE = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${UNITS})(?!${LETTER}|\\d))`, 'iu');
+/** "2.8 in" ends there; "43.5 in winter" and "put 44 in" are charges. */
+const INCHES = /^[\s-]*in(?=\s*(?:$|[.,;)\n](?!\d)))/iu;
 const SHORT_MEASURE = /^[\s-]*[cfms](?!\p{L}|\d)/iu;
 /** "42.4 M" and "42.4 s 341" are no metres and seconds. */
 const SHORT_MEASURE_OF_DECIMAL = /^[\s-]*[CFms](?!\p{L}|[\s.-]*\d{3})/u;
@@ -59,7 +59,9 @@ const LENGTH_BEHIND = new RegExp(
 const isMeasured = (number: string, after: string): boolean =>
   MEASURE.test(after) ||
   LENGTH_BEHIND.test(after) ||
-  (isDecimal(number) ? SHORT_MEASURE_OF_DECIMAL : SHORT_MEASURE).test(after);
+  (isDecimal(number)
+    ? SHORT_MEASURE_OF_DECIMAL.test(after) || INCHES.test(after)
+    : SHORT_MEASURE.test(after));
 
 /** "42-46 C" has one unit for two numbers; "43-20 C" is a charge on a day of 20 °C. */
 function afterRange(number: string, after: string): string {

@@ -15,18 +15,21 @@ const ROOM = 1.2;
 export const mostBeside = ({ published, similar }: Partial<KnownBesideWords>): number =>
   published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : 0);
 
-/** Whether a number in these words is above a maximum that is published or noted, and may be powder as far as anything tells. */
-export function hasUnexplainedAbove(words: string, known: KnownBesideWords): boolean {
+/** The first number in these words that is above a maximum, published or noted, and may be powder as far as anything tells. */
+export function unexplainedAbove(words: string, known: KnownBesideWords): string | undefined {
   const { ofLoad, loaded = ofLoad, of, powder = '', powderNames = [], bulletWeightGrains } = known;
   const most = mostBeside(known);
   const { cartridge = '', bullet = '' } = of?.recipe ?? {};
   const own = partsOf([powder, ...powderNames, cartridge, bullet, bulletWeightGrains].join(' '));
-  return openNumbersIn(words, most || loaded).some(({ shown }) => {
+  return openNumbersIn(words, most || loaded).find(({ shown }) => {
     const grains = decimal(shown);
     const isAbove = most > 0 && grains > most + WEIGHED && grains < most * ROOM;
     return (
       !own.includes(shown) &&
       (isAbove || (grains > loaded && grains < loaded * ROOM && notedBelow(grains, known) !== undefined))
     );
-  });
+  })?.shown;
 }
+
+export const aboveAsCharge = (number: string): string =>
+  `As a powder charge, “${number}” would be above the maximum.`;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
 import { answerTo } from '../called-right';
-import { aboveSomeMaximum, besideLoadDoubt } from './charge-doubts';
+import { besideLoadDoubt, chargeCaution } from './charge-doubts';
 import { knownCharge } from './known-charge';
 import { comparisonOf } from './load-notices';
 import type { PublishedCharge } from './published-charges';
@@ -129,7 +129,7 @@ function askedIn({
   const grains = load.powderChargeGrains;
   const known = { ...knownCharge(load, publishedCharges), ofLoad: 0, maxima, answers, ownIds: [load.id] };
   const atCard = comparisonOf(load, publishedCharges)?.message ?? '';
-  return { inForm: besideLoadDoubt(grains, known), atCard, inFile: aboveSomeMaximum(grains, known) };
+  return { inForm: besideLoadDoubt(grains, known), atCard, inFile: chargeCaution(grains, known) };
 }
 
 test.each(['N165', 'VV165', 'VV N-165', 'Vihtavuori 165', 'Vit N165 lot 3'])(

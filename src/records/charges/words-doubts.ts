@@ -24,7 +24,7 @@ import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
-import { hasUnexplainedAbove, mostBeside } from './unexplained-numbers';
+import { aboveAsCharge, mostBeside, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
@@ -87,7 +87,9 @@ export const unexplainedNotices = (
     const words = text.trim();
     const { ofLoad, loaded = ofLoad } = known;
     const told = maximumNotice(loaded, known, [words]) === '' && unexplainedQuestion(words, known);
-    return told ? { words, message: told.message } : [];
+    if (!told) return [];
+    const { message, otherwise, kept = '' } = told;
+    return { words, message: `${otherwise} ${message}`, answers: [{ label: kept, keeps: [message] }] };
   });
 
 /** A name that nobody here knows may be a powder, a lot or a friend. */
@@ -111,7 +113,7 @@ function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
     mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded) ||
-    hasUnexplainedAbove(text, known) ||
+    unexplainedAbove(text, known) !== undefined ||
     unknownIn(text) !== undefined;
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
@@ -222,18 +224,19 @@ export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doub
   const { ofLoad, loaded = ofLoad, powder } = known;
   const told = withoutOwnLabel(withoutBook(notes, loaded), known);
   return (
-    (mayTellOfCharge(told, powder ? [powder] : [], loaded) ? besideMaximum(notes, known) : undefined) ??
-    unexplainedQuestion(notes, known)
+    unexplainedQuestion(notes, known) ??
+    (mayTellOfCharge(told, powder ? [powder] : [], loaded) ? besideMaximum(notes, known) : undefined)
   );
 }
 
 /** The same of a number that only its owner can explain. */
-const unexplainedQuestion = (words: string, known: KnownBesideWords): Doubt | undefined => {
+function unexplainedQuestion(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, loaded = ofLoad } = known;
-  return loaded > 0 && hasUnexplainedAbove(withoutBook(partedNotes(words, known).own, loaded), known)
-    ? sameCharge(words, known)
-    : undefined;
-};
+  const number =
+    loaded > 0 ? unexplainedAbove(withoutBook(partedNotes(words, known).own, loaded), known) : undefined;
+  const question = number && sameCharge(words, known);
+  return question ? { ...question, otherwise: aboveAsCharge(number) } : undefined;
+}
 
 /** The same of words that surely tell of powder. */
 export function besideMaximum(words: string, known: KnownBesideWords): Doubt | undefined {

@@ -164,7 +164,19 @@ test.each<[of: string, notes: string[]]>([
   ['above', ['10x42, 10x45', '10 x 45', '5 rounds 45, 5 rounds 42', '10 Stk 45', '10 patrone 45']],
   ['other', ['5x42, 5x43', '5 coups 43', 'winter 45', 'summer 42, winter 45', '45 in winter']],
   // Above the maximum, and nothing says what else it is of.
-  ['other', ['168 SMK 45', '45 gelaai in plaas van 42', 'actually 45', 'elk 45', '48 good, 2 crushed']],
+  [
+    'other',
+    [
+      '168 SMK 45',
+      '45 gelaai in plaas van 42',
+      'actually 45',
+      'put 45 in',
+      'Match-45',
+      '用45',
+      'elk 45',
+      '48 good, 2 crushed',
+    ],
+  ],
   // Another powder or bullet, and far too little.
   ['other', ['Alle mit 560 geladen', 'Used 140 Match', 'charge 18.4']],
   [
@@ -205,8 +217,11 @@ test('a number above the maximum that nothing explains stands at a load until it
       publishedCharges: [{ ...PUBLISHED, mostGrains }],
     });
   const [asked] = told(44);
-  expect(asked?.message).toBe('Whatever is noted here: is it 42 gr of Kestrel N 140 in each round?');
-  expect([told(45), told(44, [answerTo(asked!.message, asked!.words)])]).toEqual([[], []]);
+  expect(asked?.message).toBe(
+    'As a powder charge, “45” would be above the maximum. Whatever is noted here: is it 42 gr of Kestrel N 140 in each round?',
+  );
+  const answers = asked!.answers![0]!.keeps.map((each) => answerTo(each, asked!.words));
+  expect([told(45), told(44, answers)]).toEqual([[], []]);
 });
 
 test.each(['same as last time +1,0 gr', '1 gr more than last time', 'last time plus 1 gr'])(

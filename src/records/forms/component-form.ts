@@ -15,6 +15,7 @@ import {
   mergeComponentEditorValues,
   publishedComponentValues,
 } from '../components';
+import { namedLengthDoubt } from '../plausible/named-length';
 import { clickDoubt } from '../plausible/plausible-click';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
@@ -109,7 +110,10 @@ export const COMPONENT_FIELDS = [
   }),
   {
     ...VALUE,
-    doubt: (typed: string, part: SeenPart) => VALUE.doubt?.(typed, part) ?? clickOfPartDoubt(typed, part),
+    doubt: (typed: string, part: SeenPart) =>
+      VALUE.doubt?.(typed, part) ??
+      clickOfPartDoubt(typed, part) ??
+      namedLengthDoubt(part.specification, typed, part.unit),
   },
   textField('unit', 'Unit'),
   ...REMARKS,

@@ -7,6 +7,7 @@ import { AS_DATE } from '../../ui/form/typed-date';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import { linkedName, purposeOf } from '../former-records';
 import { nameAmong } from '../name-among';
+import { namedLengthDoubt } from '../plausible/named-length';
 import { loadsOnOffer } from '../put-away';
 import { ENTERED_AS_ONE, RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
@@ -114,6 +115,11 @@ function findEquipment({ reloadingEquipment }: LocalData, id: string) {
 
 const ofSetting = linesOf<EquipmentSettingRecord>(heldToPublished);
 
+const VALUE = heldToPublished(
+  ofSetting.text('value', 'Value', { missing: 'Enter the value.' }),
+  writtenValueDoubt,
+);
+
 export const SETTING_FIELDS = [
   notTaken(
     ofSetting.text('title', 'Setting name', {
@@ -121,14 +127,18 @@ export const SETTING_FIELDS = [
       missing: 'Enter the setting name.',
     }),
   ),
-  heldToPublished(ofSetting.text('value', 'Value', { missing: 'Enter the value.' }), writtenValueDoubt),
+  {
+    ...VALUE,
+    doubt: (typed: string, setting: SeenSetting) =>
+      VALUE.doubt?.(typed, setting) ?? namedLengthDoubt(setting.title, typed, setting.unit),
+  },
   ofSetting.text('unit', 'Unit'),
   { ...ofSetting.text('recordedAt', 'Recorded date'), ...AS_DATE },
   ofSetting.text('notes', ...NOTES_LOOK),
 ];
 
 /** What a setting's texts are judged beside. */
-interface SeenSetting extends SeenName {
+interface SeenSetting extends SeenName, Pick<EquipmentSettingRecord, 'title' | 'unit'> {
   /** One that was put away since it was chosen no longer shows as chosen. */
   hasTool: boolean;
 }

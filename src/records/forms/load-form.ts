@@ -82,13 +82,14 @@ export const isOfSameBullet = (load: BulletOfRifle, other: BulletOfRifle): boole
 
 /** A load with another one's bullet and components. What has to be worked up for it anew stays empty. */
 export function likeLoad(blank: LoadForm, load: LoadProfile): LoadForm {
-  const { rifleId, name, cartridge, velocity, charge, notes, unshown } = blank;
+  const { rifleId, name, cartridge, velocity, velocityOfShots, charge, notes, unshown } = blank;
   return {
     ...loadFormOf(load),
     rifleId,
     name,
     cartridge,
     velocity,
+    velocityOfShots,
     charge,
     notes,
     unshown,

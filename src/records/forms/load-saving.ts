@@ -80,6 +80,8 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   ofAnother: (form, stored, id) => ({
     ...form,
     madeLike: id || form.madeLike,
+    // Whoever says that it holds for this one, too, has measured the other.
+    velocityOfShots: undefined,
     // A published maximum holds for its own cartridge.
     unshown: form.cartridge === stored.cartridge ? form.unshown : {},
   }),

@@ -5,6 +5,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import { textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
 import { fieldProblem, fieldsIn, typedIn } from '../../ui/form/fields';
+import { isOwnNote, ownNote } from '../app-notes';
 import { shortened } from '../charges/noted-rounds';
 import {
   draftOf,
@@ -64,7 +65,7 @@ export function enteredFields<Form extends object>(
 
 /** What was noted of one tool, setting or part is hardly true of the next. */
 export const notesOfIt = ({ notes }: { notes: string }): Measured<{ notes: string }> => ({
-  told: `the notes “${shortened(notes)}”`,
+  told: isOwnNote(notes) ? `the notes “${shortened(ownNote(notes))}”` : 'what the app has noted there',
   members: ['notes'],
 });
 

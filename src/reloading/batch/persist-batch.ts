@@ -15,7 +15,7 @@ function saysTheSame(copy: ReloadBatchRow, original: ReloadBatchRow): boolean {
   return tellTheSame(...factsOfBoth(copy, copyOf(original, mark)));
 }
 
-function inTrash(row: ReloadBatchRow): ReloadBatchRow {
+export function inTrash(row: ReloadBatchRow): ReloadBatchRow {
   const at = nowAfter(row.updatedAt);
   const before = lifecycleOf(row);
   const restoreTo = before.state === 'archived' ? 'archived' : 'active';
@@ -25,14 +25,6 @@ function inTrash(row: ReloadBatchRow): ReloadBatchRow {
     { lifecycle: { ...lifecycle, editedAt: editedAtOf(row) } },
   );
 }
-
-/** The owner has compared the two versions of a batch, and this copy was wrong. */
-export const withCopyGivenUp =
-  (copyId: string) =>
-  (document: LocalData): LocalData => ({
-    ...document,
-    reloadBatches: batchRows(document).map((row) => (row.id === copyId ? inTrash(row) : row)),
-  });
 
 /** Once a batch says what its other version does, there is nothing left to compare: that one lies in Trash. */
 function withoutSameCopies(document: LocalData, batchId: string): LocalData {

@@ -12,6 +12,7 @@ import { editReloadBatchRow } from '../batch/edit-flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
+import { ENTRY_HEADER } from '../editor/entry-form';
 import { patchCellAt, REVIEW_HEADER } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
 import { cellOfRound, formOf, newBatch } from '../testing/batches';
@@ -357,12 +358,26 @@ test('a sheet without numbers of its own joins the batch of the sheet before onl
   await importSheet('71');
   expect(shown).toEqual([]);
   await importSheet('74');
-  expect(shown.at(-1)?.title).toBe('Another sheet of the same batch?');
+  expect(shown.at(-1)?.title).toBe('A sheet of the same batch?');
   press('NEW BATCH');
   expect(documents.latest().reloadBatches).toHaveLength(2);
   await importSheet('75');
   press(shown.at(-1)!.buttons!.at(-1)!.label);
   expect(documents.latest().reloadBatches).toMatchObject([{ recordV2: { pages: { length: 2 } } }, {}]);
+});
+
+test('a photographed sheet joins the batch that was typed before only when the user says so', async () => {
+  const { book, documents, server, shown, press } = openWithForm();
+  book.createBatchFromBuilder({ template: form });
+  const editor = book.editorOf(book.getState().entryBatchId)!;
+  editor.type(ENTRY_HEADER.find(({ key }) => key === 'lot')!, 'Typed');
+  await editor.save();
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(shown).toMatchObject([{ title: 'A sheet of the same batch?' }]);
+  press('NEW BATCH');
+  expect(documents.latest().reloadBatches).toMatchObject([{}, { lot: 'Typed', coalMm: null }]);
 });
 
 test.each([{ handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '1' }])(
@@ -374,7 +389,7 @@ test.each([{ handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '1' }])(
       await book.photo.capture('camera');
       book.photo.importWorksheetPhotoIntoBatch();
     }
-    expect(shown).toMatchObject([{ title: 'Another sheet of the same batch?' }]);
+    expect(shown).toMatchObject([{ title: 'A sheet of the same batch?' }]);
   },
 );
 
@@ -385,7 +400,7 @@ test('a question about the batch that a sheet goes into calls it what the page c
     await book.photo.capture('camera');
     book.photo.importWorksheetPhotoIntoBatch();
   }
-  expect(shown.at(-1)?.message).toMatch(/^7 has a sheet already/);
+  expect(shown.at(-1)?.message).toMatch(/^7 was written down before/);
 });
 
 test.each([{}, { handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '2' }])(
@@ -398,7 +413,7 @@ test.each([{}, { handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '2' }])
       await book.photo.capture('camera');
       book.photo.importWorksheetPhotoIntoBatch();
     }
-    expect(shown).toMatchObject([{ title: 'Another sheet of the same batch?' }]);
+    expect(shown).toMatchObject([{ title: 'A sheet of the same batch?' }]);
     press('NEW BATCH');
     expect(documents.latest().reloadBatches).toHaveLength(2);
   },

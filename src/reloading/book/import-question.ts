@@ -207,8 +207,8 @@ export function importQuestion(
   if (isUndated) return dateQuestion((loadedAt) => importWith({ ...answers, loadedAt }));
   if (isUnsure && !answers.isSameBatch) {
     return {
-      title: 'Another sheet of the same batch?',
-      message: `${name} has a sheet already, and no number on this one says that it is of the same batch. Its values would be counted together with those of ${name}.`,
+      title: 'A sheet of the same batch?',
+      message: `${name} was written down before, and no number on this sheet says that it is of the same batch. Its values would be counted together with those of ${name}.`,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
         { label: 'NEW BATCH', onPress: importIntoNewBatch },

@@ -46,7 +46,7 @@ export interface WorksheetImport {
   otherNumber: string | null;
   /** The sheet seems to be another load's. */
   otherLoad: LoadOnSheet | null;
-  /** The batch has other sheets already, and nothing on this one says that it continues them. */
+  /** The batch was written down before, and nothing on this sheet says that it is of the same one. */
   isUnsure: boolean;
   /** A batch that seems to have this very sheet, while the import would make another batch or page of it. */
   broughtIn: ReloadRecordBatch | undefined;
@@ -143,21 +143,23 @@ function batchWithSheet(
     );
 }
 
-/** Whether the sheet's own numbers place it in the batch, as far as that has sheets. Another batch's number is no doubt. */
+/** Whether the sheet's own numbers place it in the batch, as far as that says anything yet. Another batch's number is no doubt. */
 function isContinuedBy(
-  { template, cells, pages, handwrittenBatchNumber }: ReloadRecordBatch,
+  { template, cells, pages, handwrittenBatchNumber, lot, notes, intendedRoundCount }: ReloadRecordBatch,
   sheet: ReloadWorksheetPhotoExtraction,
 ): boolean {
   const isOneSheet = template.layout === 'basic_summary';
   const sheets = pages.filter(({ rows }) => rows.some((row) => row.cells.some(isFilled)));
-  if (isOneSheet ? !cells.some(isFilled) : sheets.length === 0) return true;
+  const hasSheet = isOneSheet ? cells.some(isFilled) : sheets.length > 0;
+  // Whoever typed a batch may have photographed the next one's sheet.
+  if (!hasSheet && !lot && !notes && intendedRoundCount === null) return true;
   if (sheet.handwrittenBatchNumber) return handwrittenBatchNumber !== null;
   // An unnumbered first sheet is as much "1" as the one that says so.
   const isTaken = sheets.some(
     ({ handwrittenPageNumber, pageIndex }) =>
       !handwrittenPageNumber && String(pageIndex) === sheet.handwrittenPageNumber,
   );
-  return !isOneSheet && sheet.handwrittenPageNumber !== null && !isTaken;
+  return hasSheet && !isOneSheet && sheet.handwrittenPageNumber !== null && !isTaken;
 }
 
 /** The document with the import done: the draft's work is finished. */

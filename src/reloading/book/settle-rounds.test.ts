@@ -155,7 +155,9 @@ test('whoever corrects a bullet hears that its rounds have too much powder for t
   const published = { ...plan, bullet: LOAD.bullet, bulletWeightGrains: 180, mostGrains: 42.5 };
   const document = { ...recordWith(), publishedCharges: [published] };
   const { asked, row, after } = saved({ bulletWeightGrains: 180 }, WRONG, document as LocalData);
-  expect(asked[0]).toContain('“Box 7” would hold more powder than is published');
+  expect(asked[0]).toContain(
+    '“Box 7” may hold too much powder. 44 gr exceeds the published maximum of 42.5 gr',
+  );
   expect(chargeNotice(row, after)).toContain('44 gr exceeds the published maximum of 42.5 gr');
   const kept = saved({ bulletWeightGrains: 180 }, 'IT WAS CHANGED', document as LocalData);
   expect(chargeNotice(kept.row, kept.after)).toBe('');

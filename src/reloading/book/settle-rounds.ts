@@ -2,7 +2,7 @@ import type { DocumentChange } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
-import { maximumNotice } from '../../records/charges/charge-doubts';
+import { chargeCaution } from '../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import { nowIso } from '../../shared/times';
@@ -61,11 +61,12 @@ export function settleRounds(
     ...wasWrong(document),
     loads: document.loads.map((load) => (load === before ? now : load)),
   };
-  const tooMuch = inDoubt.filter((row) => isTooMuch(comparedBatch(row, now, followed(row)), corrected));
-  const warning =
-    tooMuch.length > 0
-      ? ` Then ${nameOf(tooMuch)} would hold more powder than is published: do not fire any of it.`
-      : '';
+  const cautionOf = (row: ReloadBatchRow) =>
+    cautionOfRounds(comparedBatch(row, now, followed(row)), corrected);
+  const tooMuch = inDoubt.filter(cautionOf);
+  const warning = tooMuch[0]
+    ? ` Then ${nameOf(tooMuch)} may hold too much powder. ${cautionOf(tooMuch[0])}`
+    : '';
   dialogs.show({
     title: 'Was this load changed?',
     message: `You loaded ${loaded}. If you load it otherwise from now on, those rounds keep that. If only the record was wrong, theirs becomes ${becomes}, too.${warning}`,
@@ -79,8 +80,8 @@ export function settleRounds(
 
 const MOST_NAMED = 3;
 
-function isTooMuch(row: ReloadBatchRow, document: LocalData): boolean {
+function cautionOfRounds(row: ReloadBatchRow, document: LocalData): string {
   const batch = recordBatchOf(row);
   const grains = (batch ? greatestCharge(batch) : row.powderChargeGrains) ?? 0;
-  return maximumNotice(grains, knownForRounds(row, document)) !== '';
+  return chargeCaution(grains, knownForRounds(row, document));
 }

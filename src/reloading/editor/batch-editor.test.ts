@@ -193,11 +193,16 @@ test('a note is asked for a charge only while neither the batch nor a round has 
 
 test('a batch is held to the maximum that its owner has noted at the load', () => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
-  documents.update((document) => ({
-    ...document,
-    loads: document.loads.map((load) => ({ ...load, notes: 'Book: 140 gr max 41.8' })),
-  }));
+  const note = (notes: string) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, notes })),
+    }));
   const charge = headerInput(ENTRY_HEADER, 'powderChargeGrains');
+  note('Book: 140 gr max 41.2');
+  expect(editor.notice(charge)).toContain('“max 41.2” is noted at the load “Match 140”. Is 41.5 gr right');
+  note('Book: 140 gr max 41.8');
+  expect(editor.notice(charge)).toBeUndefined();
   editor.type(charge, '42');
   expect(editor.judge(charge)?.message).toBe(
     '“max 41.8” is noted at the load “Match 140”. Is 42 gr right for this powder in 6.5 Creedmoor?',
@@ -531,9 +536,10 @@ test.each([
 });
 
 test.each([
-  ['mm', '0.0508'],
-  ['in', undefined],
-])('a shoulder bump of 0.002 in a column of %s', (unit, instead) => {
+  ['0.002', 'mm', '0.0508'],
+  ['0.002', 'in', undefined],
+  ['0.05', 'in', '0.001969'],
+])('a shoulder bump of %s in a column of %s', (typed, unit, instead) => {
   const template = createReloadWorksheetTemplate({
     layout: 'basic_summary',
     builtInFieldKeys: [],
@@ -541,7 +547,7 @@ test.each([
   });
   const { editor } = open(entryProblems, newBatch({ template }));
   const input = entryValueInput(template.fields[0]!, null);
-  editor.type(input, '0.002');
+  editor.type(input, typed);
   expect(editor.judge(input)?.instead).toBe(instead);
 });
 

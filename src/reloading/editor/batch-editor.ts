@@ -9,6 +9,7 @@ import {
   withTooMuch,
 } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import { notedBelow } from '../../records/charges/noted-below';
 import { roundsWeightDoubt } from '../../records/charges/words-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -24,10 +25,11 @@ import { greatestCharge, hasChargeOnSheet, loadedChargeText, withOneCharge } fro
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
-import { persistRecordBatch, withCopyGivenUp } from '../batch/persist-batch';
+import { persistRecordBatch } from '../batch/persist-batch';
 import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
 import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batches';
+import { withCopiesAnswered } from './answered-copies';
 import { type BatchInput, placeKey } from './inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits } from './meet-edits';
@@ -105,8 +107,6 @@ export function createBatchEditor(
   let base = kept?.base ?? opened;
   /** The same before anything was saved here. */
   let met = base;
-  /** The copy that holds what was saved here, while another phone’s version stands in its place. */
-  let savedApart: string | undefined;
   let isOpen = false;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
@@ -116,12 +116,12 @@ export function createBatchEditor(
     typed: kept?.typed ?? new Map(),
     entered: kept?.entered ?? NOTHING,
     hasStayed: true,
-    isMeant: false,
+    isMeant: kept?.isMeant ?? false,
     isBegun: kept?.isBegun ?? begunWith !== undefined,
     held: kept?.held ?? begunWith ?? null,
   }));
   // A text that is no number gave the batch none: without it, what stood there before would be gone.
-  store.subscribe(({ batch, save, typed, entered, isBegun, held }) =>
+  store.subscribe(({ batch, save, typed, entered, isMeant, isBegun, held }) =>
     unsavedForms.keep(
       name,
       save.dirty
@@ -132,6 +132,7 @@ export function createBatchEditor(
             typed: [...typed.values()],
             entered: [...entered],
             confirmed: Object.fromEntries(confirmed),
+            isMeant,
             isBegun,
             held,
           }
@@ -219,17 +220,15 @@ export function createBatchEditor(
   }
 
   /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */
-  const findSavedApart = () =>
-    batchRows(documents.latest()).find(
+  const isSavedApart = () =>
+    batchRows(documents.latest()).some(
       ({ copyOf, updatedAt }) => copyOf === opened.id && updatedAt === base.updatedAt,
-    )?.id;
+    );
 
   function takeStored(): void {
     const stored = storedBatch();
     const isWorkedOn = isOpen || controller.snapshot.dirty;
-    const copyId = stored && isWorkedOn && stored.updatedAt !== base.updatedAt && findSavedApart();
-    if (copyId) {
-      savedApart = copyId;
+    if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
       base = met;
       // What was saved as this batch’s isn’t asked about again.
       if (!controller.snapshot.dirty) store.setState({ isMeant: true });
@@ -255,15 +254,14 @@ export function createBatchEditor(
     const { conflict, saving } = controller.snapshot;
     const stored = conflict && !saving && storedBatch();
     if (!stored) return;
-    const { batch } = meetEdits(versions(stored), stands);
+    const { batch, clashes: asked } = meetEdits(versions(stored), stands);
     controller.meetExternal(stored);
     base = stored;
     met = stored;
     if (isAsStart(batch, store.getState())) controller.markClean();
     show({ batch });
-    // What was saved here has met the other version by now, or was wrong: nobody has to compare the two again.
-    if (savedApart && stands === 'theirs') documents.commit(withCopyGivenUp(savedApart));
-    savedApart = undefined;
+    // What was saved here may lie in a copy, too, which nobody has to compare again.
+    if (stands === 'theirs') documents.commit(withCopiesAnswered(batch, asked));
   }
 
   /** Deleted for good, the batch may be saved as a new one: what is in its rounds stays so. */
@@ -397,19 +395,20 @@ export function createBatchEditor(
 
     /**
      * What stands at a stored charge for as long as it is above its published maximum, or has shown too much pressure, whoever said that
-     * it is right. Rounds with no more than their batch says leave that to the batch's own.
+     * it is right, and above a noted one until somebody has. Rounds with no more than their batch says leave that to the batch's own.
      */
     notice(input: BatchInput): string | undefined {
       const known = knownIn(documents.latest());
       const { published } = known;
-      const grains = published ? grainsIn(input) : 0;
+      const grains = grainsIn(input);
       const isTold =
         !CHARGE_OF_BATCH.includes(input.key) && grains <= (store.getState().batch.powderChargeGrains ?? 0);
       const above =
         published && isAboveMaximum(grains, published.mostGrains)
           ? `Above the published maximum of ${weighed(published.mostGrains)}.`
           : '';
-      const notice = [above, pressureNotice(grains, known)].filter(Boolean).join(' ');
+      const noted = notedBelow(grains, known)?.message;
+      const notice = [above, pressureNotice(grains, known), noted].filter(Boolean).join(' ');
       return notice && !isTold && isAsStored(input) ? notice : undefined;
     },
 

@@ -35,6 +35,7 @@ export function readKeptEdits(unsavedForms: UnsavedForms, batchId: string) {
     pages: [],
   };
   const base = normalizeReloadRecordBatch(kept.base ?? { ...batch, ...blank });
+  const isMeant = kept.isMeant === true;
   const isBegun = kept.isBegun === true;
   const held = readHeldRecipe(kept.held) ?? null;
   return {
@@ -44,6 +45,7 @@ export function readKeptEdits(unsavedForms: UnsavedForms, batchId: string) {
     typed: byKey(typed),
     entered,
     confirmed,
+    isMeant,
     isBegun,
     held,
   };

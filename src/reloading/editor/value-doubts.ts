@@ -1,9 +1,10 @@
-import { besideLoadDoubt, farLessDoubt, maximumNotice } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt, chargeCaution, farLessDoubt } from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { saidOfNames } from '../../records/charges/powder-question';
 import { whichPowder } from '../../records/charges/which-powder';
 import { isAmong } from '../../records/part-names';
+import { namedLengthDoubt } from '../../records/plausible/named-length';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {
   type MeasuredLength,
@@ -66,8 +67,13 @@ export function otherPowderDoubt(
 }
 
 /** The same for a whole field: its owner may have called it alike, and measure it in another unit. */
-const measuredDoubt = ({ key, unit, source }: ReloadWorksheetField, value: unknown): Doubt | undefined =>
-  source === 'custom' && unit !== 'mm' ? undefined : fieldDoubt(key, value);
+const measuredDoubt = (
+  { key, label, unit, source }: ReloadWorksheetField,
+  value: unknown,
+): Doubt | undefined =>
+  source === 'custom' && !(unit === 'mm' && (key in MEASURES || key in LENGTHS))
+    ? namedLengthDoubt(label, value, unit ?? '')
+    : fieldDoubt(key, value);
 
 /** No two rounds of one batch differ so much; a slipped point makes it ten times. */
 const FAR_OFF = 3;
@@ -195,7 +201,7 @@ export function otherBulletDoubt(
       row,
       document.loads.find((load) => load.id === loadId),
     );
-  const notice = other && maximumNotice(grains, knownForRounds({ loadId }, document));
+  const notice = other && chargeCaution(grains, knownForRounds({ loadId }, document));
   return notice ? { message: `${other} With that, ${notice} Is it still the former bullet?` } : undefined;
 }
 

@@ -806,6 +806,19 @@ test.each([
   screen.getByRole('button', { name: 'CHOOSE' });
 });
 
+test('a photo to be reviewed hides the quick form, but none in which a batch was begun', async () => {
+  const { documents } = openPage();
+  const photo = { id: 'photo', ownerUserId: 'anna', loadId: 'load-1', localImageUri: 'file:///photo.jpg' };
+  const photographed = { ...createReloadPhotoDraft(photo), status: 'review' } as ReloadPhotoDraft;
+  const isThere = () => screen.queryByLabelText('Lot / batch') !== null;
+  type('Lot / batch', 'Begun');
+  await act(async () => documents.update((document) => withNewDraft(document, photographed)));
+  expect(isThere()).toBe(true);
+  await press('SAVE QUICK BASIC BATCH');
+  await press('CLOSE SAVED BATCH');
+  expect(isThere()).toBe(false);
+});
+
 test('the worksheet of an archived load can still be opened', async () => {
   const { documents } = openPage(newBatch({ lot: 'Lot 7' }));
   act(() =>

@@ -10,7 +10,12 @@ export interface PhotographedShot {
   evidenceRole: string;
   target: { distanceM: number };
   snapshot: {
-    rifle: { id: string; name: string; clickUnit: ClickUnit; clickValue: number };
+    rifle: {
+      id: string;
+      name: string;
+      clickUnit: ClickUnit;
+      clickValue: number;
+    } & ShotAtZero['snapshot']['rifle'];
     load: { id: string; name: string };
     calculation: ShotAtZero['snapshot']['calculation'];
     unmeasured?: ShotAtZero['snapshot']['unmeasured'];

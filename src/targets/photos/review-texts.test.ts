@@ -34,7 +34,7 @@ test('a photo tells how far off it is in the unit of the scope', () => {
 test.each([
   [
     100,
-    'To zero the scope with this load, turn it to 5 UP / 0 and set the turrets’ scales to 0 there. The 3 RIGHT for that shot’s wind are left out.',
+    'To zero the scope with this load, turn it to 5 UP / 0 and set the turrets’ scales to 0 there. 3 RIGHT more were for that shot’s wind.',
   ],
   [300, undefined],
 ])(

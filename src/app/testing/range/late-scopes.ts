@@ -54,7 +54,10 @@ export function createLateScopes(
         withRifle((now) => withMountedSince(now, lastChanges(now)[0]!, since));
         // What was shot at the zero since may tell of it.
         memory.hears({ what: 'zero said' });
-      } else memory.hears({ what: 'turned' });
+      } else {
+        // No phone can know which shots were its own.
+        memory.happens({ what: 'turned' });
+      }
       tell(`tells of the scope${isSaid ? ', and since when it is on' : ''}`);
     },
   };

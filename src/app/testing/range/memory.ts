@@ -20,6 +20,8 @@ export interface Seen {
   shotId: string;
   loadId: string;
   distanceM: number;
+  /** How far sideways its wind may have been misjudged. */
+  openWindRad: number;
   /** The one that the record said. */
   barrel: number;
 }
@@ -105,6 +107,7 @@ export function createMemory(known: () => Set<Happening>) {
     /** Whether the records there say all that was told of the rifles: nobody tells the next change of one that isn't known. */
     knowsRifles: () =>
       history.every((each) => (each.what !== 'barrel' && each.what !== 'remounted') || isKnown(each)),
+    lastSeen: () => findLast('seen'),
     /** The one that the rifle has by its record. */
     barrel: () => findLast('barrel')?.barrel ?? 0,
     /** Whether the scope was turned since that shot. */
@@ -113,7 +116,7 @@ export function createMemory(known: () => Set<Happening>) {
       return history.slice(shot).some(({ what }) => what === 'turned');
     },
     /** Where this load was seen to hit or miss as it would now. */
-    seen(loadId: string): number[] {
+    seen(loadId: string): Seen[] {
       const last = history.findLastIndex(
         (happening) =>
           happening.what === 'turned' || (happening.what === 'measured' && happening.loadId === loadId),
@@ -122,7 +125,7 @@ export function createMemory(known: () => Set<Happening>) {
         .slice(last + 1)
         .flatMap((each) =>
           each.what === 'seen' && isKnown(each) && each.loadId === loadId && each.barrel === memory.barrel()
-            ? each.distanceM
+            ? each
             : [],
         );
     },

@@ -1,5 +1,6 @@
 import type { World } from '../../../account/record-sync/testing/world';
 import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import { createDefaultEnvironment } from '../../../ballistics/environment/environment';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
@@ -52,6 +53,8 @@ export function createPhysics(
   let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
   /** Whoever misjudges a wind does so until it changes. */
   let misjudged = 0;
+  /** What share of the usual lift a crosswind has here. */
+  const lifted = isWindy ? 0.5 + random() : 0;
   /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
   let scalesRad: Angles = { elevation: 0, wind: 0 };
   /** The clicks of a scope that came later, whatever the record says. */
@@ -73,8 +76,13 @@ export function createPhysics(
     barrel.fasterFps +
     fasterPerDegreeFps * (air.temperatureC - MEASURED_AT_C);
 
+  const liftRad = (loadId: string): number =>
+    lifted * crosswindLiftRad({ muzzleVelocityFps: velocityOf(loadId), environment: air }, exampleRifle);
+
   return {
     truths,
+    /** How much higher the crosswind of now sends a load, which no solution knows. */
+    liftRad,
     tracking,
     air: () => air,
     changeAir() {
@@ -107,7 +115,7 @@ export function createPhysics(
       const load = { ...exampleLoad, bcG7, muzzleVelocityFps: velocityOf(loadId) };
       const solution = calculateBallistics(exampleRifle, load, { ...air, targetDistanceM: distanceM });
       const flown = {
-        elevation: solution.elevationRadSigned,
+        elevation: solution.elevationRadSigned - liftRad(loadId),
         wind: againstSpinDriftRad(solution, exampleRifle.twistDirection),
       };
       return anglesOf(

@@ -1,6 +1,7 @@
 import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { clicksToCentre } from '../../../ballistics/missing-at-zero';
 import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../../calibration/shots/fire';
@@ -59,7 +60,8 @@ export function createShooter(
       return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
-    const seen = { what: 'seen', shotId, loadId, distanceM, barrel: memory.barrel() } as const;
+    const openWindRad = misjudgedWindRad(solution);
+    const seen = { what: 'seen', shotId, loadId, distanceM, openWindRad, barrel: memory.barrel() } as const;
     if (chance(0.15)) {
       // Typed to the wrong side.
       enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }));

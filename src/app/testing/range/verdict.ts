@@ -4,7 +4,7 @@ import { temperatureText } from '../../../shared/units';
 import { firingContext } from '../../../solution/firing-context';
 import { flightNotices } from '../../../solution/flight-notices';
 import { openInUse } from '../../../solution/velocity-in-use';
-import type { KnownVelocity } from './memory';
+import type { KnownVelocity, Seen } from './memory';
 import type { Page } from './page';
 import { type Angles, TURRETS } from './physics';
 
@@ -16,9 +16,11 @@ const RECKONED_MOA = 1.3;
 /** What is true of a load at a distance, and what the phone can know of it. */
 interface Known {
   neededRad: Angles;
+  /** What the crosswind does to its height, which no solution knows. */
+  liftRad: number;
   distanceM: number;
-  /** Where the load was seen since anything changed. */
-  seenM: readonly number[];
+  /** What the load was seen to do since anything changed. */
+  seen: readonly Seen[];
   /** Nobody can know the zero. */
   isJustRemounted: boolean;
   /** Whether the scope was turned since that shot. */
@@ -30,15 +32,20 @@ interface Known {
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(
   page: Page,
-  { neededRad, distanceM, seenM, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
+  { neededRad, liftRad, distanceM, seen, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
 ): string | undefined {
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
-  // Nobody can tell less from a misjudged wind.
-  const openMoa = misjudgedWindRad(page.solution) / RADIANS_PER_MOA;
+  const seenM = seen.map((each) => each.distanceM);
+  // Nobody can tell less from a misjudged wind, be it that of now or of all that was seen.
+  const surestRad = seen.length > 0 ? Math.min(...seen.map(({ openWindRad }) => openWindRad)) : 0;
+  const openRad: Angles = {
+    elevation: Math.abs(liftRad),
+    wind: Math.max(surestRad, misjudgedWindRad(page.solution)),
+  };
   const isSeen = seenM.includes(distanceM);
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
   for (const turret of TURRETS) {
-    const offMoa = page.offMoa(turret, neededRad[turret]) - (turret === 'wind' ? openMoa : 0);
+    const offMoa = page.offMoa(turret, neededRad[turret]) - openRad[turret] / RADIANS_PER_MOA;
     const misses = page.missesOf(turret);
     if (isZeroKnown && misses.some(({ isOfOtherZero, shot }) => isOfOtherZero && !isOfFormerZero(shot.id)))
       return 'It was shot from the zero of now';

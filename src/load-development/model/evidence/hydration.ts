@@ -1,3 +1,4 @@
+import { APP_NOTES } from '../../../records/app-notes';
 import { preferStored } from '../../../shared/prefer-stored';
 import type { EvidenceProjection, ProjectionEvent } from '../records/evidence-types';
 import { isOfRun } from '../records/run-scope';
@@ -7,7 +8,7 @@ import { stableDevelopmentUuid } from '../values/ids';
 import { holdsObservation } from './run-collections';
 
 /** Marks the shots that were made of the projection, and can be made of it again. */
-export const MATERIALIZED_NOTES = 'Materialized from the append-only evidence projection.';
+export const MATERIALIZED_NOTES = APP_NOTES.shotRestored;
 
 /** Gives the run a shot for every observation that reached this phone in the projection alone. */
 export function hydrateDevelopmentRunFromEvidenceProjection(

@@ -1,3 +1,4 @@
+import { ownNote } from '../../../records/app-notes';
 import { isAnsweredBy } from '../../../records/charges/answered-notes';
 import { openNumbersIn } from '../../../records/charges/bare-numbers';
 import { isSameCharge } from '../../../records/charges/charge-words';
@@ -18,7 +19,6 @@ import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentRun } from '.
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { grainsOf } from '../values/quantity';
 import { mayTellOfOthers, tellsWhatWasLoaded } from './bench-notes';
-import { MATERIALIZED_NOTES } from './hydration';
 import { runWithout, takenBackShots } from './taken-back';
 
 /** What was written of the rounds with one charge, or of one test point where the step changes something else. */
@@ -60,17 +60,13 @@ const allSettings = remembered((revision: DevelopmentRevision) =>
   revision.steps.flatMap((step) => settingsOf(revision, step)),
 );
 
-/** What the app itself notes of a chronograph's file. */
-const BY_THE_APP = /^(Garmin source SHA-256|LabRadar legacy Report source|G7 NOT AVAILABLE|[0-9a-f]{64}$)/;
-
 const written = (notes: readonly string[]): string[] =>
   notes
-    .filter((note) => note !== MATERIALIZED_NOTES)
     .map((note) =>
-      note
+      ownNote(note)
         .split(/\n| · /)
         .map((piece) => piece.trim())
-        .filter((piece) => piece !== '' && !BY_THE_APP.test(piece))
+        .filter(Boolean)
         .join(' · '),
     )
     .filter(Boolean);

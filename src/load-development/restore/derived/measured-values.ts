@@ -1,3 +1,4 @@
+import { APP_NOTES } from '../../../records/app-notes';
 import { type Stored, textOf } from '../../../shared/stored-values';
 import type { RestoredEvidence } from '../../commands/evidence/restored-evidence';
 import { canonicalNumber, optionalText, positiveInteger } from '../../commands/field-checks';
@@ -72,7 +73,7 @@ const writeGroup: Write = ({ diameter, poiXRight, poiYHigh, shotCount }, { readi
     summaryAverageVelocityFps: null,
     summaryEsFps: null,
     summarySdFps: null,
-    notes: 'Restored from reviewed canonical group evidence.',
+    notes: APP_NOTES.groupRestored,
   });
 };
 
@@ -107,7 +108,7 @@ const writeFunctionCheck: Write = ({ passed, failureCode }, { reading, result })
     ejection: outcomeOf(own.ejection),
     passed,
     failureCode: optionalText(failureCode, 'Canonical function failure code') || null,
-    notes: textOf(own.notes ?? 'Canonical result restored; individual function stages were not recorded.'),
+    notes: textOf(own.notes ?? APP_NOTES.checkRestored),
   };
   result.functionObservations.push(check);
   atLeast(result, result.functionObservations.length);

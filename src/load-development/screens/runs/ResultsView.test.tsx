@@ -376,6 +376,35 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   expect(ways().map(({ textContent }) => textContent!.slice(-5))).toEqual(['RUN 1', 'RUN 2']);
 });
 
+test('a run that was begun by mistake can be given up once all is taken back out of it, and gone on with', async () => {
+  const { workbench, runs, show } = await openRuns();
+  show(runs[0], 'results');
+  const way = () => screen.queryByRole('button', { name: 'GIVE THIS RUN UP' });
+  expect(way()).toBeNull();
+  const shots = [typedShot(1, 2700), typedShot(2, 2706)];
+  await act(() =>
+    workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+      updateDevelopmentRun({ ...stored, results: [{ ...first!, shots }, ...others] }, {}),
+    ),
+  );
+  expect(way()).toBeNull();
+  await act(() =>
+    workbench.do.moveShots(
+      shots.map(({ id }) => id),
+      null,
+    ),
+  );
+  const rest = () => act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await rest();
+  await act(async () => void fireEvent.click(way()!));
+  const status = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id)?.status;
+  const back = await screen.findByRole('button', { name: 'GO ON WITH THIS RUN' });
+  expect(status()).toBe('stopped');
+  await rest();
+  await act(async () => void fireEvent.click(back));
+  await vi.waitFor(() => expect(status()).toBe('planned'));
+});
+
 test('the unit that was meant is offered until somebody types on, also to whoever looks again', async () => {
   const { runs, show } = await openRuns();
   show(runs[0], 'results');

@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { typedVelocities, unitOfList, velocityListProblem } from '../../../chronograph/velocity-lists';
+import { inOtherUnit } from '../../../chronograph/velocity-doubts';
+import { typedVelocities, velocityListProblem } from '../../../chronograph/velocity-lists';
 import { withChosenUnits } from '../../../shared/units';
 import { afterPress } from '../../../ui/after-press';
 import { Field, KEYBOARDS } from '../../../ui/Field';
@@ -10,7 +11,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { EditorField } from '../../run-editor/fields';
 import { velocityStatistics } from '../../run-editor/velocities';
-import { inOtherUnit, velocityDoubt } from '../../run-editor/velocity-doubts';
+import { velocityDoubt } from '../../run-editor/velocity-doubts';
 import { useChosenUnits } from '../chosen-units';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -18,7 +19,7 @@ import { useRunContent, useRunEditor } from './run-context';
 export function VelocityInput({ field, resultId }: { field: EditorField; resultId: string }) {
   const { edit } = useRunEditor();
   const saved = useRunContent(({ draft }) => draft.velocities[resultId] ?? '');
-  const meant = useRunContent((content) => inOtherUnit(content, resultId));
+  const meant = useMemo(() => inOtherUnit(saved), [saved]);
   const { readOnly } = useFormState();
   const text = useRunContent(field.load);
   const doubt = useRunContent((content) => velocityDoubt(content, resultId));
@@ -46,12 +47,7 @@ export function VelocityInput({ field, resultId }: { field: EditorField; resultI
         ref={control}
         value={text}
       />
-      {meant && !isTyping && (
-        <LdButton
-          label={`THEY ARE ${unitOfList(meant) === 'fps' ? 'FEET' : 'METRES'} PER SECOND`}
-          onPress={() => edit(field.enter(meant))}
-        />
-      )}
+      {meant && !isTyping && <LdButton label={meant.label} onPress={() => edit(field.enter(meant.enters))} />}
       <Text aria-live="polite" style={common.accent}>
         {`Parsed ${velocityStatistics(typedVelocities(saved), units)}`}
       </Text>

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
+import { createUnsavedForms } from '../../../core/unsaved-forms';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
 import { textStyles } from '../../../ui/styles/text';
@@ -14,7 +15,7 @@ import { useScrolledTo } from '../use-scrolled-to';
 import { CurrentForm, PhotoDestination } from './CurrentForm';
 import { PhotoDraft } from './PhotoDraft';
 import { PhotoImport } from './PhotoImport';
-import { QuickBatchForm } from './QuickBatchForm';
+import { isQuickBatchBegun, QuickBatchForm } from './QuickBatchForm';
 import { ReloadWorksheetBuilder } from './ReloadWorksheetBuilder';
 
 interface NewBatchProps extends ItemActions {
@@ -34,6 +35,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const quickForm = useScrolledTo(desk.quickFormLoadId, desk.quickFormLoadId !== '');
   // Only a photo with values to look at comes first: there are more sheets, or a better photo of this one.
   const isFree = draft?.status !== 'review' || isFormUnmatched(draft);
+  const isBegun = isQuickBatchBegun(useSubject(createUnsavedForms));
   return (
     <>
       <ReloadWorksheetBuilder
@@ -53,14 +55,12 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
           {more > 0 && <Text style={textStyles.smallMuted}>More photos after this one: {more}</Text>}
         </View>
       )}
-      {isFree && (
-        <>
-          <View ref={quickForm}>
-            <QuickBatchForm inUse={load} key={quickLoad.id} load={quickLoad} />
-          </View>
-          <PhotoImport />
-        </>
+      {(isFree || isBegun) && (
+        <View ref={quickForm}>
+          <QuickBatchForm inUse={load} key={quickLoad.id} load={quickLoad} />
+        </View>
       )}
+      {isFree && <PhotoImport />}
     </>
   );
 }

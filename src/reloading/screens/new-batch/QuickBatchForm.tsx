@@ -53,6 +53,8 @@ const begunForms = (unsaved: UnsavedForms): FormOfLoad[] =>
     return Object.values(form.typed).some((text) => textOf(text).trim()) ? { name, ...form } : [];
   });
 
+export const isQuickBatchBegun = (unsaved: UnsavedForms): boolean => begunForms(unsaved).length > 0;
+
 /** The first one of a load is kept under that alone. */
 function readBegunForm(unsaved: UnsavedForms, name: string): BegunForm {
   const { loadId, held, moved, ...typed } = membersOf(unsaved.read(name));

@@ -1,0 +1,43 @@
+import type { RifleProfile } from '../records/record-types';
+import { METRES_PER_FOOT } from '../shared/units';
+import { isWindUnmeasured, type Unmeasured } from './environment/provenance';
+import type { BallisticSolution } from './firing-solution-types';
+
+/**
+ * A crosswind meets a bullet at a small angle as it leaves the muzzle, and its spin turns about this share of that angle upwards or
+ * downwards: so it is of the long bullets and fast twists that are shot far.
+ */
+const LIFTED_SHARE = 0.02;
+/** Another bullet or twist may make so much more or less of it. */
+export const OPEN_SHARE_OF_LIFT = 0.5;
+
+type InWind = Pick<BallisticSolution['inputs'], 'muzzleVelocityFps' | 'environment'>;
+type Twist = Pick<RifleProfile, 'twistDirection'>;
+
+/** About how far up a crosswind sends a bullet, alike at every distance. The solver doesn’t know it. */
+export function crosswindLiftRad(
+  { muzzleVelocityFps, environment: { windSpeedKmh, windFromClock } }: InWind,
+  { twistDirection }: Partial<Twist> = {},
+): number {
+  const fromRightMps = (windSpeedKmh / 3.6) * Math.sin((windFromClock * Math.PI) / 6);
+  const side = twistDirection === 'left' ? -1 : 1;
+  return (side * LIFTED_SHARE * fromRightMps) / (muzzleVelocityFps * METRES_PER_FOOT);
+}
+
+/** What is known of the wind of a shot. */
+export interface ShotInWind {
+  snapshot: { calculation: { inputs: InWind }; unmeasured?: Unmeasured; rifle?: Partial<Twist> };
+}
+
+/** The same of a shot; null where nobody had measured its wind. */
+export const liftOfShotRad = ({ snapshot }: ShotInWind): number | null =>
+  snapshot.unmeasured && isWindUnmeasured(snapshot.unmeasured)
+    ? null
+    : crosswindLiftRad(snapshot.calculation.inputs, snapshot.rifle);
+
+/** What its crosswind may not have done of how far a shot missed, low being positive. */
+export function missedBesideLiftRad(shot: ShotInWind, missedRad: number): number {
+  const liftRad = liftOfShotRad(shot) ?? 0;
+  if (missedRad * liftRad >= 0) return missedRad;
+  return Math.abs(missedRad) <= Math.abs(liftRad) ? 0 : missedRad + liftRad;
+}
