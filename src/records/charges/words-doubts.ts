@@ -254,17 +254,18 @@ const addedQuestion = (notes: string, known: KnownBesideWords): Doubt | undefine
 };
 
 /** “2.5 over my old 55”: where no charge is recorded, a note may be all that tells of one, and no rule can add up what it says. */
-const unsaidChargeQuestion = (
-  notes: string,
-  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
-): Doubt | undefined =>
-  loaded <= 0 && (published || similar?.isClose) && mayTellOfCharge(notes, powder ? [powder] : [])
+const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
+  const { ofLoad, loaded = ofLoad, powder, published, similar } = known;
+  const mayTell = () =>
+    mayTellOfCharge(notes, powder ? [powder] : []) || unexplainedAbove(notes, known) !== undefined;
+  return loaded <= 0 && (published || similar?.isClose) && mayTell()
     ? {
         message:
           'No powder charge is entered, and this note may tell of one. If these rounds have it, enter it as the charge, too: only there is it compared with what is published.',
         kept: 'IT TELLS OF NO CHARGE',
       }
     : undefined;
+};
 
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
