@@ -18,7 +18,7 @@ import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { temperatureOfVelocity } from '../records/velocity-time';
 import { errorText } from '../shared/error-text';
 import { isReadLater } from '../shared/read-later';
-import { rememberedFor } from '../shared/remembered';
+import { rememberedBeside, rememberedFor } from '../shared/remembered';
 import { membersOf, numberOrNull } from '../shared/stored-values';
 
 /** The rifle and load that a solution is calculated with, and what it takes to choose and judge them. */
@@ -67,6 +67,17 @@ export const firingContext = rememberedFor<LocalData, FiringContext>(
     'chronographSessions',
   ],
   contextOf,
+);
+
+/** What the calculator sees of a load with its rifle, whether they are in use or not. */
+export const contextOfLoad = rememberedBeside<LocalData, LoadProfile, CalculatedPair>(
+  ['rifles', 'loads', 'calibration', 'confirmedChanges', 'chronographSessions'],
+  (document, load) =>
+    calculatedPair(
+      document,
+      document.rifles.find(({ id }) => id === load.rifleId),
+      load,
+    ),
 );
 
 function contextOf(document: LocalData): FiringContext {

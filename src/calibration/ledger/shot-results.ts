@@ -75,35 +75,62 @@ export interface ShotResult {
   observation: DopeObservation;
 }
 
+type ResultLink = Readonly<Record<'shotEventId' | 'observationId', string>>;
+
 /** The shot and result that a record names, while that is still the result that counts. */
 export function effectiveResult(
   ledger: CalibrationLedger,
-  { shotEventId, observationId }: { shotEventId: string; observationId: string },
+  { shotEventId, observationId }: ResultLink,
 ): ShotResult | null {
   const shot = findShot(ledger, shotEventId);
   const observation = effectiveObservationForShot(ledger, shotEventId);
   return shot && observation?.id === observationId ? { shot, observation } : null;
 }
 
-/** Where those of these results were shot that have been corrected since. */
-export const correctedDistances = (
-  ledger: CalibrationLedger,
-  links: readonly { shotEventId: string; observationId: string }[],
-): number[] =>
-  links
-    .filter((link) => !effectiveResult(ledger, link))
-    .flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? []);
-
 /** The results that a candidate was fitted or judged by. */
-export const resultsBehind = (
+const linksBehind = (
   { calibrationWorkflowEvents }: CalibrationLedger,
   { id, evidence }: CalibrationProposal,
-): string[] => [
-  ...evidence.map((link) => link.observationId),
+): readonly ResultLink[] => [
+  ...evidence,
   ...calibrationWorkflowEvents.flatMap((event) =>
-    event.type === 'holdout_evaluated' && event.proposalId === id ? event.evaluation.observationIds : [],
+    event.type === 'holdout_evaluated' && event.proposalId === id ? event.evaluation.rows : [],
   ),
 ];
+
+export const resultsBehind = (ledger: CalibrationLedger, proposal: CalibrationProposal): string[] =>
+  linksBehind(ledger, proposal).map(({ observationId }) => observationId);
+
+/** Where those of them were shot that say something else by now: the blind one that has proved a candidate is one of them. */
+export const correctedBehind = (ledger: CalibrationLedger, proposal: CalibrationProposal): number[] => [
+  ...new Set(
+    linksBehind(ledger, proposal)
+      .filter((link) => isCorrected(ledger, link))
+      .flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? []),
+  ),
+];
+
+function isCorrected(ledger: CalibrationLedger, { shotEventId, observationId }: ResultLink): boolean {
+  const now = effectiveObservationForShot(ledger, shotEventId);
+  if (now?.id === observationId) return false;
+  const then = observationsOf(ledger, shotEventId).find(({ id }) => id === observationId);
+  return !now || !then || !saysSameElevation(then, now);
+}
+
+/** Nobody reads a target so exactly. */
+const SAME_MOA = 0.005;
+
+/** Whoever only adds a note has corrected nothing that a calibration was made of. */
+function saysSameElevation(then: DopeObservation, now: DopeObservation): boolean {
+  const [before, after] = [then, now].map(({ observedCorrection }) => observedCorrection?.elevation.moa);
+  return (
+    before !== undefined &&
+    after !== undefined &&
+    Math.abs(before - after) < SAME_MOA &&
+    then.confidence.level === now.confidence.level &&
+    then.group.shotCount === now.group.shotCount
+  );
+}
 
 const settledResults = remembered(
   (ledger: CalibrationLedger): ReadonlySet<string> =>

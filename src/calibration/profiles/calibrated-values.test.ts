@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { entriesOf } from '../shots/correction';
 import { saveShotResult } from '../shots/save-result';
-import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { CALCULATOR_NAMES, type CalculatorKey } from './calculator-values';
 import { calibratedBcG7, calibratedValues } from './calibrated-values';
@@ -111,16 +111,27 @@ test('after any month of calibrations and edits the clicks are right, and the ne
   expect(months.length).toBeGreaterThan(150);
 });
 
-test('a value says which of its results were corrected since it was applied', () => {
-  const shooter = createShooter();
-  shooter.calibrate();
-  const outdated = () => calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated;
-  expect(outdated()).toEqual([]);
-  const { shotEventId, id } = shooter.ledger.dopeObservations[1]!;
-  const entries = { ...MEASURED, impactVertical: '-14.5' };
-  shooter.take(saveShotResult(shooter.ledger, shotEventId, entries, shooter.now(), id));
-  expect(outdated()).toMatchObject([{ key: 'bcG7', distancesM: [400] }]);
-});
+test.each([
+  ['a result that it was fitted to', 1, { impactVertical: '-14.5' }, [400]],
+  ['the blind one that proved it', 2, { impactVertical: '-14.5' }, [500]],
+  ['one that turned out to be a mistake', 2, { inspectionState: 'not_inspected' }, [500]],
+  ['a note, which no calibration was made of', 1, { notes: 'Wind from the dam' }, []],
+] as const)(
+  'a value says where its results were corrected since it was applied: %s',
+  (_, index, typed, distancesM) => {
+    const shooter = createShooter();
+    shooter.calibrate();
+    const outdated = () => calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated;
+    expect(outdated()).toEqual([]);
+    const result = shooter.ledger.dopeObservations[index]!;
+    const entries = { ...entriesOf(result), ...typed };
+    shooter.take(saveShotResult(shooter.ledger, result.shotEventId, entries, shooter.now(), result.id));
+    expect(outdated()).toEqual(
+      distancesM.length > 0 ? [expect.objectContaining({ key: 'bcG7', distancesM })] : [],
+    );
+    expect(shooter.card().summary).toMatch(distancesM.length > 0 ? /^APPLIED, IN DOUBT · / : /^APPLIED · /);
+  },
+);
 
 test('a coefficient stays with its bullet when that gets another name, and with no other bullet', () => {
   const shooter = createShooter();

@@ -179,7 +179,7 @@ describe('decisions', () => {
     expect(warnings()).toEqual([]);
   });
 
-  test('a velocity that has changed since stands at the candidate until it is decided', () => {
+  test('a velocity that has changed since stands at the candidate, and once that is applied, in its headline, too', () => {
     const shooter = judgedDay({ decided: ['evaluate', 'review'] });
     const told = () => shooter.card().lines.find(({ text }) => text.startsWith('Changed since'))?.text;
     expect(told()).toBeUndefined();
@@ -188,6 +188,9 @@ describe('decisions', () => {
       /: muzzle velocity 2700 fps, now 2680 fps\. If the old value was a mistake, don’t apply/,
     );
     shooter.decide('apply');
+    expect(told()).toMatch(/If the old value was a mistake, revert this/);
+    expect(shooter.card().summary).toMatch(/^APPLIED, IN DOUBT · /);
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2700 };
     expect(told()).toBeUndefined();
 
     const isInUse = () => !shooter.card().lines.some(({ text }) => text.startsWith('Not in use any more'));
