@@ -38,10 +38,10 @@ export const calibrationCautions = (
   ...(doubtfulG7 ? [{ text: doubtfulG7.text, isKept: false }] : []),
   ...outdatedValues.map((outdated) => ({ text: outdatedText(outdated, units), isKept: false })),
   ...lapsedValues.map((lapsed) => ({ text: lapsedText(lapsed, units), isKept: false })),
-  ...tellable(doubtfulValues, units).map((doubtful) => ({
-    text: doubtfulText(doubtful, units),
-    isKept: doubtful.isKept,
-  })),
+  ...tellable(doubtfulValues, units)
+    // Once its results are none any more, it is all the same what they were shot with.
+    .filter(({ proposalId }) => !outdatedValues.some((outdated) => outdated.proposalId === proposalId))
+    .map((doubtful) => ({ text: doubtfulText(doubtful, units), isKept: doubtful.isKept })),
 ];
 
 /** Those that nobody has called right yet. */

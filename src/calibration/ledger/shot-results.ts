@@ -117,8 +117,8 @@ function isCorrected(ledger: CalibrationLedger, { shotEventId, observationId }: 
   return !now || !then || !saysSameElevation(then, now);
 }
 
-/** Nobody reads a target so exactly. */
-const SAME_MOA = 0.005;
+/** The centre of no group is known better. */
+const SAME_MOA = 0.03;
 
 /** Whoever only adds a note has corrected nothing that a calibration was made of. */
 function saysSameElevation(then: DopeObservation, now: DopeObservation): boolean {
