@@ -36,11 +36,14 @@ export const calibrationCautions = (
   units: CalculatorUnits,
 ): CalibrationCaution[] => [
   ...(doubtfulG7 ? [{ text: doubtfulG7.text, isKept: false }] : []),
-  ...outdatedValues.map((outdated) => ({ text: outdatedText(outdated, units), isKept: false })),
+  ...outdatedValues.map((outdated) => ({ text: outdatedText(outdated, units), isKept: outdated.isKept })),
   ...lapsedValues.map((lapsed) => ({ text: lapsedText(lapsed, units), isKept: false })),
   ...tellable(doubtfulValues, units)
     // Once its results are none any more, it is all the same what they were shot with.
-    .filter(({ proposalId }) => !outdatedValues.some((outdated) => outdated.proposalId === proposalId))
+    .filter(
+      ({ proposalId }) =>
+        !outdatedValues.some((outdated) => outdated.proposalId === proposalId && !outdated.isKept),
+    )
     .map((doubtful) => ({ text: doubtfulText(doubtful, units), isKept: doubtful.isKept })),
 ];
 
@@ -89,9 +92,9 @@ export function checkCalibration(
     });
     return;
   }
-  const [outdated] = outdatedValues;
-  if (outdated && !isKept) {
-    askToEnd(ports, load, outdated);
+  const outdated = outdatedValues.find((value) => value.isKept === isKept);
+  if (outdated) {
+    askToEnd(ports, load, outdated, confirm([outdated]));
     return;
   }
   const doubtful = tellable(doubtfulValues, settings).find((value) => value.isKept === isKept);
@@ -100,32 +103,37 @@ export function checkCalibration(
 
 /** What was fitted to a slip makes up for it at every distance. */
 function askToEnd(
-  { documents, dialogs, endCalibration }: CheckPorts,
+  { documents, dialogs, endCalibration, openForm }: CheckPorts,
   load: LoadProfile,
   outdated: OutdatedValue,
+  keep: () => void,
 ): void {
   const document = documents.latest();
-  const { proposalId, key } = outdated;
+  const { proposalId, key, calibratedValue } = outdated;
   const ended = valueWithout(document, load, outdated);
   const { calibration, settings } = document;
+  const kept = CALCULATOR_TEXTS[key](calibratedValue, settings);
   const canEnd = isLatestDecision(calibration, requireProposal(calibration, proposalId));
   const wayOut = canEnd
     ? `If you end it, ${CALCULATOR_NAMES[key]} ${ended} is used again, until you calibrate anew.`
     : `This calibration can’t be reverted any more: enter a ${CALCULATOR_NAMES[key]} that you trust in the load.`;
   dialogs.show({
     title: 'Calibrate again?',
-    message: `${outdatedText(outdated, settings)}\n\n${wayOut}`,
+    message: [
+      outdatedText(outdated, settings),
+      wayOut,
+      `Keep ${kept} only if hits at long distances have confirmed it since.`,
+    ].join('\n\n'),
     dismissable: true,
     buttons: [
       { label: 'LATER', look: 'cancel' },
-      ...(canEnd
-        ? [
-            {
-              label: `USE ${ended}`,
-              onPress: () => endCalibration(proposalId, 'A result that it was found with was corrected.'),
-            },
-          ]
-        : []),
+      { label: `KEEP ${kept}`, look: 'cancel', onPress: keep },
+      canEnd
+        ? {
+            label: `USE ${ended}`,
+            onPress: () => endCalibration(proposalId, 'A result that it rests on was corrected or put away.'),
+          }
+        : { label: 'OPEN THE LOAD', onPress: () => openForm({ kind: 'load', id: load.id }) },
     ],
   });
 }
@@ -236,10 +244,8 @@ function valueWithout(
   return CALCULATOR_TEXTS[key](value, document.settings);
 }
 
-function outdatedText({ key, calibratedValue, distancesM }: OutdatedValue, units: CalculatorUnits): string {
-  const where = listed(distancesM.map((distanceM) => `${distanceM} m`));
-  return `The calibrated ${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)} rests on a result at ${where} that was corrected since.`;
-}
+const outdatedText = ({ key, calibratedValue, where }: OutdatedValue, units: CalculatorUnits): string =>
+  `The calibrated ${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)} rests on a result at ${where} that was corrected or put away since.`;
 
 function lapsedText(
   { key, calibratedValue, recordValue, isNewBullet }: LapsedValue,

@@ -8,6 +8,7 @@ import {
   type OutdatedValue,
 } from '../calibration/profiles/calibrated-values';
 import { type DoubtfulG7, doubtfulG7 } from '../calibration/proposals/taken-over-g7';
+import { toldLedger } from '../calibration/shots/put-away';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
@@ -63,6 +64,7 @@ export const firingContext = rememberedFor<LocalData, FiringContext>(
     'activeRifleId',
     'activeLoadId',
     'calibration',
+    'dopeRecords',
     'confirmedChanges',
     'chronographSessions',
   ],
@@ -71,7 +73,7 @@ export const firingContext = rememberedFor<LocalData, FiringContext>(
 
 /** What the calculator sees of a load with its rifle, whether they are in use or not. */
 export const contextOfLoad = rememberedBeside<LocalData, LoadProfile, CalculatedPair>(
-  ['rifles', 'loads', 'calibration', 'confirmedChanges', 'chronographSessions'],
+  ['rifles', 'loads', 'calibration', 'dopeRecords', 'confirmedChanges', 'chronographSessions'],
   (document, load) =>
     calculatedPair(
       document,
@@ -137,16 +139,17 @@ function calculatedPair(
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful, outdated, shotIn } = calibratedValues(
-      calibration,
-      rifle,
-      load,
+    const { lapsed, doubtful, outdated, shotIn } = calibratedValues(calibration, rifle, load, {
       confirmedChanges,
-    );
+      standing: toldLedger(document),
+    });
     return {
       calibratedRifle: calibrated.rifle,
-      // Nothing is applied that a blind test hasn't confirmed.
-      calibratedLoad: calibrated.load === load ? load : { ...calibrated.load, verified: true },
+      // Nothing is applied that a blind test hasn't confirmed, unless that was a slip.
+      calibratedLoad:
+        calibrated.load === load || outdated.some(({ isKept }) => !isKept)
+          ? calibrated.load
+          : { ...calibrated.load, verified: true },
       baselineProfileVersionId: baselineCalibrationProfileVersion(calibration, rifle, load).id,
       profileReadiness: ballisticProfileReadiness(calibrated.rifle, calibrated.load),
       lapsedValues: lapsed,

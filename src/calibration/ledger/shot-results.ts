@@ -1,4 +1,5 @@
 import { remembered } from '../../shared/remembered';
+import { listed } from '../../shared/words';
 import { findShot, observationsOf } from './ledger-lookup';
 import type {
   CalibrationLedger,
@@ -101,14 +102,33 @@ const linksBehind = (
 export const resultsBehind = (ledger: CalibrationLedger, proposal: CalibrationProposal): string[] =>
   linksBehind(ledger, proposal).map(({ observationId }) => observationId);
 
-/** Where those of them were shot that say something else by now: the blind one that has proved a candidate is one of them. */
-export const correctedBehind = (ledger: CalibrationLedger, proposal: CalibrationProposal): number[] => [
-  ...new Set(
-    linksBehind(ledger, proposal)
-      .filter((link) => isCorrected(ledger, link))
-      .flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? []),
-  ),
-];
+/** A result that says something else by now than a candidate was made of. */
+interface Overturned {
+  distanceM: number;
+  /** The result that stands in its place; empty where its owner has put it away. */
+  by: string;
+}
+
+/** Those among them; the blind result that has proved a candidate is one of them. `standing` leaves out what was put away. */
+export const overturnedBehind = (
+  ledger: CalibrationLedger,
+  proposal: CalibrationProposal,
+  standing = ledger,
+): Overturned[] =>
+  linksBehind(ledger, proposal).flatMap((link) => {
+    const { shotEventId } = link;
+    const shot = findShot(ledger, shotEventId);
+    if (!shot) return [];
+    const { distanceM } = shot.target;
+    if (!findShot(standing, shotEventId)) return { distanceM, by: '' };
+    return isCorrected(ledger, link)
+      ? { distanceM, by: effectiveObservationForShot(ledger, shotEventId)?.id ?? '' }
+      : [];
+  });
+
+/** "300 m and 600 m" */
+export const whereShot = (results: readonly Overturned[]): string =>
+  listed([...new Set(results.map(({ distanceM }) => `${distanceM} m`))]);
 
 function isCorrected(ledger: CalibrationLedger, { shotEventId, observationId }: ResultLink): boolean {
   const now = effectiveObservationForShot(ledger, shotEventId);

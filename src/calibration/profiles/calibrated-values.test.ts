@@ -112,13 +112,13 @@ test('after any month of calibrations and edits the clicks are right, and the ne
 });
 
 test.each([
-  ['a result that it was fitted to', 1, { impactVertical: '-14.5' }, [400]],
-  ['the blind one that proved it', 2, { impactVertical: '-14.5' }, [500]],
-  ['one that turned out to be a mistake', 2, { inspectionState: 'not_inspected' }, [500]],
-  ['a note, which no calibration was made of', 1, { notes: 'Wind from the dam' }, []],
+  ['a result that it was fitted to', 1, { impactVertical: '-14.5' }, '400 m'],
+  ['the blind one that proved it', 2, { impactVertical: '-14.5' }, '500 m'],
+  ['one that turned out to be a mistake', 2, { inspectionState: 'not_inspected' }, '500 m'],
+  ['a note, which no calibration was made of', 1, { notes: 'Wind from the dam' }, ''],
 ] as const)(
   'a value says where its results were corrected since it was applied: %s',
-  (_, index, typed, distancesM) => {
+  (_, index, typed, where) => {
     const shooter = createShooter();
     shooter.calibrate();
     const outdated = () => calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated;
@@ -126,10 +126,8 @@ test.each([
     const result = shooter.ledger.dopeObservations[index]!;
     const entries = { ...entriesOf(result), ...typed };
     shooter.take(saveShotResult(shooter.ledger, result.shotEventId, entries, shooter.now(), result.id));
-    expect(outdated()).toEqual(
-      distancesM.length > 0 ? [expect.objectContaining({ key: 'bcG7', distancesM })] : [],
-    );
-    expect(shooter.card().summary).toMatch(distancesM.length > 0 ? /^APPLIED, IN DOUBT · / : /^APPLIED · /);
+    expect(outdated()).toEqual(where ? [expect.objectContaining({ key: 'bcG7', where })] : []);
+    expect(shooter.card().summary).toMatch(where ? /^APPLIED, IN DOUBT · / : /^APPLIED · /);
   },
 );
 
@@ -170,7 +168,9 @@ test('each barrel has the coefficient that was found with it, and with a new one
     shooter.rifle = { ...shooter.rifle, componentAttachments: [barrel] };
   };
   const state = (confirmed: string[] = []) => {
-    const { calibrated, doubtful } = calibratedValues(shooter.ledger, shooter.rifle, shooter.load, confirmed);
+    const { calibrated, doubtful } = calibratedValues(shooter.ledger, shooter.rifle, shooter.load, {
+      confirmedChanges: confirmed,
+    });
     const open = doubtful.filter(({ isKept }) => !isKept).flatMap(({ changes }) => changes);
     return { bcG7: calibrated.bcG7, open };
   };

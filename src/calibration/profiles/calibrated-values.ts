@@ -1,10 +1,10 @@
 import type { LocalData } from '../../document/local-data';
 import { type Barrel, barrelOf, stillHasBarrel } from '../../records/barrel';
-import { type Driven, drivenOf, isOtherRound } from '../../records/former-recipes';
+import { type Driven, isOtherRound, roundThen } from '../../records/former-recipes';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { hasSameScope, mountedOn } from '../../records/mounted';
 import { asFired } from '../../records/mounted-since';
-import { asCalledNow, isOnePart } from '../../records/part-names';
+import { isOnePart } from '../../records/part-names';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { numberOrNull, textOf } from '../../shared/stored-values';
@@ -18,7 +18,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profile-versions';
-import { correctedBehind } from '../ledger/shot-results';
+import { overturnedBehind, whereShot } from '../ledger/shot-results';
 import { applyCalibrationProfileVersion } from './apply-profile';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
 import { fittedByNow } from './fitted-by-now';
@@ -90,13 +90,16 @@ interface ChangedRound {
   now: Driven;
 }
 
-/** A calibrated value that was fitted to results which turned out to be slips. */
+/** A calibrated value that rests on results which turned out to be slips, or were put away. */
 export interface OutdatedValue {
+  /** What the shooter confirms who trusts the value without them. */
+  id: string;
   proposalId: string;
   key: CalculatorKey;
   calibratedValue: unknown;
-  /** Where they were shot. */
-  distancesM: readonly number[];
+  /** Where they were shot: "300 m and 600 m". */
+  where: string;
+  isKept: boolean;
 }
 
 type ValuesInUse = Readonly<Record<CalculatorKey, unknown>>;
@@ -120,6 +123,13 @@ interface InForce {
   shotIn: readonly ShotIn[];
 }
 
+export interface KnownBeside {
+  /** What the shooter has called right. */
+  confirmedChanges?: readonly string[];
+  /** The ledger without the results that were put away. */
+  standing?: CalibrationLedger;
+}
+
 /**
  * What the calibrations of a rifle and load decide about them, as the two records stand now. A value that the record has
  * taken back is told until somebody confirms it, and so is one that stands beside others than it was found with.
@@ -128,7 +138,7 @@ export function calibratedValues(
   ledger: CalibrationLedger,
   rifle: RifleProfile,
   load: LoadProfile,
-  confirmedChanges: readonly string[] = [],
+  { confirmedChanges = [], standing = ledger }: KnownBeside = {},
 ): InForce {
   const isOpen = ({ id }: { id: string }) => !confirmedChanges.includes(id);
   const recorded = calculatorValuesOf(rifle, load);
@@ -159,11 +169,16 @@ export function calibratedValues(
     });
   const outdated = latest
     .filter(({ key }) => key in calibrated)
-    .map(({ key, value: calibratedValue, proposalId }) => ({
-      ...{ key, calibratedValue, proposalId },
-      distancesM: correctedBehind(ledger, requireProposal(ledger, proposalId)),
-    }))
-    .filter(({ distancesM }) => distancesM.length > 0);
+    .flatMap(({ key, value: calibratedValue, proposalId }): OutdatedValue[] => {
+      const overturned = overturnedBehind(ledger, requireProposal(ledger, proposalId), standing);
+      if (overturned.length === 0) return [];
+      const id = [proposalId, key, 'without', ...overturned.map(({ distanceM, by }) => by || distanceM)].join(
+        ' ',
+      );
+      return [
+        { id, proposalId, key, calibratedValue, where: whereShot(overturned), isKept: !isOpen({ id }) },
+      ];
+    });
   const readAnew = latest.filter(
     ({ key, value, isReadAnew }) => isReadAnew && isSameValue(inUse[key], value),
   );
@@ -206,7 +221,7 @@ const isOfOtherBarrel = (shot: Shot | undefined, rifle: RifleProfile): boolean =
 
 /** Whoever has called the value the bullet's is asked no more, whatever powder comes next. */
 function roundSince({ shot, proposalId }: Found, load: LoadProfile): ChangedRound[] {
-  const before = shot && asCalledNow(drivenOf(shot.load), load);
+  const before = shot && roundThen(shot.load, load);
   return before && isOtherRound(load, before)
     ? [{ id: `${proposalId} round`, key: 'round', before, now: load }]
     : [];

@@ -16,9 +16,9 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isLatestDecision } from '../ledger/profile-versions';
-import { correctedBehind } from '../ledger/shot-results';
+import { overturnedBehind } from '../ledger/shot-results';
 import { CALCULATOR_NAMES } from '../profiles/calculator-values';
-import { calibratedValues, type Pair } from '../profiles/calibrated-values';
+import { calibratedValues, type KnownBeside, type Pair } from '../profiles/calibrated-values';
 import { fittedByNow } from '../profiles/fitted-by-now';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
@@ -67,7 +67,7 @@ export interface ProposalCard {
 export function proposalCards(
   ledger: CalibrationLedger,
   pair: Pair,
-  told: ToldOfVelocities,
+  told: ToldOfVelocities & KnownBeside,
   developed?: DevelopedVelocity,
 ): ProposalCard[] {
   const { rifle, load } = pair;
@@ -80,7 +80,7 @@ function proposalCard(
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   pair: Pair,
-  told: ToldOfVelocities,
+  told: ToldOfVelocities & KnownBeside,
   developed?: DevelopedVelocity,
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
@@ -95,13 +95,12 @@ function proposalCard(
   const buttons = lost ? offered.filter(({ action }) => !isUnjudged && action !== 'apply') : offered;
   const isApplied = status === 'applied';
   const ended = isApplied ? endedLines(ledger, proposal, pair) : [];
-  const { confirmedChanges } = told;
   const doubts = isApplied
-    ? doubtsInUse(ledger, proposal, pair, confirmedChanges)
+    ? doubtsInUse(ledger, proposal, pair, told)
     : isUndecided
-      ? doubtsOfCandidate(ledger, proposal, pair)
+      ? doubtsOfCandidate(ledger, proposal, pair, told)
       : [];
-  const isOverturned = correctedBehind(ledger, proposal).length > 0;
+  const isOverturned = overturnedBehind(ledger, proposal, told.standing).length > 0;
   const isInDoubt = isApplied && (doubts.length > 0 || !!unproven);
   const state = ended.length > 0 ? 'ENDED' : `${inWords(status)}${isInDoubt ? ', IN DOUBT' : ''}`;
   const texts = [state, ...proposal.changes.flatMap(changeTexts)];

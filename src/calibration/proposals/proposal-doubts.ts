@@ -1,11 +1,16 @@
 import { formerRoundText } from '../../records/former-recipes';
 import { asFired } from '../../records/mounted-since';
-import { listed } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
-import { correctedBehind } from '../ledger/shot-results';
+import { overturnedBehind, whereShot } from '../ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
-import { calibratedValues, changesSince, type DoubtfulValue, type Pair } from '../profiles/calibrated-values';
+import {
+  calibratedValues,
+  changesSince,
+  type DoubtfulValue,
+  type KnownBeside,
+  type Pair,
+} from '../profiles/calibrated-values';
 import { fittedByNow } from '../profiles/fitted-by-now';
 import { valueText } from './decision-questions';
 
@@ -18,12 +23,13 @@ export function doubtsInUse(
   ledger: CalibrationLedger,
   { id }: CalibrationProposal,
   { rifle, load }: Pair,
-  confirmedChanges: readonly string[],
+  told: KnownBeside,
 ): string[] {
-  const { doubtful, outdated } = calibratedValues(ledger, rifle, load, confirmedChanges);
+  const { doubtful, outdated } = calibratedValues(ledger, rifle, load, told);
   const isOfThis = ({ proposalId }: { proposalId: string }) => proposalId === id;
-  const changes = doubtful.find((value) => isOfThis(value) && !value.isKept)?.changes ?? [];
-  return doubtTexts(outdated.find(isOfThis)?.distancesM ?? [], changes, ['Revert it', 'revert this']);
+  const isOpen = (value: { proposalId: string; isKept: boolean }) => isOfThis(value) && !value.isKept;
+  const changes = doubtful.find(isOpen)?.changes ?? [];
+  return doubtTexts(outdated.find(isOpen)?.where ?? '', changes, ['Revert it', 'revert this']);
 }
 
 /** Of one that may still be applied. */
@@ -31,6 +37,7 @@ export function doubtsOfCandidate(
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   { rifle, load }: Pair,
+  { standing }: KnownBeside,
 ): string[] {
   const { id: proposalId, baseProfile, evidence } = proposal;
   const { calibrated } = calibratedValues(ledger, rifle, load);
@@ -39,15 +46,17 @@ export function doubtsOfCandidate(
   const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
   const foundWith = { ...baseProfile.values, ...fittedByNow(ledger, proposal, rifle)?.sight };
   const changes = changesSince({ proposalId, foundWith, shot }, inUse, { rifle, load });
-  return doubtTexts(correctedBehind(ledger, proposal), changes, ['Don’t apply it', 'don’t apply this']);
+  return doubtTexts(whereShot(overturnedBehind(ledger, proposal, standing)), changes, [
+    'Don’t apply it',
+    'don’t apply this',
+  ]);
 }
 
 function doubtTexts(
-  correctedM: readonly number[],
+  where: string,
   changes: Changes,
   [wayOut, wayOutOfMistake]: readonly [string, string],
 ): string[] {
-  const where = listed(correctedM.map((distanceM) => `${distanceM} m`));
   const values = changes.flatMap((change) =>
     change.key === 'barrel' || change.key === 'round'
       ? []
@@ -55,7 +64,7 @@ function doubtTexts(
   );
   const texts = [
     where &&
-      `The result at ${where} was corrected since, and this rests on the old one. ${wayOut}, and calibrate again.`,
+      `The result at ${where} was corrected or put away since, and this rests on the old one. ${wayOut}, and calibrate again.`,
     ...changes.map(otherText),
     // What was fitted with a mistake makes up for it, and would go on doing so beside the corrected value.
     values.length > 0 &&

@@ -1084,7 +1084,8 @@ test('a calibration whose blind result was corrected stands beside the clicks, w
   const { ledger } = taken(saveShotResult(calibration, blind.shotEventId, corrected, nowIso(), blind.id));
   act(() => core.documents.update((now) => ({ ...now, calibration: ledger })));
   screen.getByText('CHECK THE CALIBRATION');
-  const caution = /^The calibrated G7 BC 0.260 rests on a result at 500.m that was corrected since\./;
+  const caution =
+    /^The calibrated G7 BC 0.260 rests on a result at 500.m that was corrected or put away since\./;
   fireEvent.click(screen.getAllByText(caution).at(-1)!);
   expect(shown.at(-1)).toMatchObject({ title: 'Calibrate again?' });
   answer(/^USE 0.300/);
@@ -1097,7 +1098,7 @@ test('a calibration that was shot with other rounds is asked about once, and the
   const { shown, editLoad, answer } = openCalibrated();
   const rounds = { powder: 'Veld 5', powderChargeGrains: 39.6 };
   editLoad({ ...rounds, muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
-  const caution = /^The calibrated G7 BC 0.260 was found with 41.gr \(now 39.6.gr Veld 5\)\./;
+  const caution = /^The calibrated G7 BC 0.260 was found with 41.gr Veld 5 \(now 39.6.gr Veld 5\)\./;
   await press(caution);
   expect(shown.at(-1)).toMatchObject({ title: 'Does G7 BC 0.260 hold for these rounds?' });
   answer(/^YES, KEEP 0.260/);
