@@ -201,7 +201,7 @@ function askWhatWasTrue(
       ? {
           title: `Does ${name} ${kept} hold for these rounds?`,
           answers: [
-            'Yes, as far as it is the bullet’s. It may also make up for what was off with the others, such as their velocity: measure that of these, and a Range Day with them finds out.',
+            'Yes, as far as it is the bullet’s. It may also make up for what was off with the others, such as their velocity. Measure these, or shoot a Range Day with them, to find out.',
             `No, if shots with these say so. ${wayBack}`,
           ],
           keep: 'YES',

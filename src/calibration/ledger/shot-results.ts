@@ -102,40 +102,39 @@ const linksBehind = (
 export const resultsBehind = (ledger: CalibrationLedger, proposal: CalibrationProposal): string[] =>
   linksBehind(ledger, proposal).map(({ observationId }) => observationId);
 
-/** A result that says something else by now than a candidate was made of. */
-interface Overturned {
+/** A result that no longer stands as a candidate was made of it. */
+interface ReplacedResult {
   distanceM: number;
-  /** The result that stands in its place; empty where its owner has put it away. */
+  /** The one in its place; empty where its owner has put it away. */
   by: string;
+  /** Only a note was added, or what else no calibration is made of. */
+  saysSame: boolean;
 }
 
 /** Those among them; the blind result that has proved a candidate is one of them. `standing` leaves out what was put away. */
-export const overturnedBehind = (
+export const replacedBehind = (
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   standing = ledger,
-): Overturned[] =>
-  linksBehind(ledger, proposal).flatMap((link) => {
-    const { shotEventId } = link;
+): ReplacedResult[] =>
+  linksBehind(ledger, proposal).flatMap(({ shotEventId, observationId }) => {
     const shot = findShot(ledger, shotEventId);
     if (!shot) return [];
     const { distanceM } = shot.target;
-    if (!findShot(standing, shotEventId)) return { distanceM, by: '' };
-    return isCorrected(ledger, link)
-      ? { distanceM, by: effectiveObservationForShot(ledger, shotEventId)?.id ?? '' }
-      : [];
+    if (!findShot(standing, shotEventId)) return { distanceM, by: '', saysSame: false };
+    const now = effectiveObservationForShot(ledger, shotEventId);
+    if (now?.id === observationId) return [];
+    const then = observationsOf(ledger, shotEventId).find(({ id }) => id === observationId);
+    return { distanceM, by: now?.id ?? '', saysSame: !!now && !!then && saysSameElevation(then, now) };
   });
 
-/** "300 m and 600 m" */
-export const whereShot = (results: readonly Overturned[]): string =>
-  listed([...new Set(results.map(({ distanceM }) => `${distanceM} m`))]);
+/** Those that speak against it. */
+export const overturnedBehind = (...behind: Parameters<typeof replacedBehind>): ReplacedResult[] =>
+  replacedBehind(...behind).filter(({ saysSame }) => !saysSame);
 
-function isCorrected(ledger: CalibrationLedger, { shotEventId, observationId }: ResultLink): boolean {
-  const now = effectiveObservationForShot(ledger, shotEventId);
-  if (now?.id === observationId) return false;
-  const then = observationsOf(ledger, shotEventId).find(({ id }) => id === observationId);
-  return !now || !then || !saysSameElevation(then, now);
-}
+/** "300 m and 600 m" */
+export const whereShot = (results: readonly ReplacedResult[]): string =>
+  listed([...new Set(results.map(({ distanceM }) => `${distanceM} m`))]);
 
 /** The centre of no group is known better. */
 const SAME_MOA = 0.03;

@@ -27,7 +27,7 @@ import { canApplyAgain } from './apply-again';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { valueText } from './decision-questions';
-import { doubtsInUse, doubtsOfCandidate } from './proposal-doubts';
+import { doubtsInUse, doubtsOfCandidate, lostProofText } from './proposal-doubts';
 import { noteOf, type ProposalAction } from './review';
 import {
   calibrationAuditHistory,
@@ -91,8 +91,14 @@ function proposalCard(
   const isUndecided = status === 'proposed' || status === 'under_review';
   const silent = offered.length > 0 && silentBlindText(ledger, proposal);
   const unproven = silent && `${silent} ${isUndecided ? ANOTHER_DAY : UNPROVEN_IN_USE}`;
-  const lost = (isUnjudged && lostHoldout(ledger, proposal)) || unproven;
-  const buttons = lost ? offered.filter(({ action }) => !isUnjudged && action !== 'apply') : offered;
+  const isEnded = offered.some(({ action }) => action === 'apply_again');
+  const lost =
+    (isUnjudged && lostHoldout(ledger, proposal)) ||
+    unproven ||
+    (isEnded && lostProofText(ledger, proposal, told));
+  const buttons = lost
+    ? offered.filter(({ action }) => !isUnjudged && action !== 'apply' && action !== 'apply_again')
+    : offered;
   const isApplied = status === 'applied';
   const ended = isApplied ? endedLines(ledger, proposal, pair) : [];
   const doubts = isApplied

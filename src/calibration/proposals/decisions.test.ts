@@ -3,6 +3,7 @@ import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import { entriesOf } from '../shots/correction';
 import { appendDopeObservation } from '../shots/observation';
 import { saveShotResult } from '../shots/save-result';
 import { MEASURED } from '../testing/measured-entries';
@@ -321,4 +322,13 @@ test('a calibration that has ended can be applied again, as often as its owner t
   shooter.trueBcG7 = 0.23;
   shooter.calibrate();
   expect(shooter.calculate(500).load.bcG7).toBeCloseTo(0.23, 4);
+
+  shooter.decide('revert');
+  const blind = shooter.ledger.dopeObservations.at(-1)!;
+  const corrected = { ...entriesOf(blind), impactVertical: '-14.5' };
+  shooter.take(saveShotResult(shooter.ledger, blind.shotEventId, corrected, shooter.now(), blind.id));
+  expect(shooter.card(), 'its proof is none any more').toMatchObject({ status: 'reverted', buttons: [] });
+  expect(shooter.card().lines.map(({ text }) => text)).toContain(
+    'The result at 500 m was corrected or put away since: calibrate again.',
+  );
 });

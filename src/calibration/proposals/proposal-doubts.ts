@@ -2,7 +2,7 @@ import { formerRoundText } from '../../records/former-recipes';
 import { asFired } from '../../records/mounted-since';
 import { findShot } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
-import { overturnedBehind, whereShot } from '../ledger/shot-results';
+import { replacedBehind, whereShot } from '../ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
 import {
   calibratedValues,
@@ -46,10 +46,20 @@ export function doubtsOfCandidate(
   const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
   const foundWith = { ...baseProfile.values, ...fittedByNow(ledger, proposal, rifle)?.sight };
   const changes = changesSince({ proposalId, foundWith, shot }, inUse, { rifle, load });
-  return doubtTexts(whereShot(overturnedBehind(ledger, proposal, standing)), changes, [
+  return doubtTexts(whereShot(replacedBehind(ledger, proposal, standing)), changes, [
     'Don’t apply it',
     'don’t apply this',
   ]);
+}
+
+/** Why one that has ended can’t come back: it would pass for proven. */
+export function lostProofText(
+  ledger: CalibrationLedger,
+  proposal: CalibrationProposal,
+  { standing }: KnownBeside,
+): string {
+  const where = whereShot(replacedBehind(ledger, proposal, standing));
+  return where && `The result at ${where} was corrected or put away since: calibrate again.`;
 }
 
 function doubtTexts(
