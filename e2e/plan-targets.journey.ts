@@ -41,11 +41,16 @@ test('nine charges get their targets, first without a run and then with codes', 
 
   await press(page, '< BACK TO PLAN');
   await press(page, 'CREATE LINKED RUN + QR TARGETS');
+  const markSize = page.getByLabel('Physical mark size (mm)');
+  await markSize.fill('40,5');
   const printing = page.waitForRequest(/\/local\/print$/);
   const linked = await shared(page, 'SHARE TARGET PDF');
   expect(linked.name).toMatch(/^tallowvane-load-targets-4up-[\da-f-]{36}\.pdf$/);
   expect(linked.pages).toHaveLength(3);
+  await press(page, '← BACK');
+  await page.getByRole('button', { name: /^3. Targets/ }).click();
   await page.getByText(/NEXT PACK LINEAGE: reprint of/).waitFor();
+  expect(await markSize.inputValue()).toBe('40.5');
   await photograph(page, 'linked-targets');
 
   const { html } = (await printing).postDataJSON();

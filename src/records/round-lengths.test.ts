@@ -47,7 +47,7 @@ test.each<[string, Lengths, Lengths, object]>([
     { coal: length('71.5') },
     { coal: '', cbto: '', jump: '40 thou' },
   ],
-  ['the recipe itself', recipe, recipe, { coal: '71,50 mm', cbto: '55.60 mm', jump: '20 thou' }],
+  ['the recipe itself', recipe, recipe, { coal: '71.50 mm', cbto: '55.60 mm', jump: '20 thou' }],
   ['a depth that nobody knows', {}, recipe, { coal: '', cbto: '', jump: '' }],
 ])('a round tells only lengths of its own: %s', (_, round, ofRecipe, told) => {
   expect(toldLengths(round, ofRecipe)).toEqual(told);

@@ -136,7 +136,7 @@ export function toldLengths(round: Lengths, recipe: Lengths): Record<RoundLength
   const told = (name: RoundLength): string => {
     const { enteredText, unit } = membersOf(round[name]);
     if (seated && name !== set) return workedOut(name, seated[name]);
-    return [enteredText, unit].map(textOf).filter(Boolean).join(' ');
+    return [textOf(enteredText).replace(',', '.'), textOf(unit)].filter(Boolean).join(' ');
   };
   return { coal: told('coal'), cbto: told('cbto'), jump: told('jump') };
 }

@@ -116,3 +116,36 @@ test.each(DESIGNS)('%s measures what its size says', async (...design) => {
     expect(checks).toHaveLength(numberUp);
   }
 });
+
+/** At 75 mm the drawing's own squares are smaller; those behind a mark stay as they are. */
+const GRIDS: [GenericTargetDesignId, physicalSizeMm: number, squareMm: number][] = [
+  ['trajectory-grid', 100, 10],
+  ['trajectory-grid', 75, 7.5],
+  ['scope-tracking-grid', 75, 7.5],
+  ['square-grid', 75, 10],
+];
+
+test.each(GRIDS)(
+  'squares of %s at %d mm are counted from the aim',
+  async (designId, physicalSizeMm, squareMm) => {
+    const input = { designId, paperSize: 'a4', numberUp: 1, physicalSizeMm, pageCopies: 1 } as const;
+    const [page] = await print(createGenericTargetHtml(input, { tallowVaneLogoDataUri: logo }), 'a4');
+    const boxes = page!.boxes.map(([left, top, right, bottom]) => ({
+      width: right - left,
+      height: bottom - top,
+      middle: [(left + right) / 2, (top + bottom) / 2] as const,
+    }));
+    const marks = boxes.filter(({ width, height }) => width > 0 && Math.abs(width - height) < 0.02);
+    const [aimX, aimY] = marks.sort((a, b) => a.width - b.width)[0]!.middle;
+    const isAsLong = (length: number) => Math.abs(length - physicalSizeMm) < 0.02;
+    const distances = boxes.flatMap(({ width, height, middle: [x, y] }) => [
+      ...(height === 0 && isAsLong(width) ? [aimY - y] : []),
+      ...(width === 0 && isAsLong(height) ? [aimX - x] : []),
+    ]);
+    expect(distances.length).toBeGreaterThan(12);
+    for (const distance of distances) {
+      const squares = distance / squareMm;
+      expect(Math.abs(squares - Math.round(squares))).toBeLessThan(0.005);
+    }
+  },
+);

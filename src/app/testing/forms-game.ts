@@ -369,7 +369,7 @@ export async function simulate(seed: number, steps = STEPS) {
     [4, tidyUp],
     [3, lookElsewhere],
     [2, develop],
-    [3, photographer.photograph],
+    [5, photographer.photograph],
     [1, photographer.reviewAgain],
     [1, person.restart],
     [1, person.takeOtherPhone],

@@ -4,6 +4,7 @@ import type { ProposalDestination } from '../../cabinet/proposals/proposals';
 import { ContextualProposalQueue } from '../../cabinet/screens/ContextualProposalQueue';
 import type { Notice } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { QUICK_FORM } from '../../reloading/book/kept-quick-forms';
 import { loadsInUse } from '../../reloading/book/lists';
 import { createReloading } from '../../reloading/reloading';
 import { useFormPage } from '../../ui/form/FormPage';
@@ -35,7 +36,7 @@ export function Proposals({ destination }: { destination: ProposalDestination })
       return;
     }
     beginQuickBatch(loadId);
-    if (!page?.showForm('reload-quick-batch')) dialogs.show(NO_BATCH_FORM);
+    if (!page?.showForm(QUICK_FORM)) dialogs.show(NO_BATCH_FORM);
   }
   function enter(proposal: ProposalRecord) {
     if (proposal.kind === 'dope') enterSpokenResult(proposal);

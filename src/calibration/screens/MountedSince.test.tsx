@@ -6,6 +6,7 @@ import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createFiredRuns } from '../shots/first-shot';
 import { flightLedger } from '../shots/flight-ledger';
+import { scopeQuestion } from '../shots/scope-question';
 import { createShooter } from '../testing/outing';
 import { MountedSince } from './MountedSince';
 
@@ -59,4 +60,21 @@ test('a scope that was changed between two shots of one day parts these', () => 
   press(/^Which of them was the first\?: .* · 100 m · /);
   press(/ · 500 m · .*low/);
   expect(scopes()).toEqual(['Longview', 'Longview', 'Ridge']);
+});
+
+test('of a scope that only shots of an older release show, its owner can say that there was none', () => {
+  const shooter = createShooter();
+  const { rifle } = shooter;
+  shooter.rifle = { ...rifle, scope: 'Longview' };
+  for (const distanceM of [300, 100]) shooter.enterResult(shooter.fire(distanceM));
+  shooter.rifle = { ...rifle, scope: 'Ridge', updatedAt: shooter.now() };
+  const core = askedAfter(shooter, {});
+  press('What did you shoot first with the new scope?: Select');
+  press('All of it: there was no other one');
+  const document = core.documents.latest();
+  expect(scopeQuestion(document, document.rifles[0]!)).toBeNull();
+  expect(flightLedger(document).shotEvents.map(({ snapshot }) => snapshot.rifle.scope)).toEqual([
+    'Ridge',
+    'Ridge',
+  ]);
 });

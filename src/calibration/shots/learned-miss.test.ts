@@ -139,7 +139,7 @@ test('what a load misses at a new zero is no part of what it missed from the for
 });
 
 test.each([
-  [600, {}, 2, 'Next at 600 m: 71 UP. The SOLUTION tab tells that, too.'],
+  [600, {}, 2, 'Next at 600 m: 71 UP.'],
   [100, {}, 2, 'Until then, the SOLUTION tab tells this miss beside all clicks.'],
   [600, { inspectionState: 'not_inspected' }, 0, ''],
 ] as const)(
@@ -159,6 +159,17 @@ test.each([
     );
   },
 );
+
+test('the clicks that a result asked for in its own air are none for a later day', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const shot = shooter.fire(600);
+  const now = () => shooter.now().replace('05-01', '05-02');
+  const later = createShooter({ ledger: shooter.ledger, now, conditions: { windSpeedKmh: 0 } });
+  later.enterResult(shot, {}, 2);
+  expect(nextClicksText(documentOf(later), shot.id)).toBe(
+    'The SOLUTION tab tells this miss beside your next clicks for 600 m.',
+  );
+});
 
 test('a shot that may be chance says so, and takes nothing from what a group has shown there', () => {
   const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
@@ -236,7 +247,7 @@ test('a group that a crosswind has lifted asks for nothing in a calm, and is tol
 
 test.each([
   [1, ''],
-  [6, 'Next at 600 m: 66 UP. The SOLUTION tab tells that, too.'],
+  [6, 'Next at 600 m: 66 UP.'],
 ])('whoever dialled %d clicks more than the solution’s and hit has missed nothing', (more, next) => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const { solution, ...pair } = shooter.calculate(600);

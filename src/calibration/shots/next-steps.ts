@@ -1,5 +1,7 @@
+import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { LocalData } from '../../document/local-data';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
+import { firedAt } from '../../records/shot-time';
 import { findShot } from '../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
@@ -44,9 +46,12 @@ export function nextClicksText(document: LocalData, shotId: string): string {
     const quiet = quietMiss(document, solution);
     return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
   }
+  // Of an earlier shot, they are for its own air.
+  const isNow = misses.every(({ shot, observation }) => isSameWeather(firedAt(shot), observation.observedAt));
   const needed = misses.map(neededText);
-  const told = needed.every(Boolean)
-    ? `Next at ${solution.distanceM} m: ${needed.join(' / ')}. The SOLUTION tab tells that, too.`
-    : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
+  const told =
+    isNow && needed.every(Boolean)
+      ? `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
+      : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
   return [told, windBeside(misses)].filter(Boolean).join(' ');
 }

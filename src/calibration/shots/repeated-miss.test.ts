@@ -317,19 +317,24 @@ test('a miss that its crosswind explains asks for clicks in that wind only, and 
   expect(neededAfter(0)).toEqual([null, null, null]);
 });
 
-test.each(['3', '5'])(
-  'what %s shots ask for at 400 m goes on at its neighbours, and fades towards the zero',
-  (shotCount) => {
+test.each([
+  ['3', 'moa', 0.25, 0.55],
+  ['5', 'moa', 0.25, 0.55],
+  ['5', 'mil', 0.1, 0.45],
+] as const)(
+  'what %s shots ask for at 400 m goes on at its neighbours, and fades towards the zero, in clicks of %s',
+  (shotCount, clickUnit, clickValue, lowMoa) => {
     const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
-    shooter.enterResult(shooter.fire(400), { shotCount }, 0.55);
-    const added = [500, 450, 430, 400, 370, 350, 150].map((distanceM) => {
+    shooter.rifle = { ...shooter.rifle, clickUnit, clickValue, manualClickValue: clickValue };
+    shooter.enterResult(shooter.fire(400), { shotCount }, lowMoa);
+    const added = [500, 450, 430, 415, 400, 385, 370, 350, 150].map((distanceM) => {
       const { solution, load } = shooter.calculate(distanceM);
       const [least = 0, most = 0] = repeatedMiss(shooter.ledger, solution, load)?.neededClicks ?? [];
       return least && (least + most) / 2 - solution.elevationClicks;
     });
     for (const [index, clicks] of added.slice(0, -1).entries())
       expect(Math.abs(clicks - added[index + 1]!)).toBeLessThanOrEqual(1.5);
-    expect(added[3]).toBe(2);
+    expect(added[4]).toBe(2);
     expect(added.at(-1)).toBe(0);
   },
 );

@@ -119,7 +119,9 @@ function missHere(
   if (last) {
     // One or two shots are no reason to forget what a group has shown.
     const group = here.find((result) => !isOfFew(result)) ?? last;
-    const miss = missOf(solution, group, waysMissedOf(group));
+    // At a neighbouring distance, other whole clicks may be a little nearer.
+    const leastMoa = asksForClicks(group) ? LEAST_FADED_MOA : LEAST_MISS_MOA;
+    const miss = missOf(solution, group, waysMissedOf(group), { leastMoa });
     if (!miss) return missOf(solution, last, waysMissedOf(last));
     return group === last ? miss : { ...miss, laterOfFew: last };
   }
@@ -133,18 +135,22 @@ function missHere(
     .map((all) => all.filter(isOfThatSide))
     .find(({ length }) => length > 0);
   return told
-    ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed, { leastMoa: LEAST_RECKONED_MOA })
+    ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed, { leastMoa: LEAST_FADED_MOA })
     : null;
 }
 
 const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
 
 /** Only what asks for other clicks where it was shot does so elsewhere: the rest tells how well the others are known. */
-const asksForClicks = (result: ReadResult): boolean =>
-  Math.abs(result.readings[0]!.missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA && !isOfFew(result);
+function asksForClicks(result: ReadResult): boolean {
+  const { askedRad, missedRad } = result.readings[0]!;
+  const { actualInitialDial: turret } = result.shot;
+  const ofWholeClicksRad = askedRad - wholeClicks(askedRad, turret) * clickRadians(turret);
+  return Math.abs(missedRad + ofWholeClicksRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA && !isOfFew(result);
+}
 
 /** Of a miss that was seen, less is told elsewhere: clicks that end at once beside it look like a fault. */
-const LEAST_RECKONED_MOA = LEAST_MISS_MOA / 2;
+const LEAST_FADED_MOA = LEAST_MISS_MOA / 2;
 
 /** By how much the load misses, each way that a result can be read: once, or between two angles. */
 type WaysMissed = readonly (readonly number[])[];

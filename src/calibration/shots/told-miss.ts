@@ -75,7 +75,8 @@ export function toldMiss(
 ): RepeatedMiss | null {
   const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
   const isLarge = missedMoa >= LARGE_MISS_MOA;
-  if (!isLarge && missedMoa < leastMoa) return null;
+  const isNearest = wholeClicks(leastOf(missingRads), inputs) === 0;
+  if (isNearest || (!isLarge && missedMoa < leastMoa)) return null;
   const { actualInitialDial: dial } = result.shot;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
   const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);

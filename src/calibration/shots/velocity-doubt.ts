@@ -164,7 +164,7 @@ export function nextOfDoubt(doubt: VelocityDoubt): string {
       `Shoot at ${zeroDistanceM} m next: it is not confirmed that this load hits there.`,
     hasMoved(openZero) && movedText(zeroDistanceM),
     gap && (!openZero || typeof gap === 'object') && velocityText(doubt, gap),
-    !openZero && isAirOpen && 'Nor had anybody entered the air.',
+    !openZero && isAirOpen && 'Nor was the air entered.',
   ];
   return texts.filter(Boolean).join(' ');
 }

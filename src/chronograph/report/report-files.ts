@@ -30,12 +30,12 @@ export function createReportFiles(waysOut: WaysOut, settings: () => DocumentSett
   const createLabradarReportPdf = (model: LabradarReportModel) =>
     waysOut.keepPages({
       ...A4_LANDSCAPE_POINTS,
-      html: withChosenUnits(createLabradarReportHtml(model), settings(), namesIn(model)),
+      html: withChosenUnits(createLabradarReportHtml(model, settings()), settings(), namesIn(model)),
       fileName: labradarReportFilename(model, 'pdf'),
     });
 
   async function createLabradarReportXlsx(model: LabradarReportModel) {
-    const bytes = createLabradarReportXlsxBytes(model, nowIso());
+    const bytes = createLabradarReportXlsxBytes(model, nowIso(), settings());
     const filename = labradarReportFilename(model, 'xlsx');
     const kept = await waysOut.keepFile({ fileName: filename, mediaType: XLSX_MIME, bytes });
     return { ...kept, filename, byteLength: bytes.length };

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createDefaultSettings } from '../../document/settings';
 import { startPress } from '../../paper/testing/press';
 import type { ChronographCalibrationEvent } from '../session/evidence-session';
 import { seriesReport } from '../testing/report-fixture';
@@ -64,6 +65,14 @@ test.each([
   }
   for (const { sequence } of model.calibrationEvents)
     expect(html).toContain(`<td>${sequence}</td><td>applied</td>`);
+});
+
+test('beneath each velocity stands that of the chosen unit', async () => {
+  const units = { ...createDefaultSettings(), velocityUnit: 'mps' } as const;
+  const html = createLabradarReportHtml(seriesReport(45), units);
+  expect(await press.cutOff(html)).toEqual([]);
+  expect(html).toContain('<td>2700 <b>R</b><small>823\u00a0m/s</small></td>');
+  expect(html).toMatch(/<td>\d+(\.\d)? <b>I<\/b><small>8\d\d(\.\d)?\u00a0m\/s\n8-31m<\/small><\/td>/);
 });
 
 test('divides long tables among pages and counts them', () => {

@@ -3,7 +3,9 @@ import { block, flowing, type Part, pieces, wholeMm } from '../../paper/page-flo
 import { type PrintedColumn, tablePart } from '../../paper/printed-table';
 import { numbered, type ReportPage, reportDocument, sharingPages } from '../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
+import type { AllUnits } from '../../shared/units';
 import { activeChronographCalibrationEvents } from '../session/calibration-events';
+import { STORED_UNITS } from './chosen-velocities';
 import { createLabradarResidualSvg, createLabradarVelocitySvg } from './report-charts';
 import { distanceColumns, rawTraceRows } from './report-facts';
 import { formatReportNumber } from './report-format';
@@ -18,13 +20,13 @@ import {
   ROUND_FIT_COLUMNS,
   roundColumns,
   SOURCE_COLUMNS,
-  STATISTIC_COLUMNS,
+  statisticColumns,
   TRACE_COLUMNS,
   traceLines,
 } from './report-tables';
 
 /** The whole report on pages of fixed size. What doesn't fit on one goes on on the next: nothing is cut off. */
-export const createLabradarReportHtml = (model: LabradarReportModel): string =>
+export const createLabradarReportHtml = (model: LabradarReportModel, units = STORED_UNITS): string =>
   reportDocument({
     title: `TallowVane LabRadar ${model.sessionId}`,
     kicker: 'TALLOWVANE / LABRADAR IMMUTABLE REPORT',
@@ -32,7 +34,7 @@ export const createLabradarReportHtml = (model: LabradarReportModel): string =>
     corner: `<b>${appliedText(model)}</b>${escapeHtml(model.sessionId)}`,
     footer: `Report SHA-256 ${model.reportModelSha256}`,
     style: REPORT_STYLE,
-    pages: reportPages(model),
+    pages: reportPages(model, units),
   });
 
 const APPLIED = { mean_v0: 'MEAN V0', apparent_g7: 'APPARENT G7' } as const;
@@ -100,11 +102,11 @@ const tableSection = <Row>(table: PagedTable<Row>): Section =>
 
 const DISTANCES_A_PAGE = 8;
 
-function reportPages(model: LabradarReportModel): ReportPage[] {
+function reportPages(model: LabradarReportModel, units: AllUnits): ReportPage[] {
   const { completeImport } = model;
   const sections: Section[] = [
     [{ title: 'SESSION SUMMARY', body: summary(model) }],
-    roundPages(model),
+    roundPages(model, units),
     graphSection(
       'VELOCITY VS DISTANCE',
       createLabradarVelocitySvg(model),
@@ -113,7 +115,7 @@ function reportPages(model: LabradarReportModel): ReportPage[] {
     ),
     tableSection({
       title: 'PER-DISTANCE STATISTICS',
-      columns: STATISTIC_COLUMNS,
+      columns: statisticColumns(units),
       rows: completeImport?.distanceStatistics ?? [],
       none: 'Legacy record: re-import originals to generate audited distance statistics.',
       legend: model.rejectedVelocitiesFps.length > 0 ? legend(countedOutliers(model)) : undefined,
@@ -165,7 +167,7 @@ const countedOutliers = ({ rejectedVelocitiesFps: rejected }: LabradarReportMode
     ? `The means are of all rounds, also of those whose V0 was rejected as an outlier: ${rejected.map((fps) => formatReportNumber(fps, 1)).join(', ')} fps.`
     : '';
 
-function roundPages(model: LabradarReportModel): ReportPage[] {
+function roundPages(model: LabradarReportModel, units: AllUnits): ReportPage[] {
   const distancesM = distanceColumns(model);
   const count = Math.ceil(distancesM.length / DISTANCES_A_PAGE);
   const groups = Array.from({ length: count }, (_, i) =>
@@ -175,7 +177,7 @@ function roundPages(model: LabradarReportModel): ReportPage[] {
     const title = `PER-ROUND VELOCITY TABLE / V${group[0]}-V${group.at(-1)}`;
     const pages = tablePages({
       title,
-      columns: roundColumns(group),
+      columns: roundColumns(group, units),
       rows: model.importData.shots,
       none: 'No physical rounds.',
       mostRows: 16,

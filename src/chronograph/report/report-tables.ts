@@ -1,6 +1,7 @@
 import type { ApparentG7Residual, ApparentG7RoundFit } from '../../ballistics/solver/apparent-g7-types';
 import type { PrintedCell, PrintedColumn } from '../../paper/printed-table';
 import { paperTime } from '../../shared/times';
+import type { AllUnits } from '../../shared/units';
 import type {
   LabradarDistanceStatistic,
   LabradarRawTraceRow,
@@ -12,6 +13,7 @@ import type {
   ChronographCalibrationSide,
   ChronographEvidenceLinkEvent,
 } from '../session/evidence-session';
+import { velocityNote } from './chosen-velocities';
 import { roundLabel, velocityEntry } from './report-facts';
 import { formatReportNumber } from './report-format';
 import type { LabradarReportModel } from './report-model';
@@ -37,18 +39,26 @@ export const deviceVelocities = ({ importData: { shots } }: LabradarReportModel)
     ? 'D = the device’s own velocity, from its Report, where no Track reaches.'
     : '';
 
-function velocityCell(shot: LabradarShot, distanceM: number): PrintedCell {
+function velocityCell(shot: LabradarShot, distanceM: number, units: AllUnits): PrintedCell {
   const entry = velocityEntry(shot, distanceM);
   const { provenance = 'unavailable', lowerTraceDistanceM, upperTraceDistanceM } = entry ?? {};
   const between = [lowerTraceDistanceM, upperTraceDistanceM].map((edge) => formatReportNumber(edge, 1));
   return {
     text: formatReportNumber(entry?.velocityFps, 1),
     mark: SOURCE_CODES[provenance] ?? 'U',
-    note: provenance === 'trace_interpolated' ? `${between.join('-')}m` : undefined,
+    note: [
+      velocityNote(entry?.velocityFps, units),
+      provenance === 'trace_interpolated' && `${between.join('-')}m`,
+    ]
+      .filter(Boolean)
+      .join('\n'),
   };
 }
 
-export const roundColumns = (distancesM: readonly number[]): PrintedColumn<LabradarShot>[] => [
+export const roundColumns = (
+  distancesM: readonly number[],
+  units: AllUnits,
+): PrintedColumn<LabradarShot>[] => [
   { header: 'Physical round', share: 14, cell: roundLabel },
   { header: 'Date', share: 10, cell: ({ date }) => date || '-' },
   { header: 'Time', share: 9, cell: ({ time }) => time || '-' },
@@ -56,24 +66,33 @@ export const roundColumns = (distancesM: readonly number[]): PrintedColumn<Labra
     header: `V${distanceM}`,
     headerNote: 'fps / src',
     share: 11,
-    cell: (shot: LabradarShot) => velocityCell(shot, distanceM),
+    cell: (shot: LabradarShot) => velocityCell(shot, distanceM, units),
   })),
   { header: 'Track source', share: 24, cell: ({ trackFileName }) => trackFileName || 'No track' },
 ];
 
-export const STATISTIC_COLUMNS: PrintedColumn<LabradarDistanceStatistic>[] = [
-  { header: 'Distance (m)', share: 1, cell: ({ distanceM }) => formatReportNumber(distanceM, 0) },
-  { header: 'N', share: 1, cell: ({ count }) => count },
-  { header: 'Mean (fps)', share: 1, cell: ({ meanFps }) => formatReportNumber(meanFps, 1) },
-  {
-    header: 'Sample SD',
+export function statisticColumns(units: AllUnits): PrintedColumn<LabradarDistanceStatistic>[] {
+  const velocity = (
+    header: string,
+    fpsOf: (statistic: LabradarDistanceStatistic) => number | null,
+  ): PrintedColumn<LabradarDistanceStatistic> => ({
+    header,
     share: 1,
-    cell: ({ standardDeviationFps }) => formatReportNumber(standardDeviationFps, 1),
-  },
-  { header: 'ES', share: 1, cell: ({ extremeSpreadFps }) => formatReportNumber(extremeSpreadFps, 1) },
-  { header: 'Min', share: 1, cell: ({ minimumFps }) => formatReportNumber(minimumFps, 1) },
-  { header: 'Max', share: 1, cell: ({ maximumFps }) => formatReportNumber(maximumFps, 1) },
-];
+    cell: (statistic) => ({
+      text: formatReportNumber(fpsOf(statistic), 1),
+      note: velocityNote(fpsOf(statistic), units),
+    }),
+  });
+  return [
+    { header: 'Distance (m)', share: 1, cell: ({ distanceM }) => formatReportNumber(distanceM, 0) },
+    { header: 'N', share: 1, cell: ({ count }) => count },
+    velocity('Mean (fps)', ({ meanFps }) => meanFps),
+    velocity('Sample SD', ({ standardDeviationFps }) => standardDeviationFps),
+    velocity('ES', ({ extremeSpreadFps }) => extremeSpreadFps),
+    velocity('Min', ({ minimumFps }) => minimumFps),
+    velocity('Max', ({ maximumFps }) => maximumFps),
+  ];
+}
 
 /** Points of one round, side by side: a series has hundreds of them. Their files stand in the source manifest. */
 type TraceLine = readonly LabradarRawTraceRow[];

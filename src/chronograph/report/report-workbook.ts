@@ -1,6 +1,7 @@
 import type { WorkbookLook } from '../../paper/workbook/look';
 import { workbookBytes } from '../../paper/workbook/workbook';
 import { toBase64 } from '../../shared/base64';
+import type { AllUnits } from '../../shared/units';
 import type { LabradarReportModel } from './report-model';
 import { workbookSheets } from './workbook-sheets';
 
@@ -36,12 +37,16 @@ const LOOK: WorkbookLook = {
 };
 
 /** The report as a spreadsheet, for the user to keep or send; the app never reads it back. */
-export const createLabradarReportXlsxBytes = (model: LabradarReportModel, exportedAt?: string): Uint8Array =>
+export const createLabradarReportXlsxBytes = (
+  model: LabradarReportModel,
+  exportedAt?: string,
+  units?: AllUnits,
+): Uint8Array =>
   workbookBytes({
     title: `TallowVane LabRadar ${model.sessionId}`,
     description: 'Immutable physical-round, raw-trace, fit-residual, manifest and calibration audit report',
     createdAt: model.generatedAt,
-    sheets: workbookSheets(model, exportedAt),
+    sheets: workbookSheets(model, exportedAt, units),
     look: LOOK,
   });
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createDefaultSettings } from '../../document/settings';
 import { seriesReport } from '../testing/report-fixture';
 import { workbookSheets } from './workbook-sheets';
 
@@ -27,6 +28,23 @@ test('holds the whole report in ten sheets', () => {
     'Physical round',
     'Blocker code',
   ]);
+});
+
+test('who reads metres per second finds them behind the columns and beneath the facts that are in fps', () => {
+  const model = seriesReport(2, { meanFps: 2700.5 });
+  const units = { ...createDefaultSettings(), velocityUnit: 'mps' } as const;
+  const [stored, chosen] = [workbookSheets(model), workbookSheets(model, undefined, units)];
+  const [summary, rounds] = chosen;
+  const mean = summary!.rows.findIndex(([label]) => label === 'Mean V0 (fps)');
+  expect(summary!.rows.slice(mean, mean + 2)).toEqual([
+    ['Mean V0 (fps)', 2700.5],
+    ['Mean V0 (m/s)', 823.1],
+  ]);
+  const own = stored[1]!.rows[0]!.length;
+  expect(rounds!.rows.map((row) => row.slice(0, own))).toEqual(stored[1]!.rows);
+  expect(rounds!.rows.map((row) => row[own])).toEqual(['V0 (m/s)', 823, 823.3]);
+  // Their charts and headings count rows and columns.
+  for (const at of [4, 5, 6]) expect(chosen[at]).toEqual(stored[at]);
 });
 
 test('the charts read the columns in which their numbers stand', () => {

@@ -1,5 +1,6 @@
 import type { WorkbookSheet } from '../../paper/workbook/sheet';
 import type { LabradarShot, LabradarSourceFile } from '../labradar/labradar-types';
+import { STORED_UNITS, withChosenVelocities } from './chosen-velocities';
 import { distanceColumns, rawTraceRows, roundLabel, velocityEntry } from './report-facts';
 import type { LabradarReportModel } from './report-model';
 import { residualChartXml, velocityChartXml } from './workbook-charts';
@@ -7,7 +8,11 @@ import { fitEvidenceSheet, RESIDUAL_COLUMNS, summarySheet } from './workbook-fac
 import { type Column, table } from './workbook-table';
 
 /** Everything that the report holds, in ten sheets; nothing is left out and no number is made up. */
-export function workbookSheets(model: LabradarReportModel, exportedAt = model.generatedAt): WorkbookSheet[] {
+export function workbookSheets(
+  model: LabradarReportModel,
+  exportedAt = model.generatedAt,
+  units = STORED_UNITS,
+): WorkbookSheet[] {
   return [
     summarySheet(model, exportedAt),
     physicalRounds(model),
@@ -19,7 +24,7 @@ export function workbookSheets(model: LabradarReportModel, exportedAt = model.ge
     sourceManifest(model),
     rangeDayLinks(model),
     calibrationAudit(model),
-  ];
+  ].map((sheet) => withChosenVelocities(sheet, units));
 }
 
 function physicalRounds(model: LabradarReportModel): WorkbookSheet {

@@ -67,7 +67,8 @@ export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
   if (!table) {
     return wholeAside(file, 'chronograph_file', format(dialect), {
       raw: input.text,
-      reason: 'CSV has no recognized velocity/speed/V0 header; no blank values were proposed.',
+      reason:
+        'CSV has no recognized velocity/speed/V0 header; no blank values were proposed. Call the column “Velocity (m/s)” or “Velocity (fps)”, and give each shot a row of its own.',
       warning: 'No velocity column was found.',
     });
   }

@@ -58,6 +58,23 @@ export function chargeBesidePoint(header: readonly string[], pointAt: number) {
       .find(isCharge) ?? '';
 }
 
+const UNMAPPED = 'Chronograph row cannot be mapped uniquely to a frozen test point.';
+
+/** Why a row finds no test point, and what its owner can change in the file. No number stands in it: charges are looked for in all that is kept. */
+export function unmappedText(
+  { results }: Pick<DevelopmentRun, 'results'>,
+  column: string | undefined,
+  cell: string,
+): string {
+  if (column === undefined) {
+    const isCharge = results.every(
+      ({ testPointQuantity }) => testPointQuantity?.semantic === 'powder_charge',
+    );
+    return `${UNMAPPED} No column of the file says which: add one called “Point”, with the number of the test point in each row${isCharge ? ', or “Charge (gr)”' : ''}.`;
+  }
+  return `${UNMAPPED} ${cell ? `What stands under “${column}” is none of this run’s` : `Nothing stands under “${column}” in this row`}.`;
+}
+
 /** The test point that a row is proposed for, and how sure that is. */
 export interface PointMapping {
   testPointId: string;

@@ -222,15 +222,40 @@ describe('to which test point a row belongs', () => {
   });
 
   test.each([
-    ['more series than points', charges, 'Series', ['A', 'B', 'C', 'D'], 4],
-    ['a charge that was not planned', charges, 'Charge', ['41', '41.7'], 1],
-    ['the charges of other points', single, 'Charge', ['41', '41.5', '42'], 2],
-    ['no name at all', charges, 'Series', ['', ''], 2],
-  ])('puts %s aside', (_, run, header, cells, count) => {
+    [
+      'more series than points',
+      charges,
+      'Series',
+      ['A', 'B', 'C', 'D'],
+      4,
+      'What stands under “Series” is none of',
+    ],
+    [
+      'a charge that was not planned',
+      charges,
+      'Charge',
+      ['41', '41.7'],
+      1,
+      'under “Charge” is none of this run’s.',
+    ],
+    ['the charges of other points', single, 'Charge', ['41', '41.5', '42'], 2, 'under “Charge” is none of'],
+    ['no name at all', charges, 'Series', ['', ''], 2, 'Nothing stands under “Series” in this row.'],
+    [
+      'a mere list',
+      charges,
+      'Shot',
+      ['1', '2'],
+      2,
+      'add one called “Point”, with the number of the test point in each row, or “Charge (gr)”.',
+    ],
+    ['a mere list of another test', jumps, 'Shot', ['1', '2'], 2, 'number of the test point in each row.'],
+  ])('puts %s aside, and says what is missing', (_, run, header, cells, count, missing) => {
     const intake = read([`${header},Velocity (fps)`, ...cells.map((cell) => `${cell},2700`)].join('\n'), run);
-    expect(reasons(intake).map((reason) => reason.slice(3))).toEqual(
-      Array(count).fill('Chronograph row cannot be mapped uniquely to a frozen test point.'),
-    );
+    expect(reasons(intake)).toHaveLength(count);
+    for (const reason of reasons(intake)) {
+      expect(reason.slice(3)).toMatch(/^Chronograph row cannot be mapped uniquely to a frozen test point\. /);
+      expect(reason).toContain(missing);
+    }
   });
 });
 
@@ -358,12 +383,12 @@ test.each([
   },
 );
 
+const NO_VELOCITIES =
+  'all: CSV has no recognized velocity/speed/V0 header; no blank values were proposed. Call the column “Velocity (m/s)” or “Velocity (fps)”, and give each shot a row of its own.';
+
 test.each([
-  ['Load\n41', 'all: CSV has no recognized velocity/speed/V0 header; no blank values were proposed.'],
-  [
-    `${'x\n'.repeat(40)}Load,Velocity\n41,2700`,
-    'all: CSV has no recognized velocity/speed/V0 header; no blank values were proposed.',
-  ],
+  ['Load\n41', NO_VELOCITIES],
+  [`${'x\n'.repeat(40)}Load,Velocity\n41,2700`, NO_VELOCITIES],
   ['Load,Velocity', 'all: CSV contains no data rows after its velocity header.'],
 ])('puts a file without a table of velocities aside: %j', (text, reason) => {
   expect(reasons(read(text))).toEqual([reason]);

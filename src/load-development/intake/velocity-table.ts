@@ -6,7 +6,13 @@ import { delimitedCells, filledLines } from '../../shared/delimited-text';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
-import { chargeBesidePoint, mapPointColumn, type PointMapping, pointColumnOf } from './point-column';
+import {
+  chargeBesidePoint,
+  mapPointColumn,
+  type PointMapping,
+  pointColumnOf,
+  unmappedText,
+} from './point-column';
 import { pointMatchers } from './point-matching';
 import type { RangeFile } from './proposal';
 import { MOST_ROWS, putAside } from './put-aside';
@@ -138,7 +144,7 @@ export function readVelocityTable(
   const aside = putAside(parserId, randomSource);
 
   for (const row of rows) {
-    const read = readShot(row, judged, pointOf);
+    const read = readShot(row, judged, pointOf, (cell) => unmappedText(run, table.header[pointAt], cell));
     if (typeof read === 'string') {
       aside.add(row.number, row.line, read);
       continue;
@@ -207,6 +213,7 @@ function readShot(
   { velocity, unit, point, isSummary, isLeftOut }: TableRow,
   judged: VelocityUnit,
   pointOf: (cell: string) => PointMapping | null,
+  unmapped: (cell: string) => string,
 ): { fps: number; mapping: PointMapping; doubt: string | null } | string {
   if (isSummary) return 'This line sums up the shots or describes them; it is no shot.';
   if (isLeftOut) return 'The file says that this shot doesn’t count. Add its velocity by hand if it does.';
@@ -214,6 +221,6 @@ function readShot(
   const fps = proposedFps(velocity, unit ?? judged);
   if (fps === null) return 'This can’t be a muzzle velocity.';
   const mapping = pointOf(point);
-  if (!mapping) return 'Chronograph row cannot be mapped uniquely to a frozen test point.';
+  if (!mapping) return unmapped(point);
   return { fps, mapping, doubt: unit ? null : unitWarning(velocity, judged) };
 }

@@ -43,9 +43,9 @@ export const maximaInNotes = rememberedFor(TELL_MAXIMA, (snapshot: Noted): Noted
   const stepOfRun = new Map(runs.map(({ id, stepId }) => [id, stepId]));
 
   function maximaAt(record: Written, plan: DevelopmentPlan, revision: DevelopmentRevision): NotedMaximum[] {
-    const profile = profileOf({ plan, snapshot });
     const told = toldIn(record);
-    if (!profile || told.length === 0) return [];
+    const profile = told.length > 0 ? profileOf({ plan, snapshot }) : undefined;
+    if (!profile) return [];
     const stepId = record.stepId ?? stepOfRun.get(record.runId ?? '');
     const rounds = revision.steps
       .filter(({ id }) => !stepId || id === stepId)
@@ -57,7 +57,7 @@ export const maximaInNotes = rememberedFor(TELL_MAXIMA, (snapshot: Noted): Noted
       return [...new Set((box ? own : rounds).map(({ powder }) => powder))].map((powder) => ({
         list: OF_PLANS,
         recordId: record.id,
-        place: box ? `${boxText(box)} in ${place}` : place,
+        place: box?.charge ? `${boxText(box)} in ${place}` : place,
         words: text,
         powder,
         cartridge: profile.rifle.calibre ?? '',
@@ -68,8 +68,13 @@ export const maximaInNotes = rememberedFor(TELL_MAXIMA, (snapshot: Noted): Noted
     });
   }
 
+  // A chronograph's file has thousands of lines, and none that its owner wrote.
+  const evidence = snapshot.evidence.filter(({ kind }) => kind !== 'chronograph_import');
   const latest = plans.flatMap((plan) => revisionsOf(snapshot.revisions)(plan).slice(0, 1));
-  const written: Written[] = [...latest, ...WRITTEN.flatMap((list): readonly Written[] => snapshot[list])];
+  const written: Written[] = [
+    ...latest,
+    ...WRITTEN.flatMap((list): readonly Written[] => ({ ...snapshot, evidence })[list]),
+  ];
   return written.flatMap((record) => {
     const plan = planById.get(record.planId);
     const revision = revisionById.get(record.revisionId ?? record.id);

@@ -731,6 +731,7 @@ test.each([
   ['2.5 gr over my old 40', true],
   ['40 + 2.5', true],
   ['a grain and a half hotter than last time', true],
+  ['44 ingesit', true],
   ['Neck sized, 5 shots at 100 m', false],
 ])('where no charge is recorded, “%s” is asked about: %s', (notes, isAsked) => {
   const told = (recipe: Partial<Recipe>, plans = [published(42.5)]) => {

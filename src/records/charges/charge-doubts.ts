@@ -4,7 +4,8 @@ import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
-import { tooLittleDoubt } from '../plausible/plausible-load';
+import { answerTo } from '../called-right';
+import { chargeDoubt, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
@@ -244,10 +245,25 @@ function againstCharge(grains: number, known: KnownCharge) {
   return { above, pressure: pressureNotice(grains, known), noted: notedBelow(grains, known) };
 }
 
-/** The same in words, wherever a charge is taken over that nobody types. */
+/** The same in words, wherever a charge is taken over that nobody types: it may be a slip, too. */
 export function chargeCaution(grains: number, known: KnownCharge): string {
   const { above, pressure, noted } = againstCharge(grains, known);
-  return [above?.message, pressure, noted?.message].filter(Boolean).join(' ');
+  return [above?.message, pressure, noted?.message, openSlip(grains, known)?.message]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/**
+ * Why a load's charge looks like a slip, as its form would ask, until its owner has answered: files, other phones and older releases bring
+ * what no form has asked about.
+ */
+export function openSlip(grains: number, known: KnownCharge): Doubt | undefined {
+  const { of, answers = [], loadId = '' } = known;
+  const doubt = withSoundOffer(
+    chargeDoubt(grains, valuesOfLoad({ ...of?.recipe })) ?? besideOwnDoubt(grains, { ...known, ofLoad: 0 }),
+    known,
+  );
+  return doubt && !answers.includes(answerTo(doubt.message, loadId)) ? doubt : undefined;
 }
 
 /**
@@ -329,8 +345,7 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
 }
 
-/** Why a charge looks like a slip beside what its load had until now, or beside what is published. */
-export function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
   const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {

@@ -5,17 +5,14 @@ import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
-import { answerTo } from '../called-right';
-import { chargeDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
 import { isKept } from './answered-notes';
 import {
   aboveForOther,
-  besideOwnDoubt,
   maximumNotice,
+  openSlip,
   partedNotes,
   similarQuestion,
-  withSoundOffer,
   writtenAbove,
 } from './charge-doubts';
 import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
@@ -128,25 +125,14 @@ export const unexplainedAtLoad = rememberedOfLoad(
   },
 );
 
-/** A charge that looks like a slip, as a form would ask: files, other phones and older releases bring what none has asked about. */
+/** A charge that looks like a slip, and that nobody was asked about. */
 export const slipAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) => {
-  const { publishedCharges, confirmedChanges = [] } = document;
+  const { publishedCharges, confirmedChanges: answers } = document;
   const known = knownOfStored(load, publishedCharges);
-  const doubt = withSoundOffer(
-    chargeDoubt(known.ofLoad, valuesOfLoad({ ...load })) ??
-      besideOwnDoubt(known.ofLoad, { ...known, ofLoad: 0 }),
-    known,
-  );
   const words = textOf(load.id);
-  return doubt && !confirmedChanges.includes(answerTo(doubt.message, words))
-    ? [
-        {
-          words,
-          message: doubt.message,
-          answers: [{ label: `YES, IT IS ${weighed(known.ofLoad).toUpperCase()}`, keeps: [doubt.message] }],
-        },
-      ]
-    : [];
+  const { message } = openSlip(known.ofLoad, { ...known, answers, loadId: words }) ?? {};
+  const label = `YES, IT IS ${weighed(known.ofLoad).toUpperCase()}`;
+  return message ? [{ words, message, answers: [{ label, keeps: [message] }] }] : [];
 });
 
 /** All that stands at a load until its owner has said that it is as recorded. */

@@ -167,6 +167,17 @@ test.each([
   expect(toldOf(document) !== undefined).toBe(isAsked);
 });
 
+test.each([
+  ['Max 36 gr in 6.5 Creedmoor', {}, true],
+  ['Max 36 gr in .308', {}, false],
+  ['Max 36 gr in 6.5 Creedmoor', { bullet: 'Oryx 140' }, false],
+  ['S341: max 36 gr', { powder: 'Harrier 7' }, false],
+])('“%s” at a bullet, beside a load with %j: asked: %s', (text, load, isAsked) => {
+  const bullet = { ...POWDER, id: 'part-2', categoryCode: 'projectile', name: LOAD.bullet, notes: text };
+  const told = toldOf(account({ components: [POWDER, bullet] }, load));
+  expect(told?.endsWith('Is that for another powder than Kestrel S341?') ?? false).toBe(isAsked);
+});
+
 test('a note at a rifle that names a powder nobody had until now is for that one', () => {
   const { notedMaxima: maxima } = askedAtRifle('Harrier 7: max 36 gr');
   const told = (powder: string) =>

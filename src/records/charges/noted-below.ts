@@ -7,6 +7,7 @@ import {
   type Bullet,
   bulletWithWeight,
   isOfOtherLine,
+  isOneBullet,
   isOtherWeight,
   mayBothWeigh,
   weightsInName,
@@ -51,7 +52,7 @@ export interface NotedMaximum extends Rounds {
   amount?: string;
   /** Of a name, the charges that its record has or had. */
   ownCharges?: readonly number[];
-  /** Said of a rifle, and of no powder: it may hold for any. */
+  /** Said of a rifle or bullet, and of no powder: it may hold for any. */
   isForAny?: boolean;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
@@ -301,13 +302,15 @@ export function notedBelow(
   // What stands at a rifle is said of that one: another barrel has its own.
   const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
   const named = maximaOf(maxima)(answers)(own);
-  // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle.
+  // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle and bullet.
+  const isOfOwn = (noted: NotedMaximum) =>
+    noted.list === 'rifles' ? noted.recordId === recipe.rifleId : isOneBullet(noted, recipe);
   const isNamed = (noted: NotedMaximum) =>
     named.some(({ recordId, words }) => recordId === noted.recordId && words === noted.words);
   const unnamed = maxima.filter(
     (noted) =>
       (noted.recordId === loadId && noted.powder === '') ||
-      (noted.isForAny && noted.recordId === recipe.rifleId && !isNamed(noted)),
+      (noted.isForAny && isOfOwn(noted) && !isNamed(noted)),
   );
   const below = allBelow(
     grains,

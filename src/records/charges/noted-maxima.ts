@@ -122,6 +122,10 @@ export function renamedIn(
   return names.length > 0 ? { powderNames: names } : {};
 }
 
+/** What is noted at a rifle or bullet is about their rounds, whatever powder those have. */
+const isOfRounds = (list: Collection, { bullet = '' }: About): boolean =>
+  list === 'rifles' || (list === 'components' && bullet !== '');
+
 /** "Max 24.5 gr in this rifle" */
 const namesNoPowder = (words: string, document: Held): boolean =>
   powdersNamedIn(words, powdersInUse(document)).length === 0;
@@ -139,7 +143,7 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
         ...about,
         ...each,
         ...(isName && { ownCharges }),
-        ...(list === 'rifles' && !isName && namesNoPowder(each.words, document) && { isForAny: true }),
+        ...(!isName && isOfRounds(list, about) && namesNoPowder(each.words, document) && { isForAny: true }),
         ...renamedIn(each.words, about.powder, powderNames(document.components)),
         list,
         recordId: textOf(record.id),

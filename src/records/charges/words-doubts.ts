@@ -169,13 +169,16 @@ function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | unde
 
 /** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
 export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
-  moreWrittenDoubt(name, { ...known, loaded: known.ofLoad }) ??
+  namedValueDoubt(name, known) ?? unexplainedQuestion(name, known);
+
+/** The same of a value with its own name: that explains a number, unless it speaks of powder. */
+export const namedValueDoubt = (told: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(told, { ...known, loaded: known.ofLoad }) ??
   (known.ofLoad > 0
-    ? besideOwn(chargeBeside(name, known.ofLoad, besideWords(known)), known.ofLoad)
+    ? besideOwn(chargeBeside(told, known.ofLoad, besideWords(known)), known.ofLoad)
     : undefined) ??
-  formerPowderDoubt(name, known) ??
-  besideLittle(name, known) ??
-  unexplainedQuestion(name, known);
+  formerPowderDoubt(told, known) ??
+  besideLittle(told, known);
 
 /** Nobody adds more to a charge at once. */
 const FEW_GRAINS = 4;
@@ -251,17 +254,18 @@ const addedQuestion = (notes: string, known: KnownBesideWords): Doubt | undefine
 };
 
 /** “2.5 over my old 55”: where no charge is recorded, a note may be all that tells of one, and no rule can add up what it says. */
-const unsaidChargeQuestion = (
-  notes: string,
-  { ofLoad, loaded = ofLoad, powder, published, similar }: KnownBesideWords,
-): Doubt | undefined =>
-  loaded <= 0 && (published || similar?.isClose) && mayTellOfCharge(notes, powder ? [powder] : [])
+const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
+  const { ofLoad, loaded = ofLoad, powder, published, similar } = known;
+  const mayTell = () =>
+    mayTellOfCharge(notes, powder ? [powder] : []) || unexplainedAbove(notes, known) !== undefined;
+  return loaded <= 0 && (published || similar?.isClose) && mayTell()
     ? {
         message:
           'No powder charge is entered, and this note may tell of one. If these rounds have it, enter it as the charge, too: only there is it compared with what is published.',
         kept: 'IT TELLS OF NO CHARGE',
       }
     : undefined;
+};
 
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>

@@ -33,7 +33,7 @@ export function keptForms<Form extends object, Item extends PersonalRecord>(
     unsavedForms.keep(kind, null);
   }
 
-  /** The new records that were begun and not saved, each with the blank form of its own; the one that was worked on last is the last. */
+  /** The new records that were begun and not saved, at last the one that was worked on last. */
   const begun = (blankFor: (begunFor: string) => Form): RecordDraft<Form>[] =>
     unsavedForms
       .begun()

@@ -43,6 +43,22 @@ test.each([QUICK_BATCH_TEMPLATE, PHOTO_TABLE_TEMPLATE])(
   },
 );
 
+test('the four marks of a form stand apart', async () => {
+  for (const template of [QUICK_BATCH_TEMPLATE, PHOTO_TABLE_TEMPLATE]) {
+    const [page] = await print(
+      createReloadingWorksheetHtml(printableTemplate(template), formKindOf(template)),
+    );
+    // Below the tables and right of the ruler.
+    const marks = page!.boxes.filter(([left, top, right, bottom]) => {
+      const [width, height] = [right - left, bottom - top];
+      return top > 190 && left > 200 && width > 3.4 && width < 4.1 && Math.abs(width - height) < 0.1;
+    });
+    expect(marks).toHaveLength(4);
+    const inRows = [...marks].sort((a, b) => a[1] - b[1]);
+    expect(inRows[2]![1] - Math.max(inRows[0]![3], inRows[1]![3])).toBeGreaterThan(0.9);
+  }
+});
+
 test('the ruler of the basic form is 100 mm long, with a tick each 10 mm', async () => {
   const html = createReloadingWorksheetHtml(printableTemplate(QUICK_BATCH_TEMPLATE), 'basic');
   const [page] = await print(html);

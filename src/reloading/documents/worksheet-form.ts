@@ -190,14 +190,14 @@ const FORMS: Readonly<Record<WorksheetFormKind, Form>> = {
   },
 };
 
-/** Four shapes by which a photo can be turned and measured. */
+/** Four shapes by which a photo can be turned and measured: in the corners of a box that is as high as the footer, each by itself. */
 const MARKERS = element(
   'svg',
-  { class: 'markers', viewBox: '0 0 24 6' },
+  { class: 'markers', viewBox: '0 0 24 9' },
   '<circle cx="2" cy="2" r="1.775"/><circle class="filled" cx="2" cy="2" r=".5"/>',
   '<path class="filled" d="M20 4h4l-2-4z"/>',
-  '<path class="cross" d="M.732 2.232l3.536 3.536M4.268 2.232L.732 5.768"/>',
-  '<path d="M20.225 2.225h3.55v3.55h-3.55z"/><path class="filled" d="M21.45 3.45h1.3v1.3h-1.3z"/>',
+  '<path class="cross" d="M.732 5.232l3.536 3.536M4.268 5.232L.732 8.768"/>',
+  '<path d="M20.225 5.225h3.55v3.55h-3.55z"/><path class="filled" d="M21.45 6.45h1.3v1.3h-1.3z"/>',
 );
 
 const footer = (note: string, payload: string): string =>

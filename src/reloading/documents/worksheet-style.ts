@@ -42,7 +42,7 @@ export const WORKSHEET_STYLE = `
   .top { font-size: 7pt; font-weight: bold; color: ${INK} }
   .caret { font-size: 12pt; font-weight: bold; line-height: .5; color: ${INK} }
   .payload { letter-spacing: .35pt }
-  .markers { width: 24mm; height: 6mm; flex: none; overflow: visible; fill: none; stroke: ${INK}; stroke-width: .45 }
+  .markers { width: 24mm; height: 9mm; flex: none; overflow: visible; fill: none; stroke: ${INK}; stroke-width: .45 }
   .markers .filled { fill: ${INK}; stroke: none }
   .markers .cross { stroke-width: .6 }
   .print-check { display: flex; align-items: center; gap: 1.2mm }

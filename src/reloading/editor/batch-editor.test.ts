@@ -279,6 +279,7 @@ test('a measurement of one’s own is asked about where it reads like another ch
     customFields: [
       { label: 'Last ten', unit: 'gr', kind: 'number' },
       { label: 'Neck', unit: 'mm', kind: 'number' },
+      { label: 'Seating force', unit: '', kind: 'number' },
     ],
   });
   const { editor, documents } = open(entryProblems, newBatch({ template }));
@@ -302,8 +303,7 @@ test('a measurement of one’s own is asked about where it reads like another ch
   expect(doubts).toEqual([
     '“42 gr” is written here, and this load has 41.5 gr. Is it right?',
     aboveMost,
-    undefined,
-    undefined,
+    ...[undefined, undefined, undefined, undefined],
   ]);
   const { raw } = reviewValueInputs(coalField, FIRST);
   expect(['71.2', '44 gr'].map((typed) => doubtOn(raw, typed))).toEqual([undefined, aboveMost]);

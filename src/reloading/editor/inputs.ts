@@ -1,6 +1,7 @@
 import type { KnownCharge } from '../../records/charges/known-charge';
 import {
   nameDoubt,
+  namedValueDoubt,
   type notesDoubt,
   roundsNoteDoubt,
   roundsWeightDoubt,
@@ -136,7 +137,7 @@ export const measurementDoubt =
   (field: ReloadWorksheetField): typeof notesDoubt =>
   (typed, known) =>
     field.source === 'custom' && typed.trim()
-      ? nameDoubt(measurementText(field, typed), known)
+      ? namedValueDoubt(measurementText(field, typed), known)
       : roundsWeightDoubt(typed, known);
 
 export const measurementText = ({ label, unit }: ReloadWorksheetField, value: unknown): string =>

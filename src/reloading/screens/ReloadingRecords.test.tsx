@@ -819,6 +819,20 @@ test('a photo to be reviewed hides the quick form, but none in which a batch was
   expect(isThere()).toBe(false);
 });
 
+test('a quick batch that was begun is there also while no load is in use', async () => {
+  const { documents } = openPage();
+  type('Lot / batch', 'Begun');
+  await act(async () =>
+    documents.update((document) => ({ ...document, activeRifleId: '', activeLoadId: '' })),
+  );
+  await press('GO ON WITH MATCH FOR TIKKA');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest()).toMatchObject({
+    activeLoadId: 'load-1',
+    reloadBatches: [{ lot: 'Begun', loadId: 'load-1' }],
+  });
+});
+
 test('the worksheet of an archived load can still be opened', async () => {
   const { documents } = openPage(newBatch({ lot: 'Lot 7' }));
   act(() =>

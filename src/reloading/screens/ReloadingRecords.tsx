@@ -24,6 +24,7 @@ import { createReloading } from '../reloading';
 import { BatchCard } from './BatchCard';
 import { BegunBatches } from './BegunBatches';
 import type { ItemActions } from './item-actions';
+import { BegunWithoutLoad } from './new-batch/BegunQuickBatches';
 import { NewBatch } from './new-batch/NewBatch';
 import { ReloadBatchEntry } from './open-batch/ReloadBatchEntry';
 import { ReloadBatchReview } from './open-batch/ReloadBatchReview';
@@ -89,7 +90,10 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
         </Section>
       )}
       {!load && (
-        <ChoosePair text="Batches belong to a load. Choose one to see its batches or log a new one." />
+        <>
+          <BegunWithoutLoad />
+          <ChoosePair text="Batches belong to a load. Choose one to see its batches or log a new one." />
+        </>
       )}
       {load && (
         <>

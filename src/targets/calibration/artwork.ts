@@ -1,3 +1,4 @@
+import { gridLines } from '../../paper/grid-lines';
 import { element } from '../../paper/markup';
 import { line, openPath, type Point, rectangle, text } from '../../paper/shapes';
 import { zeroBulls } from './aim-points';
@@ -15,26 +16,10 @@ const steps = (lines: readonly string[], [x, y]: Point) =>
 
 const GRID_MM = 10;
 
-/** A frame with a line every 10 mm, every fifth one stronger. */
-function grid(left: number, top: number, width: number, height: number): string {
-  const steps = (length: number) => Array.from({ length: length / GRID_MM + 1 }, (_, index) => index);
-  const strength = (index: number) => (index % 5 === 0 ? 'major' : 'minor');
-  return (
-    rectangle([left, top], width, height, 'frame') +
-    steps(width)
-      .map((index) => {
-        const x = left + index * GRID_MM;
-        return line([x, top], [x, top + height], strength(index));
-      })
-      .join('') +
-    steps(height)
-      .map((index) => {
-        const y = top + index * GRID_MM;
-        return line([left, y], [left + width, y], strength(index));
-      })
-      .join('')
-  );
-}
+/** A frame with a line every 10 mm from where the shooter aims, every fifth one stronger. */
+const grid = (left: number, top: number, width: number, height: number, aim: Point): string =>
+  rectangle([left, top], width, height, 'frame') +
+  gridLines({ left, top, width, height }, aim, GRID_MM, 'minor', 'major');
 
 const zeroGroup = (content: Content): string =>
   zeroBulls(content)
@@ -47,7 +32,7 @@ const BOX_MM = 100;
 const BOX_STEPS = [
   'Always aim at 1. Shoot, dial on to the next number, and shoot again:',
   '2: 50 mm RIGHT  •  3: 100 mm UP  •  4: 100 mm LEFT  •  5: 100 mm DOWN and 50 mm RIGHT',
-  'At 100 m, 100 mm are 10 clicks of 0.1 mrad, or 14 clicks of 1/4 MOA (102 mm).',
+  'At 100 m, 100 mm are 1 mrad: 10 clicks of 0.1 mrad, 20 of 0.05, or 14 of 1/4 MOA (102 mm).',
   'At 50 m it takes twice as many clicks, at 200 m half as many.',
   'Tracking in percent: 100 × measured ÷ expected. 97 mm from 2 to 3 in place of 100 mm are 97 %.',
 ];
@@ -63,7 +48,7 @@ function scopeTracking({ centerX: x, centerY: y }: Content): string {
     [x, bottom],
   ];
   return (
-    grid(left, top, BOX_MM, BOX_MM) +
+    grid(left, top, BOX_MM, BOX_MM, [x, bottom]) +
     openPath(round, 'tracking') +
     boldBull(x, bottom, '1 / 5', 9) +
     renderBull(right, bottom, '2', 6) +
@@ -94,7 +79,7 @@ function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
     text(String(mm), [left - 3, aimY - mm + 1], { look: 'elevation', anchor: 'end' }),
   );
   return (
-    grid(left, top, BOX_MM, ELEVATION_MM) +
+    grid(left, top, BOX_MM, ELEVATION_MM, [x, aimY]) +
     line([x, top], [x, top + ELEVATION_MM], 'mark') +
     elevations.join('') +
     arms([left, left + BOX_MM], [x, aimY], 10) +

@@ -29,13 +29,15 @@ export interface PrintableTargetOutputOptions {
 }
 
 const LOGO_BOX = { x: 12, y: 8, width: 48, height: 18 };
+/** Above the texts, and clear of the mark in the corner: that one is looked for on photos. */
+const LOGO = { ...LOGO_BOX, x: 14, width: 46 };
 
 const fullLogo = () =>
   element(
     'g',
     marked({ 'print-bounds': Object.values(LOGO_BOX).join(',') }),
     rectangle([LOGO_BOX.x, LOGO_BOX.y], LOGO_BOX.width, LOGO_BOX.height, 'paper'),
-    logo({ ...LOGO_BOX, role: 'tallowvane-target-logo' }),
+    logo({ ...LOGO, role: 'tallowvane-target-logo' }),
   );
 
 const HEADERS = {

@@ -1,3 +1,4 @@
+import { gridLines } from '../../paper/grid-lines';
 import { circle, line, openPath, type Point, rectangle } from '../../paper/shapes';
 import { GENERIC_TARGET_ARTWORK_CLASSES, sharedAimingMarkSvg, VISIBLE_LINES } from './aiming-marks';
 import type { GenericTargetDesign } from './designs';
@@ -9,15 +10,11 @@ const GRID_LINES = { heavy: 1, fine: 0.5 };
 export const artworkLines = ({ artwork }: GenericTargetDesign) =>
   artwork.endsWith('_grid') ? GRID_LINES : VISIBLE_LINES;
 
-const STEPS = Array.from({ length: 11 }, (_, index) => index * 10);
+const BOX = { left: 0, top: 0, width: 100, height: 100 };
 
 /** Squares of a tenth: 10 mm when the artwork is printed at 100 mm. */
-const grid = () =>
-  rectangle([0, 0], 100, 100, 'fine') +
-  STEPS.map((at) => {
-    const look = at % 50 === 0 ? 'grid-major' : 'grid-minor';
-    return line([at, 0], [at, 100], look) + line([0, at], [100, at], look);
-  }).join('');
+const grid = (origin: Point) =>
+  rectangle([0, 0], 100, 100, 'fine') + gridLines(BOX, origin, 10, 'grid-minor', 'grid-major');
 
 const TRACKING_PATH: Point[] = [
   [50, 90],
@@ -29,26 +26,27 @@ const TRACKING_PATH: Point[] = [
 ];
 
 const scopeTrackingGrid = () =>
-  grid() + openPath(TRACKING_PATH, 'heavy tracking') + circle([50, 90], 2.5, 'dot');
+  grid([50, 50]) + openPath(TRACKING_PATH, 'heavy tracking') + circle([50, 90], 2.5, 'dot');
 
-const trajectoryGrid = () =>
-  grid() +
-  line([50, 100], [50, 0], 'heavy') +
-  line([44, 88], [56, 88], 'heavy') +
-  circle([50, 88], 8, 'fine') +
-  circle([50, 88], 1.8, 'dot');
+/** On a line of the grid: heights are counted in squares from here. */
+const AIM: Point = [50, 90];
+
+function trajectoryGrid(): string {
+  const [x, y] = AIM;
+  return (
+    grid(AIM) +
+    line([x, 100], [x, 0], 'heavy') +
+    line([x - 6, y], [x + 6, y], 'heavy') +
+    circle(AIM, 8, 'fine') +
+    circle(AIM, 1.8, 'dot')
+  );
+}
 
 const MEASURING_SQUARE_MM = 10;
 
-/** Lines through the mark's centre, as far as the drawing goes. */
-function measuringGrid(physicalSizeMm: number): string {
-  const step = (MEASURING_SQUARE_MM * 100) / physicalSizeMm;
-  const count = Math.floor(50 / step);
-  return Array.from({ length: 2 * count + 1 }, (_, index) => {
-    const at = 50 + (index - count) * step;
-    return line([at, 0], [at, 100], 'grid-minor') + line([0, at], [100, at], 'grid-minor');
-  }).join('');
-}
+/** Counted from the mark's centre, as far as the drawing goes. */
+const measuringGrid = (physicalSizeMm: number): string =>
+  gridLines(BOX, [50, 50], (MEASURING_SQUARE_MM * 100) / physicalSizeMm, 'grid-minor');
 
 /** What a square of the design's grid measures on the paper; null where there is none. */
 export function gridSquareMm({ artwork }: GenericTargetDesign, physicalSizeMm: number): number | null {

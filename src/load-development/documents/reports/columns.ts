@@ -1,5 +1,7 @@
+import { createDefaultSettings } from '../../../document/settings';
 import type { CellValue } from '../../../paper/workbook/sheet';
 import { compareText } from '../../../shared/text-order';
+import { type AllUnits, chosenUnit } from '../../../shared/units';
 import { orderedDevelopmentCaptures } from '../../model/analysis/captures';
 import {
   type EffectiveDispositions,
@@ -27,6 +29,20 @@ import { inOrderOfMaking, namesIn, type RevisionRecords } from './revision-recor
 
 /** By the name of each column, what it holds of a row. */
 export type Columns<Row> = Readonly<Record<string, (row: Row) => CellValue>>;
+
+/** Those in which every value is kept. */
+export const STORED_UNITS = createDefaultSettings();
+
+/** Behind a table's own columns, each velocity in the unit that its reader has chosen. */
+export function withChosenVelocities<Row>(columns: Columns<Row>, units: AllUnits): Columns<Row> {
+  const unit = chosenUnit('fps', units);
+  const inChosen = Object.entries(columns).flatMap(([name, cell]) => {
+    const shown = (fps: CellValue) => (typeof fps === 'number' ? unit?.show(fps) : null);
+    const isVelocity = name.includes('fps') && !name.endsWith('_state');
+    return isVelocity ? [[name.replace('fps', units.velocityUnit), (row: Row) => shown(cell(row))]] : [];
+  });
+  return unit ? { ...columns, ...Object.fromEntries(inChosen) } : columns;
+}
 
 /** What one run says of one test point. */
 export interface PointRow {

@@ -5,7 +5,7 @@ import { type AllUnits, type ChosenUnit, chosenUnit, unitOnTarget } from '../../
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import type { ChargeWarnings } from '../../model/plans/round-charge';
 import { developmentQuantityNumber } from '../../model/values/quantity';
-import { twoDecimalText } from './report-page';
+import { twoDecimalText } from './report-texts';
 
 interface Overview {
   axis: string;

@@ -9,7 +9,8 @@ import type { DevelopmentShot } from '../../model/records/run-types';
 import { standsAnew } from '../../run-editor/said-of-shots';
 import { pointRows } from './columns';
 import type { DevelopmentReportModel } from './report-model';
-import { type ListItem, twoDecimalText as shown } from './report-page';
+import type { ListItem } from './report-page';
+import { twoDecimalText as shown } from './report-texts';
 
 interface LeftOut {
   shot: DevelopmentShot;

@@ -32,16 +32,9 @@ import {
 } from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
-import {
-  developmentReport,
-  exactShown,
-  gridPart,
-  recipe,
-  responsibility,
-  textMm,
-  twoDecimalText,
-} from './report-page';
+import { developmentReport, gridPart, recipe, responsibility, textMm } from './report-page';
 import { BODY_MM } from './report-style';
+import { exactShown, twoDecimalText } from './report-texts';
 
 /** The frozen plan, and a form to fill in at the range for each of its steps. */
 export const createDevelopmentPlanHtml = (model: DevelopmentReportModel): string =>

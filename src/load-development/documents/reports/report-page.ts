@@ -2,14 +2,11 @@ import { element, escapeHtml } from '../../../paper/markup';
 import { block, type Part, pieces, piecesSideBySide } from '../../../paper/page-flow';
 import { type ReportPage, reportDocument } from '../../../paper/report-pages';
 import { lineCount, linesHeightMm } from '../../../paper/text-lines';
-import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/round-lengths';
 import { paperTime } from '../../../shared/times';
-import { listed } from '../../../shared/words';
-import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
-import { chargeText, type DevelopmentQuantity, developmentQuantityLabel } from '../../model/values/quantity';
 import type { DevelopmentReportModel } from './report-model';
 import { BODY_MM, GRID_CELL_MM, LINE_HEIGHT, REPORT_STYLE, TEXT_PT } from './report-style';
+import { type GridCell, recipeCells } from './report-texts';
 
 export const developmentReport = (model: DevelopmentReportModel, pages: readonly ReportPage[]): string => {
   const { profile, plan, revision, generatedAt, reportFingerprint, reportKind } = model;
@@ -30,28 +27,12 @@ export const developmentReport = (model: DevelopmentReportModel, pages: readonly
   });
 };
 
-/** In its shortest form; "-" for what was not measured. */
-export const twoDecimalText = (value: number | null | undefined): string =>
-  Number.isFinite(value) ? String(Number(value!.toFixed(2))) : '-';
-
-/** As it was entered, or the plain number of an older record. */
-export function exactShown(
-  quantity: DevelopmentQuantity | null | undefined,
-  number: number | null | undefined,
-  unit: string,
-): string {
-  if (!quantity) return `${twoDecimalText(number)} ${unit}`;
-  return quantity.semantic === 'powder_charge' ? chargeText(quantity) : developmentQuantityLabel(quantity);
-}
-
 /** How high a text becomes in a column of that width. */
 export const textMm = (text: string, widthMm: number, sizePt = TEXT_PT): number =>
   linesHeightMm(lineCount(text, widthMm, { sizePt }), sizePt, LINE_HEIGHT);
 
 const heading = (text: string): string => element('h2', {}, escapeHtml(text));
 const HEADING_MM = 6;
-
-type GridCell = readonly [label: string, value: string];
 
 const MOST_LETTERS_IN_CELL = 800;
 
@@ -83,32 +64,8 @@ export function gridPart(cells: readonly GridCell[], title?: string): Part<reado
   };
 }
 
-const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') || 'Not entered';
-const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
-
 /** What was the same for every test point, or in which steps it wasn't. */
-export function recipe({ revision }: DevelopmentReportModel): Part {
-  const { fixedRecipe, steps } = revision;
-  const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
-  const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
-  const seated = steps.flatMap((step, i) => (isSeatedOtherwise(revision, step) ? `step ${i + 1}` : []));
-  const excess = excessOf(fixedRecipe);
-  const jammed = intoRiflingText(excess);
-  const inRounds = (text: string, tooLong = '') =>
-    [text, tooLong, seated.length > 0 && !text.startsWith('-') && `except in ${listed(seated)}`]
-      .filter(Boolean)
-      .join(', ');
-  return gridPart([
-    ['Powder / lot', withLot(entered(powderManufacturer, powderName), powderLot)],
-    ['Primer / lot', withLot(entered(primer), primerLot)],
-    ['Brass / lot', withLot(entered(brass), brassLot)],
-    ['Projectile lot', entered(projectileLot)],
-    ['COAL', inRounds(exactShown(coal, fixedRecipe.coalMm, 'mm'), beyondMagazineText(excess))],
-    ['CBTO', inRounds(exactShown(cbto, fixedRecipe.cbtoMm, 'mm'), cbto ? jammed : '')],
-    ['Jump', inRounds(exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou'), cbto ? '' : jammed)],
-    ['Magazine max COAL', exactShown(magazineMaxCoal, fixedRecipe.magazineMaxCoalMm, 'mm')],
-  ]);
-}
+export const recipe = ({ revision }: DevelopmentReportModel): Part => gridPart(recipeCells(revision));
 
 const RESPONSIBILITY = 'USER RESPONSIBILITY / IMPORTANT · TALLOWVANE DOES NOT SUPPLY OR VERIFY LOAD DATA';
 /** Its text is the same on every page: three lines, with a third of one to spare for a wider typeface. */

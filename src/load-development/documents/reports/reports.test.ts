@@ -14,7 +14,7 @@ import { exclusionOf, judgedBy, velocities } from '../../model/testing/shot-step
 import { withMovedShots } from '../../run-editor/moved-shots';
 import { createDevelopmentPlanHtml } from './plan-document';
 import { createDevelopmentReportModel, type ReportEntry } from './report-model';
-import { twoDecimalText } from './report-page';
+import { twoDecimalText } from './report-texts';
 import { createDevelopmentResultsHtml } from './results-document';
 import type { RevisionRecords } from './revision-records';
 import { captureOf, fullRevision, ODD_TEXTS } from './testing/full-revision';
@@ -108,6 +108,19 @@ const auditOf = ({ id, analysisFingerprint, ...analysis }: DevelopmentAnalysis):
   createdAt: '2026-08-20T12:00:00.000Z',
   completedAt: '2026-08-20T12:00:00.000Z',
   error: null,
+});
+
+test('an analysis takes no single velocity off the paper, and each says its unit', () => {
+  const results = run.results.map((result) => ({ ...result, ...velocities(2700, 2710) }));
+  const shot = { ...run, results, ambientTemperatureC: -2, shooter: 'Jo', notes: 'Fog' };
+  const analyses = [runDevelopmentAnalysis({ ...ready, stepId: run.stepId, runs: [shot], dispositions: [] })];
+  const model = reportOf({ ...records, runs: [shot], analyses, reportKind: 'results' });
+  expect(createDevelopmentResultsHtml(model)).toMatch(
+    /· 2700, 2710 fps · N 2.*<td>2 \/ 2705\u00a0fps<\/td>/s,
+  );
+  const metric = createDevelopmentResultsHtml(model, UNITS);
+  expect(metric).toContain('<td>2 / 824.5\u00a0m/s (2705\u00a0fps)</td>');
+  expect(metric).toContain('<small>-2\u00a0°C · shot by Jo · “Fog”</small>');
 });
 
 test('before an analysis, the results tell the day, and the velocities of each charge', () => {

@@ -1,6 +1,7 @@
 import type { CellValue } from '../../../paper/workbook/sheet';
 import { writtenCell } from '../../../shared/delimited-text';
 import { asPart, type ShownSteps } from '../../../shared/in-slices';
+import type { AllUnits } from '../../../shared/units';
 import { isMeasured } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
@@ -17,6 +18,8 @@ import {
   RUN_COLUMNS,
   recordedPoints,
   type ShotRow,
+  STORED_UNITS,
+  withChosenVelocities,
 } from './columns';
 import { reportFileName } from './file-names';
 import { isOfTest, plannedBy, type RevisionRecords, requireRunsOfRevision } from './revision-records';
@@ -157,7 +160,10 @@ const FOREIGN = 'CSV export inputs cross a rifle/projectile or plan boundary.';
 const WRITING = 0.3;
 
 /** All that the runs of a revision recorded, as one table for spreadsheets. What is missing stays empty, never 0. */
-export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSteps<DevelopmentResultsCsv> {
+export function* createDevelopmentResultsCsv(
+  records: RevisionRecords,
+  units: AllUnits = STORED_UNITS,
+): ShownSteps<DevelopmentResultsCsv> {
   const { profile, plan, analyses } = records;
   const runs = requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN });
   const tests = analyses.map((analysis) => {
@@ -176,8 +182,9 @@ export function* createDevelopmentResultsCsv(records: RevisionRecords): ShownSte
     ];
     return entries.length > 0 ? entries : [shared];
   });
-  const columns = Object.keys(COLUMNS);
-  const cells = Object.values(COLUMNS);
+  const told = withChosenVelocities(COLUMNS, units);
+  const columns = Object.keys(told);
+  const cells = Object.values(told);
   const written: string[][] = [];
   for (const row of rows) {
     written.push(cells.map((cell) => cellText(cell(row))));

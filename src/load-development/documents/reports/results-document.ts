@@ -1,5 +1,4 @@
 import type { DocumentSettings } from '../../../document/local-data';
-import { createDefaultSettings } from '../../../document/settings';
 import { element, escapeHtml } from '../../../paper/markup';
 import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
 import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
@@ -7,10 +6,11 @@ import { numbered, type ReportPage, titled } from '../../../paper/report-pages';
 import { paperTime } from '../../../shared/times';
 import {
   angleBeside,
+  chosenUnit,
   distanceText,
-  measuredVelocityBeside,
   onTargetBeside,
   onTargetInChosenUnits,
+  temperatureText,
   withChosenUnits,
 } from '../../../shared/units';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
@@ -18,7 +18,7 @@ import { distanceOf } from '../../model/analysis/input';
 import { stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
-import { labelText, ownWords, variedAt, variedText } from '../../model/plans/point-words';
+import { labelText, ownWords, quoted, variedAt, variedText } from '../../model/plans/point-words';
 import { revisionName } from '../../model/plans/revision-words';
 import { ladderWarning, roundCharges, stepChargeText } from '../../model/plans/round-charge';
 import type {
@@ -26,26 +26,19 @@ import type {
   DevelopmentAnalysis,
   DevelopmentNumericSummary,
 } from '../../model/records/outcome-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PointNames } from '../../run-editor/points';
 import { shownShotTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { DEVELOPMENT_CAPTURE_METRIC_LABELS, effectiveDevelopmentCaptureFields } from './captures';
-import { type CaptureRow, captureRows, pointRows, recordedPoints } from './columns';
+import { type CaptureRow, captureRows, pointRows, recordedPoints, STORED_UNITS } from './columns';
 import { graph } from './graph';
 import { leftOutShots } from './left-out';
 import type { DevelopmentReportModel } from './report-model';
-import {
-  developmentReport,
-  listPart,
-  recipe,
-  responsibility,
-  twoDecimalText as shown,
-  textMm,
-} from './report-page';
+import { developmentReport, listPart, recipe, responsibility, textMm } from './report-page';
 import { BODY_MM } from './report-style';
-import { isOfTest, namesIn, plannedBy, revisionsIn } from './revision-records';
-
-const STORED_UNITS = createDefaultSettings();
+import { twoDecimalText as shown } from './report-texts';
+import { namesIn, plannedBy, revisionsIn } from './revision-records';
 
 /** What the runs of a revision showed, with the chosen units beside the stored ones. Without an analysis nothing is interpreted. */
 export const createDevelopmentResultsHtml = (
@@ -76,9 +69,13 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
   const distanceOf = ({ distanceM }: (typeof runs)[number]) =>
     distanceM === null ? 'distance not entered' : withChosenUnits(`${shown(distanceM)} m`, units);
   const runLines = runs.map((run) => ({
-    note: rowsOf(run)
-      .filter(({ result }) => roundNotes[run.id]?.[result.testPointId])
-      .map(({ name }) => name)
+    note: [
+      conditions(run, units),
+      ...rowsOf(run)
+        .filter(({ result }) => roundNotes[run.id]?.[result.testPointId])
+        .map(({ name }) => name),
+    ]
+      .filter(Boolean)
       .join('; '),
     lead: run.label,
     text: `· ${stateOf(run, stepOf(run), model.dispositions)} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}`,
@@ -91,7 +88,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       box: 'box',
       none: 'No run results entered. The plan remains valid and may be resumed later.',
     }),
-    ...openVelocities(model, units),
+    ...singleVelocities(model, units),
     ...(leftOut.length > 0
       ? [listPart(leftOut, { title: 'LEFT OUT, AND WHY', box: 'box', columns: 2 })]
       : []),
@@ -115,10 +112,25 @@ function chargesOfRuns({ runs, warnings, ...revisions }: DevelopmentReportModel)
   return lines.length > 0 ? [listPart(lines, { title: 'POWDER CHARGES', box: 'box' })] : [];
 }
 
-/** What was measured at each test point, as long as no analysis sums it up. */
-function openVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const open = model.runs.filter((run) => !model.analyses.some((analysis) => isOfTest(run, analysis)));
-  const lines = recordedPoints(model, open).flatMap(({ run, name, shots }) => {
+/** In which conditions a run was shot, and what its owner noted of it. */
+function conditions(run: DevelopmentRun, units: DocumentSettings): string {
+  const { ambientTemperatureC: air, ammunitionTemperatureC: ammunition, boreState, shooter } = run;
+  return [
+    air !== null && temperatureText(air, units),
+    ammunition !== null && `ammunition ${temperatureText(ammunition, units)}`,
+    run.wind,
+    boreState !== 'unknown' && `${boreState} bore`,
+    run.muzzleDevice,
+    shooter && `shot by ${shooter}`,
+    run.notes && quoted(run.notes),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** What was measured at each test point, shot by shot: whoever keeps the paper compares it with what was written down. */
+function singleVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
+  const lines = recordedPoints(model, model.runs).flatMap(({ run, name, shots }) => {
     const measured = shots.filter(({ shot }) => shot.velocityFps !== null);
     const velocitiesOf = (rows: typeof measured) => rows.flatMap(({ shot }) => shot.velocityFps ?? []);
     const listed = (rows: typeof measured) =>
@@ -189,10 +201,13 @@ const paragraph = (text: string): Part =>
 
 const pair = (a: number | null, b: number | null): string => `${shown(a)} / ${shown(b)}`;
 
-/** What stands alone in its column is in fps, and doesn't say so. */
+/** In fps, as everything is stored, behind the unit that was chosen. */
 function velocities(values: readonly (number | null)[], units: DocumentSettings): string {
-  const measured = values.filter((fps) => fps !== null);
-  return values.map(shown).join(' / ') + measuredVelocityBeside(measured, units, '\u00a0/\u00a0');
+  if (values.every((fps) => fps === null)) return values.map(shown).join(' / ');
+  const told = (tell: (fps: number) => unknown, unit: string) =>
+    `${values.map((fps) => (fps === null ? '-' : tell(fps))).join('\u00a0/\u00a0')}\u00a0${unit}`;
+  const [chosen, stored] = [chosenUnit('fps', units), told(shown, 'fps')];
+  return chosen ? `${told(chosen.show, chosen.name)} (${stored})` : stored;
 }
 
 const historyColumns = (units: DocumentSettings): readonly TextColumn<CaptureRow>[] => [

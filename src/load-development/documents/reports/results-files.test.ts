@@ -23,9 +23,11 @@ type Table = Record<string, string>[];
 const named = ([headers = [], ...rows]: string[][]): Table =>
   rows.map((row) => Object.fromEntries(headers.map((header, i) => [header, row[i] ?? ''])));
 
-const csvTable = (records: RevisionRecords): Table =>
+const csvTable = (records: RevisionRecords, units = createDefaultSettings()): Table =>
   named(
-    filledLines(atOnce(createDevelopmentResultsCsv(records)).text).map((line) => delimitedCells(line, ',')),
+    filledLines(atOnce(createDevelopmentResultsCsv(records, units)).text).map((line) =>
+      delimitedCells(line, ','),
+    ),
   );
 
 const plain = (xml: string) =>
@@ -36,8 +38,12 @@ const plain = (xml: string) =>
     .replaceAll('&#39;', "'")
     .replaceAll('&amp;', '&');
 
-async function sheetTable(records: RevisionRecords, sheet: number): Promise<Table> {
-  const { bytes } = atOnce(createDevelopmentResultsXlsx(records));
+async function sheetTable(
+  records: RevisionRecords,
+  sheet: number,
+  units = createDefaultSettings(),
+): Promise<Table> {
+  const { bytes } = atOnce(createDevelopmentResultsXlsx(records, units));
   const parts = openArchive(bytes, { entries: 100, unpackedBytes: 1e8 });
   const xml = parts.find(({ name }) => name === `xl/worksheets/sheet${sheet}.xml`)!.text();
   const rows = Array.from(xml.matchAll(/<row .*?<\/row>/gs), ([row]) =>
@@ -73,6 +79,57 @@ const [first, second] = planned.results;
 const run = { ...planned, results: [{ ...first!, ...velocities(2700, 2710) }, second!] };
 const [one, two] = run.results[0]!.shots;
 const records: RevisionRecords = { ...ready, runs: [run], dispositions: [], analyses: [] };
+
+test('who typed metres per second finds them behind what every table has', async () => {
+  const measured = { ...run, results: [{ ...first!, ...velocities(2674.541, 2682.415) }, second!] };
+  const analyses = [
+    runDevelopmentAnalysis({ ...ready, stepId: run.stepId, runs: [measured], dispositions: [] }),
+  ];
+  const told = { ...records, runs: [measured], analyses };
+  const metric = { ...createDefaultSettings(), velocityUnit: 'mps' } as const;
+  const [stored, chosen] = [csvTable(told)[0]!, csvTable(told, metric)[0]!];
+  expect(Object.keys(stored)).toHaveLength(68);
+  expect(Object.keys(chosen).slice(0, 68)).toEqual(Object.keys(stored));
+  expect(chosen).toMatchObject({
+    velocity_raw_fps: '2674.541',
+    velocity_raw_mps: '815.2',
+    raw_velocity_mean_mps: '816.4',
+  });
+  expect((await sheetTable(told, 2, metric))[0]).toMatchObject({ velocity_mps: '815.2' });
+  const means = (await sheetTable(told, 3, metric)).filter(
+    ({ metric, view }) => metric === 'velocity' && view === 'raw',
+  );
+  expect(means.slice(0, 2).map(({ mean, unit }) => [mean, unit])).toEqual([
+    ['2678.478', 'fps'],
+    ['816.4', 'm/s'],
+  ]);
+});
+
+test('the workbook tells how and with what each run was shot', async () => {
+  const fixedRecipe = { ...ready.revision.fixedRecipe, powderLot: 'V-2231/24' };
+  const shot = {
+    ...run,
+    shotAt: '2026-12-24T00:00:00.000Z',
+    distanceM: 100,
+    ambientTemperatureC: 0,
+    shooter: 'Jo',
+    notes: 'Fog',
+  };
+  const summary = await sheetTable(
+    { ...records, revision: { ...ready.revision, fixedRecipe }, runs: [shot] },
+    1,
+  );
+  const told = Object.fromEntries(summary.map(({ field, value }) => [field, value]));
+  expect(told).toMatchObject({
+    powder_lot: 'Kestrel N 150 / V-2231/24',
+    run_1_shot_at: '2026-12-24',
+    run_1_distance_m: '100',
+    run_1_ambient_temperature_c: '0',
+    run_1_shooter: 'Jo',
+    run_1_notes: 'Fog',
+  });
+  expect(told).not.toHaveProperty('run_1_wind');
+});
 
 test('every sheet of results says what was changed at the test point', async () => {
   const results = run.results.map((result) => ({

@@ -3,13 +3,16 @@ import type { CellValue, WorkbookSheet } from '../../../paper/workbook/sheet';
 import { workbookSteps, XLSX_MIME } from '../../../paper/workbook/workbook';
 import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { sha256Bytes } from '../../../shared/sha256';
+import type { AllUnits } from '../../../shared/units';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { stepChargeText } from '../../model/plans/round-charge';
 import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { newest } from '../../model/values/newest';
-import { type Columns, recordedPoints } from './columns';
+import { shownRunTime, shownShotTime } from '../../run-editor/run-times';
+import { type Columns, recordedPoints, STORED_UNITS, withChosenVelocities } from './columns';
 import { reportFileName } from './file-names';
+import { recipeCells } from './report-texts';
 import { inOrderOfMaking, namesIn, type RevisionRecords, requireRunsOfRevision } from './revision-records';
 import { checkedSheetNames } from './workbook-check';
 import {
@@ -58,7 +61,10 @@ const FOREIGN = 'Results XLSX input crosses its account, rifle/projectile, plan,
 const MAKING = 0.75;
 
 /** All that the runs of a revision recorded, as a workbook. It is opened again before anybody else may have it. */
-export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSteps<DevelopmentResultsXlsx> {
+export function* createDevelopmentResultsXlsx(
+  records: RevisionRecords,
+  units: AllUnits = STORED_UNITS,
+): ShownSteps<DevelopmentResultsXlsx> {
   const { plan, revision, analyses } = records;
   const runs = inOrderOfMaking(
     requireRunsOfRevision(records, { inputs: FOREIGN, run: FOREIGN, analysis: FOREIGN }),
@@ -67,7 +73,7 @@ export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSt
     title: `${plan.title} results`,
     description: 'Raw and curated shots, metrics, provenance, formulas, n, units and limitations.',
     createdAt: (newest(analyses) ?? revision).createdAt,
-    sheets: workbookSheets(records, runs),
+    sheets: workbookSheets(records, runs, units),
     look: LOOK,
   });
   const bytes = yield* asPart(making, 0, MAKING);
@@ -80,7 +86,11 @@ export function* createDevelopmentResultsXlsx(records: RevisionRecords): ShownSt
   });
 }
 
-function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[]): WorkbookSheet[] {
+function workbookSheets(
+  records: RevisionRecords,
+  runs: readonly DevelopmentRun[],
+  units: AllUnits,
+): WorkbookSheet[] {
   const { dispositions, analyses, warnings } = records;
   const names = namesIn(records, warnings);
   const points = recordedPoints(records, runs);
@@ -88,17 +98,19 @@ function workbookSheets(records: RevisionRecords, runs: readonly DevelopmentRun[
   const history = inOrderOfMaking(dispositions).filter(({ runId }) => runIds.has(runId));
   return [
     sheet('Summary', [32, 92], [['field', 'value'], ...summaryRows(records, runs)]),
-    table('Shots raw-curated', 24, SHOT_COLUMNS, shotRows(points, dispositions)),
+    table('Shots raw-curated', 24, withChosenVelocities(SHOT_COLUMNS, units), shotRows(points, dispositions)),
     table(
       'Metrics raw-curated',
       24,
       METRIC_COLUMNS,
-      analyses.flatMap((analysis) => metricRows(analysis, toldPoints(analysis, runs, dispositions), names)),
+      analyses.flatMap((analysis) =>
+        metricRows(analysis, toldPoints(analysis, runs, dispositions), names, units),
+      ),
     ),
     table(
       'Capture provenance',
       25,
-      CAPTURE_COLUMNS,
+      withChosenVelocities(CAPTURE_COLUMNS, units),
       points.flatMap(({ captures }) => captures),
     ),
     table('Disposition history', 28, DISPOSITION_COLUMNS, history),
@@ -132,6 +144,21 @@ function table<Row>(name: string, width: number, columns: Columns<Row>, rows: re
   );
 }
 
+/** Told once of each run, as far as somebody has entered it. */
+const RUN_FACTS: Columns<DevelopmentRun> = {
+  name: ({ label }) => label,
+  loaded_at: ({ loadedAt }) => shownRunTime(loadedAt),
+  shot_at: shownShotTime,
+  distance_m: ({ distanceM }) => distanceM,
+  ambient_temperature_c: ({ ambientTemperatureC }) => ambientTemperatureC,
+  ammunition_temperature_c: ({ ammunitionTemperatureC }) => ammunitionTemperatureC,
+  wind: ({ wind }) => wind,
+  muzzle_device: ({ muzzleDevice }) => muzzleDevice,
+  bore_state: ({ boreState }) => (boreState === 'unknown' ? '' : boreState),
+  shooter: ({ shooter }) => shooter,
+  notes: ({ notes }) => notes,
+};
+
 const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]): CellValue[][] => {
   const { profile, plan, revision, others, analyses, warnings } = records;
   const ofAnalyses = (member: 'id' | 'inputFingerprint' | 'analysisFingerprint') =>
@@ -154,6 +181,13 @@ const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]):
     ['analysis_input_fingerprint', ofAnalyses('inputFingerprint')],
     ['analysis_fingerprint', ofAnalyses('analysisFingerprint')],
     ['run_ids', runs.map(({ id }) => id).join('|')],
+    ...recipeCells(revision).map(([name, text]) => [name.toLowerCase().replace(/\W+/g, '_'), text]),
+    ...runs.flatMap((run, i) =>
+      Object.entries(RUN_FACTS).flatMap(([name, cell]) => {
+        const value = cell(run);
+        return value === null || value === '' ? [] : [[`run_${i + 1}_${name}`, value]];
+      }),
+    ),
     [
       'raw_and_curated',
       'Raw observations remain present. Curated rows apply only reversible disposition records.',

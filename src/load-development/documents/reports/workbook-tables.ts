@@ -1,3 +1,4 @@
+import { type AllUnits, chosenUnit } from '../../../shared/units';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { effectiveDevelopmentDispositions, latestChoiceOnShot } from '../../model/evidence/dispositions';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
@@ -130,13 +131,32 @@ interface MetricRow {
   name: string;
   view: View;
   metric: Metric;
+  unit: string;
   summary: ToldPoint['rawVelocity'];
+}
+
+/** The same measured in the unit that the reader has chosen, if it is another. */
+function inChosenUnit(row: MetricRow, units: AllUnits): MetricRow[] {
+  const chosen = chosenUnit(row.unit, units);
+  if (!chosen) return [];
+  const shown = (value: number | null) => value && chosen.show(value);
+  const { mean, sampleStandardDeviation, extremeSpread, minimum, maximum } = row.summary;
+  const summary = {
+    ...row.summary,
+    mean: shown(mean),
+    sampleStandardDeviation: shown(sampleStandardDeviation),
+    extremeSpread: shown(extremeSpread),
+    minimum: shown(minimum),
+    maximum: shown(maximum),
+  };
+  return [{ ...row, unit: chosen.name, summary }];
 }
 
 export const metricRows = (
   analysis: DevelopmentAnalysis,
   points: readonly ToldPoint[],
   names: PointNames,
+  units: AllUnits,
 ): MetricRow[] =>
   points.flatMap((point) => {
     const { testPointId, label, quantity, value, unit } = point;
@@ -151,14 +171,11 @@ export const metricRows = (
       names,
     );
     return VIEWS.flatMap((view) =>
-      METRICS.map((metric) => ({
-        analysis,
-        point,
-        name,
-        view,
-        metric,
-        summary: metric.summary[view](point),
-      })),
+      METRICS.flatMap((metric) => {
+        const summary = metric.summary[view](point);
+        const row = { analysis, point, name, view, metric, unit: metric.unit, summary };
+        return [row, ...inChosenUnit(row, units)];
+      }),
     );
   });
 
@@ -187,7 +204,7 @@ export const METRIC_COLUMNS: Columns<MetricRow> = {
   extreme_spread: ({ summary }) => summary.extremeSpread,
   minimum: ({ summary }) => summary.minimum,
   maximum: ({ summary }) => summary.maximum,
-  unit: ({ metric }) => metric.unit,
+  unit: ({ unit }) => unit,
   n: ({ summary }) => summary.n,
   run_count: ({ point }) => point.runCount,
   group_count: ({ point }) => point.groupCount,

@@ -6,6 +6,7 @@ import {
   DEFAULT_DEVELOPMENT_TARGET_SETTINGS,
   DEVELOPMENT_TARGET_PRESETS,
   type DevelopmentTargetVisualSettings,
+  type PrintedLook,
   untypedMarkSizeMm,
 } from './visual-settings';
 
@@ -29,6 +30,25 @@ export const INITIAL_TARGET_CHOICES: TargetChoices = {
   look: DEFAULT_DEVELOPMENT_TARGET_SETTINGS,
   typed: { aimingMarkSizeMm: '', poaToPoiOffsetXmm: '', poaToPoiOffsetYmm: '' },
 };
+
+/** The choices by which a set was printed: made again, it is the same paper. */
+export function choicesOf({ density, aimingMark, visualSettings }: PrintedLook): TargetChoices {
+  const { aimingMarkSizeMm, poaToPoiOffsetXmm, poaToPoiOffsetYmm, ...look } = visualSettings;
+  const presetSizeMm =
+    look.preset === 'custom' ? undefined : DEVELOPMENT_TARGET_PRESETS[look.preset]?.aimingMarkSizeMm;
+  const typed = (value: number, untyped: number) => (value === untyped ? '' : String(value));
+  return {
+    density,
+    aimingMark,
+    look,
+    presetSizeMm,
+    typed: {
+      aimingMarkSizeMm: typed(aimingMarkSizeMm, untypedMarkSizeMm(density, presetSizeMm)),
+      poaToPoiOffsetXmm: typed(poaToPoiOffsetXmm, 0),
+      poaToPoiOffsetYmm: typed(poaToPoiOffsetYmm, 0),
+    },
+  };
+}
 
 export function choosePreset(choices: TargetChoices, preset: DevelopmentPresetKey): TargetChoices {
   const { aimingMark, contrast, calibratedGrid, aimingMarkSizeMm } = DEVELOPMENT_TARGET_PRESETS[preset];

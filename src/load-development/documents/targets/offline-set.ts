@@ -10,7 +10,7 @@ import type {
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
 import { immutableDevelopmentSnapshot } from '../../model/values/fingerprint';
-import { developmentQuantityLabel } from '../../model/values/quantity';
+import { quantityText } from '../../model/values/quantity';
 import {
   assertDevelopmentTargetLabelFit,
   type DevelopmentTargetDensity,
@@ -74,9 +74,9 @@ function recipeSummary(revision: DevelopmentRevision, step: DevelopmentStep): st
     ['PRIMER', recipe.primer, variable === 'primer'],
     ['BRASS', recipe.brass, variable === 'brass'],
     ['PROJECTILE LOT', recipe.projectileLot, false],
-    ['COAL', developmentQuantityLabel(recipe.coal), isSeated],
-    ['CBTO', developmentQuantityLabel(recipe.cbto), isSeated],
-    ['JUMP', developmentQuantityLabel(recipe.jump), isSeated],
+    ['COAL', quantityText(recipe.coal), isSeated],
+    ['CBTO', quantityText(recipe.cbto), isSeated],
+    ['JUMP', quantityText(recipe.jump), isSeated],
   ];
   return facts.flatMap(([name, text, isChanged]) =>
     text.trim() && !isChanged ? `${name} ${text.trim()}` : [],

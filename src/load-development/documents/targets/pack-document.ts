@@ -71,6 +71,7 @@ export function createDevelopmentTargetHtml(
   const { assignments, printInstances, density, printBatchId, reprintOfBatchId } = pack;
   assertPrintLogo(tallowVaneLogoDataUri, 'Load-development targets');
   const place = cellPlace(pack, HEADER_MM);
+  const revision = pack.revisionNumber ? `REV ${pack.revisionNumber} · ` : '';
   const notes = `NOTES / CALLED SHOT: ${'_'.repeat(density === 6 ? 24 : 48)}`;
   return targetDocument(pack, {
     title: 'LOAD DEVELOPMENT TARGETS',
@@ -94,7 +95,7 @@ export function createDevelopmentTargetHtml(
       return pageHeader(pack, {
         title: 'LOAD DEVELOPMENT TARGETS',
         heightMm: PAGE_HEADER_MM,
-        right: [pack.planLabel, `RUN ${runId} · PAGE ${page + 1}/${pageCount}`],
+        right: [pack.planLabel, `${revision}RUN ${runId} · PAGE ${page + 1}/${pageCount}`],
       });
     },
     footer: () => `PRINT BATCH ${printBatchId}${reprintOfBatchId ? ` · REPRINT OF ${reprintOfBatchId}` : ''}`,

@@ -16,12 +16,7 @@ import {
   developmentTargetGeometry,
 } from './geometry';
 import { type CellTexts, cellTexts, workspaceLabels } from './labels';
-import {
-  type ChosenLook,
-  chosenMark,
-  type DevelopmentTargetVisualSettings,
-  resolveDevelopmentTargetVisualSettings,
-} from './visual-settings';
+import { type ChosenLook, type DevelopmentTargetVisualSettings, printedLook } from './visual-settings';
 
 const LAYOUT_REVISION = '2026-08-16.3';
 
@@ -68,6 +63,8 @@ export interface DevelopmentTargetPack {
   readonly rifleLabel: string;
   readonly projectileLabel: string;
   readonly planLabel: string;
+  /** Packs of older releases have none. */
+  readonly revisionNumber?: number;
   readonly createdAt: string;
   readonly fingerprint: string;
 }
@@ -108,11 +105,7 @@ export const isBackupCode = (text: string): boolean => /^[0-9A-Z]{6}$/i.test(tex
 /** Gives every test point of a run's step a target of its own. */
 export function createDevelopmentTargetPack(entry: TargetPackEntry): DevelopmentTargetPack {
   const { profile, revision, run, density, reprintOf, randomSource } = entry;
-  const look = {
-    density,
-    aimingMark: chosenMark(entry, 'Development'),
-    visualSettings: resolveDevelopmentTargetVisualSettings(entry.visualSettings, density),
-  };
+  const look = printedLook(entry);
   if (!isInOneScope(entry)) {
     throw new Error('Target pack inputs cross a rifle/projectile, plan, or revision boundary.');
   }
@@ -173,6 +166,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
     printInstances,
     ...workspaceLabels(profile),
     planLabel: revision.title,
+    revisionNumber: revision.revisionNumber,
     createdAt,
   });
 }

@@ -141,5 +141,6 @@ test('a warning stands right beneath the charge, and what else is tested in the 
       expect.arrayContaining(['POWDER 41.5 gr Kestrel N 150', 'ABOVE THE PUBLISHED 40.9 gr']),
     );
     expect(texts.filter((text) => text.includes('“CCI 450” · 5 SHOTS'))).toHaveLength(1);
+    expect(texts.filter((text) => text.startsWith('REV 2 · '))).toHaveLength(1);
   }
 });

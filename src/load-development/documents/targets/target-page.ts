@@ -1,4 +1,5 @@
 import { fixedDocument, fixedPage, marked, pageDrawing } from '../../../paper/fixed-pages';
+import { gridLines } from '../../../paper/grid-lines';
 import { isPngDataUri, logo } from '../../../paper/logo';
 import { decimal, element } from '../../../paper/markup';
 import { circle, line, type Point } from '../../../paper/shapes';
@@ -111,17 +112,8 @@ export function cellPlace({ density, geometry }: TargetSheetSet, headerMm: numbe
 const GRID_MM = 10;
 
 /** Squares that are counted from where the shots are meant to land. */
-function calibratedGrid({ cellWidthMm, cellHeightMm }: DevelopmentTargetGeometry, [x, y]: Point): string {
-  const steps = (centre: number, length: number) =>
-    Array.from(
-      { length: Math.floor((length - (centre % GRID_MM)) / GRID_MM) + 1 },
-      (_, i) => (centre % GRID_MM) + i * GRID_MM,
-    );
-  return [
-    ...steps(x, cellWidthMm).map((at) => line([at, 0], [at, cellHeightMm], 'grid')),
-    ...steps(y, cellHeightMm).map((at) => line([0, at], [cellWidthMm, at], 'grid')),
-  ].join('');
-}
+const calibratedGrid = ({ cellWidthMm: width, cellHeightMm: height }: DevelopmentTargetGeometry, at: Point) =>
+  gridLines({ left: 0, top: 0, width, height }, at, GRID_MM, 'grid');
 
 const REFERENCE_MM = 4;
 

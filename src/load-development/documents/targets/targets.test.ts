@@ -5,7 +5,7 @@ import {
 } from '../../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder, quantity } from '../../model/testing/plan-fixture';
 import { fingerprinted } from '../../model/values/fingerprint';
-import { choosePreset, chosenTargets, INITIAL_TARGET_CHOICES, typeMeasure } from './choices';
+import { choicesOf, choosePreset, chosenTargets, INITIAL_TARGET_CHOICES, typeMeasure } from './choices';
 import { type DevelopmentTargetDensity, developmentTargetLabelFit, tooLongForTargets } from './geometry';
 import { createOfflinePlanTargetSet } from './offline-set';
 import { createDevelopmentTargetPack, resolveDevelopmentTargetPayload } from './pack';
@@ -85,6 +85,25 @@ test('a reprint is a new pack for the same points', () => {
   expect(() => createDevelopmentTargetPack({ ...plan, profile: foreign, run, density: 4 })).toThrow(
     'cross a rifle/projectile, plan, or revision boundary',
   );
+});
+
+test('what a pack was printed by can be chosen again', () => {
+  const chosen = ['fine_crosshair', 'square_grid'] as const;
+  const looks = chosen.map((preset) => choosePreset({ ...INITIAL_TARGET_CHOICES, density: 6 }, preset));
+  const typed = typeMeasure(typeMeasure(looks[1]!, 'aimingMarkSizeMm', '40,5'), 'poaToPoiOffsetYmm', '0.5');
+  for (const choices of [INITIAL_TARGET_CHOICES, ...looks, typed]) {
+    const { density, aimingMark, visualSettings } = createDevelopmentTargetPack({
+      ...plan,
+      run,
+      ...chosenTargets(choices),
+    });
+    const again = choicesOf({ density, aimingMark, visualSettings });
+    expect(chosenTargets(again)).toEqual({ density, aimingMark, visualSettings });
+    expect(again.typed).toEqual({
+      ...choices.typed,
+      aimingMarkSizeMm: choices.typed.aimingMarkSizeMm.replace(',', '.'),
+    });
+  }
 });
 
 test('a target says how many rounds its box holds, and how many are planned while that isn’t known', () => {

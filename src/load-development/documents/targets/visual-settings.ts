@@ -1,3 +1,4 @@
+import { isSameContent } from '../../../shared/same-content';
 import {
   type AimingMark,
   type AimingMarkPreset,
@@ -138,4 +139,28 @@ export function chosenMark(
     throw new Error(`${lane} aiming mark is unsupported.`);
   }
   return aimingMark;
+}
+
+/** How a set is printed. */
+export interface PrintedLook extends ChosenLook {
+  readonly aimingMark: AimingMark;
+  readonly visualSettings: DevelopmentTargetVisualSettings;
+}
+
+/** The look of linked targets; fails with a sentence where they can't have it. */
+export const printedLook = (chosen: ChosenLook): PrintedLook => ({
+  density: chosen.density,
+  aimingMark: chosenMark(chosen, 'Development'),
+  visualSettings: resolveDevelopmentTargetVisualSettings(chosen.visualSettings, chosen.density),
+});
+
+/** Whether two prints are the same paper, whichever preset they were chosen by. */
+export function isSameLook(one: PrintedLook, other: PrintedLook): boolean {
+  const drawn = ({ density, aimingMark, visualSettings }: PrintedLook) => ({
+    ...visualSettings,
+    preset: null,
+    density,
+    aimingMark,
+  });
+  return isSameContent(drawn(one), drawn(other));
 }

@@ -1,6 +1,6 @@
 import { textOf } from '../../../shared/stored-values';
 import type { DevelopmentTestPoint } from '../records/plan-types';
-import { chargeText, developmentQuantityLabel } from '../values/quantity';
+import { developmentQuantityLabel, quantityText } from '../values/quantity';
 import { isNoWeight } from './units';
 
 // What the owner writes at a point may read like a charge. So it stands in quotes wherever a charge stands, too.
@@ -24,7 +24,7 @@ export function variedAt({ label, ...point }: Point): Varied {
   const { quantity, value } = point;
   const isCharge = quantity?.semantic === 'powder_charge';
   const isMeasure = isCharge || (quantity && isNoWeight(quantity.unit));
-  const entered = isCharge ? chargeText(quantity) : enteredAt(point);
+  const entered = quantity ? quantityText(quantity) : enteredAt(point);
   const text = textOf(value).trim() || quantity ? entered : label;
   return { text, isOwnWords: !isMeasure && !isByTheApp(text) };
 }

@@ -81,9 +81,11 @@ export function developmentQuantityLabel(
   return quantity.unit ? `${quantity.enteredText} ${quantity.unit}` : quantity.enteredText;
 }
 
-/** The same of a charge, which has one way of writing: "74,5 gr" beside "74.5 gr" would look like two. */
-export const chargeText = (charge: DevelopmentQuantity | null | undefined): string =>
-  developmentQuantityLabel(charge).replace(',', '.');
+/** The same as everybody reads it, in one way of writing: "68,9 mm" beside "74.5 gr" would look like two. */
+export const quantityText = (quantity: DevelopmentQuantity | null | undefined): string =>
+  developmentQuantityLabel(quantity).replace(',', '.');
+
+export const chargeText = quantityText;
 
 /** Whether two units are the same word; "gr" and "GR " are. */
 export function isSameUnit(a: string, b: string): boolean {

@@ -11,6 +11,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { HOW_GROUPS_GET_IN } from '../../capture/manual-photo';
 import {
   changeLook,
+  choicesOf,
   choosePreset,
   chosenTargets,
   INITIAL_TARGET_CHOICES,
@@ -18,7 +19,7 @@ import {
 } from '../../documents/targets/choices';
 import type { TargetPackEntry } from '../../documents/targets/pack';
 import { untypedMarkSizeMm } from '../../documents/targets/visual-settings';
-import { lastPackOf, type TargetPrints } from '../../workbench/desks/targets/target-prints';
+import { lastPackOf, reprintedPack, type TargetPrints } from '../../workbench/desks/targets/target-prints';
 import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
@@ -70,15 +71,17 @@ const buttonsOf = ({ packs }: TargetPrints, isReprint: boolean): OutputButton<[T
 export function TargetPackPanel({ place }: PlaceProps<'run'>) {
   const { targetPrints } = useBench();
   const disabled = useIsLocked();
-  const [choices, setChoices] = useState(INITIAL_TARGET_CHOICES);
   const outcome = useOutcome('The linked target pack could not be prepared.');
   const { profile, revision, run, snapshot, acknowledgement: safetyAcknowledgement } = place;
   const blocker = revisionBlocker({ ...place, safetyAcknowledgement });
   const notice = blocker || limitsNotice(() => assertRunStillPublished(place));
   const last = lastPackOf(snapshot.artifacts, run);
+  const [choices, setChoices] = useState(() => (last ? choicesOf(last) : INITIAL_TARGET_CHOICES));
   const { density, look, presetSizeMm, typed } = choices;
   const chips = { choices, disabled, onChange: setChoices };
-  const entry = { profile, revision, run, ...chosenTargets(choices) };
+  const chosen = chosenTargets(choices);
+  const reprinted = reprintedPack(snapshot.artifacts, run, chosen);
+  const entry = { profile, revision, run, ...chosen };
   const untyped = {
     aimingMarkSizeMm: untypedMarkSizeMm(density, presetSizeMm),
     poaToPoiOffsetXmm: 0,
@@ -123,11 +126,11 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
         onStrong
         texts={[
           LINKED,
-          `NEXT PACK LINEAGE: ${last ? `reprint of ${last.printBatchId}` : 'first print for this run'}`,
+          `NEXT PACK LINEAGE: ${reprinted ? `reprint of ${reprinted.printBatchId}` : `first print ${last ? 'in this look' : 'for this run'}`}`,
         ]}
       />
       <DocumentOutputs
-        buttons={buttonsOf(targetPrints, last !== null)}
+        buttons={buttonsOf(targetPrints, reprinted !== null)}
         disabled={disabled || outcome.doing !== null || blocker !== ''}
         entry={entry}
         outcome={outcome}

@@ -115,7 +115,7 @@ export async function simulate(seed: number) {
       const before = recordsOf(one);
       one.seen = before;
       const stop = app.workbench.subscribe(() => noteEdits(one));
-      await edit(handAt({ ...around, app, name: `${phone.name}${story.length}` })).finally(stop);
+      await edit(handAt({ ...around, app, name: `${phone.name} no. ${story.length}` })).finally(stop);
       return before === one.seen;
     };
     try {

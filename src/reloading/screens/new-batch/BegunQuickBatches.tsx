@@ -1,31 +1,25 @@
+import { useReducer } from 'react';
 import { Text, View } from 'react-native';
 import { askToDiscard } from '../../../core/asking';
-import { useCore, useDocument } from '../../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { Button } from '../../../ui/Button';
-import type { HeldRecipe } from '../../batch/seen-recipe';
+import { type BegunQuickForm, begunQuickForms, showQuickFormFirst } from '../../book/kept-quick-forms';
 import { loadsInUse } from '../../book/lists';
 import { loadBesideOthers } from '../../book/load-names';
 import type { QuickForm } from '../../book/quick-batch';
 import { reloadingStyles as styles } from '../styles';
 
-export interface FormOfLoad {
-  /** Under which it is kept. */
-  name: string;
-  loadId: string;
-  typed: Partial<QuickForm>;
-  held?: HeldRecipe;
-}
-
 interface BegunQuickBatchesProps {
-  forms: readonly FormOfLoad[];
+  forms: readonly BegunQuickForm[];
   /** What the form at hand is for, and whose that is. */
   loadId: string;
   loadName: string;
   /** Takes the entries along; without it, others stand there already. */
-  onTake?: (form: FormOfLoad) => void;
+  onTake?: (form: BegunQuickForm) => void;
   /** Shows the form where they were typed. */
-  onGoOn: (form: FormOfLoad) => void;
-  onDiscard: (form: FormOfLoad) => void;
+  onGoOn: (form: BegunQuickForm) => void;
+  onDiscard: (form: BegunQuickForm) => void;
 }
 
 const TOLD: readonly [field: keyof QuickForm, unit?: string][] = [
@@ -74,4 +68,31 @@ export function BegunQuickBatches({
       </View>
     );
   });
+}
+
+/** The same while no load is in use: whoever goes on with one means its load. */
+export function BegunWithoutLoad() {
+  const { documents } = useCore();
+  const unsaved = useSubject(createUnsavedForms);
+  const [, drawAnew] = useReducer((count: number) => count + 1, 0);
+  function goOnWith(form: BegunQuickForm) {
+    showQuickFormFirst(unsaved, form);
+    documents.update((current) => {
+      const load = current.loads.find(({ id }) => id === form.loadId);
+      return load ? { ...current, activeRifleId: load.rifleId, activeLoadId: load.id } : current;
+    });
+  }
+  function discard({ name }: BegunQuickForm) {
+    unsaved.keep(name, null);
+    drawAnew();
+  }
+  return (
+    <BegunQuickBatches
+      forms={begunQuickForms(unsaved)}
+      loadId=""
+      loadName=""
+      onDiscard={discard}
+      onGoOn={goOnWith}
+    />
+  );
 }

@@ -5,6 +5,7 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
 import { textStyles } from '../../../ui/styles/text';
+import { begunQuickForms } from '../../book/kept-quick-forms';
 import { currentReloadPhotoDraft, loadOfQuickForm, openPhotoDrafts } from '../../book/lists';
 import { isFormUnmatched } from '../../photo/extraction-outcome';
 import { createReloading } from '../../reloading';
@@ -15,7 +16,7 @@ import { useScrolledTo } from '../use-scrolled-to';
 import { CurrentForm, PhotoDestination } from './CurrentForm';
 import { PhotoDraft } from './PhotoDraft';
 import { PhotoImport } from './PhotoImport';
-import { isQuickBatchBegun, QuickBatchForm } from './QuickBatchForm';
+import { QuickBatchForm } from './QuickBatchForm';
 import { ReloadWorksheetBuilder } from './ReloadWorksheetBuilder';
 
 interface NewBatchProps extends ItemActions {
@@ -35,7 +36,7 @@ export function NewBatch({ document, load, ...actions }: NewBatchProps) {
   const quickForm = useScrolledTo(desk.quickFormLoadId, desk.quickFormLoadId !== '');
   // Only a photo with values to look at comes first: there are more sheets, or a better photo of this one.
   const isFree = draft?.status !== 'review' || isFormUnmatched(draft);
-  const isBegun = isQuickBatchBegun(useSubject(createUnsavedForms));
+  const isBegun = begunQuickForms(useSubject(createUnsavedForms)).length > 0;
   return (
     <>
       <ReloadWorksheetBuilder

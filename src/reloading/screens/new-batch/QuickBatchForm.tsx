@@ -1,14 +1,12 @@
 import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
-import { createUnsavedForms, type UnsavedForms } from '../../../core/unsaved-forms';
+import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
 import { nameAmong } from '../../../records/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
-import { makeId } from '../../../shared/ids';
 import { readNumber } from '../../../shared/numbers';
-import { membersOf, textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { Form, useForm } from '../../../ui/form/Form';
@@ -17,8 +15,17 @@ import { fieldsIn } from '../../../ui/form/fields';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { type HeldRecipe, otherRecipeNotice, readHeldRecipe, recipeOf } from '../../batch/seen-recipe';
+import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import { movedPowderQuestion } from '../../book/import-question';
+import {
+  type BegunQuickForm,
+  begunQuickForms,
+  lastQuickForm,
+  nextQuickForm,
+  QUICK_FORM,
+  readQuickForm,
+  showQuickFormFirst,
+} from '../../book/kept-quick-forms';
 import { loadBesideOthers } from '../../book/load-names';
 import {
   emptyForm,
@@ -30,41 +37,9 @@ import {
 } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
-import { BegunQuickBatches, type FormOfLoad } from './BegunQuickBatches';
+import { BegunQuickBatches } from './BegunQuickBatches';
 
-const NAME = 'reload-quick-batch';
 const CHARGE = fieldsIn(QUICK_LINES).find(({ key }) => key === 'charge')!;
-
-interface BegunForm {
-  /** Whose rounds they are. */
-  loadId: string;
-  typed: Partial<QuickForm>;
-  /** From the first key on: what stands beside the typed values must not change beneath them. */
-  held?: HeldRecipe;
-  /** What of it came along from another load. */
-  moved?: Partial<QuickForm>;
-}
-
-/** What was typed into quick forms and not saved; the one that was worked on last is the last. */
-const begunForms = (unsaved: UnsavedForms): FormOfLoad[] =>
-  unsaved.begun().flatMap((name) => {
-    if (!name.startsWith(`${NAME} `)) return [];
-    const form = readBegunForm(unsaved, name);
-    return Object.values(form.typed).some((text) => textOf(text).trim()) ? { name, ...form } : [];
-  });
-
-export const isQuickBatchBegun = (unsaved: UnsavedForms): boolean => begunForms(unsaved).length > 0;
-
-/** The first one of a load is kept under that alone. */
-function readBegunForm(unsaved: UnsavedForms, name: string): BegunForm {
-  const { loadId, held, moved, ...typed } = membersOf(unsaved.read(name));
-  return {
-    loadId: textOf(loadId) || name.slice(NAME.length + 1),
-    typed,
-    held: readHeldRecipe(held),
-    moved: membersOf(moved),
-  };
-}
 
 interface QuickBatchFormProps {
   load: LoadProfile;
@@ -75,12 +50,9 @@ interface QuickBatchFormProps {
 /** A few values for a whole batch of this load, without a form of its own. What was typed outlives a look elsewhere, and another batch. */
 export function QuickBatchForm(props: QuickBatchFormProps) {
   const unsaved = useSubject(createUnsavedForms);
-  // A charge that was typed for one load must never be saved for another.
-  const first = `${NAME} ${props.load.id}`;
-  const [name, setName] = useState(
-    () => begunForms(unsaved).findLast(({ loadId }) => loadId === props.load.id)?.name ?? first,
-  );
-  const begin = () => setName(unsaved.read(first) ? `${first} ${makeId('begun')}` : first);
+  const { id } = props.load;
+  const [name, setName] = useState(() => lastQuickForm(unsaved, id));
+  const begin = () => setName(nextQuickForm(unsaved, id));
   return <OneQuickForm key={name} {...props} name={name} onBegin={begin} onGoOn={setName} />;
 }
 
@@ -97,8 +69,8 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const { saveManualBatch, beginQuickBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   const { documents, platform } = useCore();
-  const [{ typed, held, moved = {} }, setBegun] = useState(() => readBegunForm(unsaved, name));
-  const findOthers = () => begunForms(unsaved).filter((form) => form.name !== name);
+  const [{ typed, held, moved = {} }, setBegun] = useState(() => readQuickForm(unsaved, name));
+  const findOthers = () => begunQuickForms(unsaved).filter((form) => form.name !== name);
   const [others, setOthers] = useState(findOthers);
   const loadName = useDocument((document) => loadBesideOthers(document, load.id));
   const nameInUse = useDocument((document) => nameAmong('load', inUse, document));
@@ -111,13 +83,13 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
   const isTooMuch = chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
-  function keep(begun: Omit<BegunForm, 'loadId'>) {
-    const { typed, ...beside } = { ...begun, loadId: load.id };
-    setBegun({ typed, ...beside });
-    unsaved.keep(name, { ...typed, ...beside });
+  function keep({ typed, ...beside }: Omit<BegunQuickForm, 'name' | 'loadId'>) {
+    const loadId = load.id;
+    setBegun({ name, loadId, typed, ...beside });
+    unsaved.keep(name, { ...typed, ...beside, loadId });
   }
   const form = useForm({
-    name: NAME,
+    name: QUICK_FORM,
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
@@ -139,26 +111,25 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     // What can't stand is refused below; what may stand is asked about beside its field.
     if (!quickBatchRefusal(texts, load) && !form.check()) return;
     if (!saveManualBatch(texts, { loadId: load.id, recipe, mend: () => void form.check() })) return;
-    setBegun({ loadId: load.id, typed: {} });
+    setBegun({ name, loadId: load.id, typed: {} });
     unsaved.keep(name, null);
   }
   function takeNow() {
     const { charge: _, powder: __, ...others } = typed;
     keep({ typed: others, held: { recipe: now, compared: now } });
   }
-  function drop(form: FormOfLoad) {
+  function drop(form: BegunQuickForm) {
     unsaved.keep(form.name, null);
     setOthers(findOthers());
   }
-  function goOnWith(form: FormOfLoad) {
+  function goOnWith(form: BegunQuickForm) {
     if (form.loadId === load.id) onGoOn(form.name);
     else {
-      // Of several of one load, the one that was worked on last is shown there.
-      unsaved.keep(form.name, membersOf(unsaved.read(form.name)));
+      showQuickFormFirst(unsaved, form);
       beginQuickBatch(form.loadId);
     }
   }
-  function takeAlong(form: FormOfLoad) {
+  function takeAlong(form: BegunQuickForm) {
     const { charge: _, powder: __, ...others } = form.typed;
     const round = typedRound(form.typed, form.held?.recipe);
     function goOn(rounds: Partial<QuickForm> = {}) {

@@ -155,7 +155,7 @@ export function createReportOutputs({ workbench, hearFirst, settings, ...ports }
   }
 
   async function keepCsv(place: PlanPlace): Promise<Made | null> {
-    const table = await made(createDevelopmentResultsCsv(recordsAt(place)));
+    const table = await made(createDevelopmentResultsCsv(recordsAt(place), settings()));
     if (!table) return null;
     const { text, rowCount, fingerprint: csvFingerprint, fileName } = table;
     const file = {
@@ -174,7 +174,7 @@ export function createReportOutputs({ workbench, hearFirst, settings, ...ports }
   }
 
   async function keepWorkbook(place: PlanPlace): Promise<Made | null> {
-    const workbook = await made(createDevelopmentResultsXlsx(recordsAt(place)));
+    const workbook = await made(createDevelopmentResultsXlsx(recordsAt(place), settings()));
     if (!workbook) return null;
     const { sheetNames, sha256, ...file } = workbook;
     return {

@@ -64,7 +64,7 @@ test('each printed set stays as it was recorded, under the name that the owner s
   expect(statusOfTargets()).toBe('COMPLETE');
 });
 
-test('the next pack of a run is a reprint, and one that can’t be recorded is never printed', async () => {
+test('the next pack of a run is a reprint if it looks the same, and one that can’t be recorded is never printed', async () => {
   const { prints, workbench, sent, run, ...plan } = await openTargets();
   await prints.packs.print({ ...plan, run, density: 6 });
   // The first may be from a phone whose clock is ahead.
@@ -72,17 +72,20 @@ test('the next pack of a run is a reprint, and one that can’t be recorded is n
   onTestFinished(() => void vi.useRealTimers());
   await prints.packs.print({ ...plan, run, density: 6 });
   await prints.packs.print({ ...plan, run, density: 6 });
+  // Another mark is other paper.
+  await prints.packs.print({ ...plan, run, density: 6, visualSettings: { aimingMarkSizeMm: 40.5 } });
   const batches = workbench.getState().snapshot.artifacts.map(({ metadata }) => metadata);
   expect(batches.map(({ reprintOfBatchId }) => reprintOfBatchId)).toEqual([
     '',
     batches[0]!.printBatchId,
     batches[1]!.printBatchId,
+    '',
   ]);
 
   const unsaved = { ...plan.revision, id: 'unsaved' };
   const set = { ...plan, revision: unsaved, stepId: run.stepId, density: 6 } as const;
   await expect(prints.offlineSets.print(set)).rejects.toThrow();
-  expect(sent).toHaveLength(3);
+  expect(sent).toHaveLength(4);
 });
 
 test('the stage offers the run’s own targets and those that need none', async () => {

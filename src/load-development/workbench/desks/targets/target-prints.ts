@@ -10,6 +10,7 @@ import {
   type TargetPackEntry,
 } from '../../../documents/targets/pack';
 import { packOfRun } from '../../../documents/targets/pack-manifest';
+import { isSameLook, type PrintedLook, printedLook } from '../../../documents/targets/visual-settings';
 import { withPowderByNow } from '../../../model/plans/powder';
 import type { DevelopmentArtifact } from '../../../model/records/evidence-types';
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
@@ -23,13 +24,23 @@ import type { Workbench } from '../../workbench';
 import { requireDone } from '../../writes/require-done';
 import { retainedFile } from '../files/retained-file';
 
-/** What was printed last for the run: the next pack is a reprint of it. */
+/** What was printed last for the run. */
 export function lastPackOf(
   artifacts: readonly DevelopmentArtifact[],
   run: DevelopmentRun,
 ): DevelopmentTargetPack | null {
   const last = newest(artifacts.filter((artifact) => packOfRun(artifact, run)));
   return last && packOfRun(last, run);
+}
+
+/** The pack of which the next one is a reprint. Whoever changes the look makes other paper. */
+export function reprintedPack(
+  artifacts: readonly DevelopmentArtifact[],
+  run: DevelopmentRun,
+  look: PrintedLook,
+): DevelopmentTargetPack | null {
+  const last = lastPackOf(artifacts, run);
+  return last && isSameLook(last, look) ? last : null;
 }
 
 interface TargetPrintPorts extends Pick<Platform, 'files' | 'sha256'> {
@@ -86,7 +97,7 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     const { revision, run } = entry;
     await hearFirst();
     const { artifacts, developmentBatches: boxes } = workbench.getState().snapshot;
-    const reprintOf = lastPackOf(artifacts, run);
+    const reprintOf = reprintedPack(artifacts, run, printedLook(entry));
     const pack = createDevelopmentTargetPack({
       ...entry,
       revision: asCalledNow(revision),

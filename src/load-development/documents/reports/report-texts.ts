@@ -1,0 +1,47 @@
+import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/round-lengths';
+import { listed } from '../../../shared/words';
+import { isSeatedOtherwise } from '../../model/plans/round-lengths';
+import type { DevelopmentRevision } from '../../model/records/plan-types';
+import { type DevelopmentQuantity, quantityText } from '../../model/values/quantity';
+
+export type GridCell = readonly [label: string, value: string];
+
+/** In its shortest form; "-" for what was not measured. */
+export const twoDecimalText = (value: number | null | undefined): string =>
+  Number.isFinite(value) ? String(Number(value!.toFixed(2))) : '-';
+
+/** As it was entered, or the plain number of an older record. */
+export function exactShown(
+  quantity: DevelopmentQuantity | null | undefined,
+  number: number | null | undefined,
+  unit: string,
+): string {
+  return quantity ? quantityText(quantity) : `${twoDecimalText(number)} ${unit}`;
+}
+
+const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') || 'Not entered';
+const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
+
+/** What was the same for every test point, or in which steps it wasn't. */
+export function recipeCells(revision: DevelopmentRevision): GridCell[] {
+  const { fixedRecipe, steps } = revision;
+  const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
+  const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
+  const seated = steps.flatMap((step, i) => (isSeatedOtherwise(revision, step) ? `step ${i + 1}` : []));
+  const excess = excessOf(fixedRecipe);
+  const jammed = intoRiflingText(excess);
+  const inRounds = (text: string, tooLong = '') =>
+    [text, tooLong, seated.length > 0 && !text.startsWith('-') && `except in ${listed(seated)}`]
+      .filter(Boolean)
+      .join(', ');
+  return [
+    ['Powder / lot', withLot(entered(powderManufacturer, powderName), powderLot)],
+    ['Primer / lot', withLot(entered(primer), primerLot)],
+    ['Brass / lot', withLot(entered(brass), brassLot)],
+    ['Projectile lot', entered(projectileLot)],
+    ['COAL', inRounds(exactShown(coal, fixedRecipe.coalMm, 'mm'), beyondMagazineText(excess))],
+    ['CBTO', inRounds(exactShown(cbto, fixedRecipe.cbtoMm, 'mm'), cbto ? jammed : '')],
+    ['Jump', inRounds(exactShown(jump, fixedRecipe.jumpThousandthsIn, 'thou'), cbto ? '' : jammed)],
+    ['Magazine max COAL', exactShown(magazineMaxCoal, fixedRecipe.magazineMaxCoalMm, 'mm')],
+  ];
+}
