@@ -1,5 +1,6 @@
 import { requireProposal } from '../calibration/ledger/ledger-lookup';
 import { isLatestDecision } from '../calibration/ledger/profile-versions';
+import { replacedText } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../calibration/profiles/calculator-values';
 import {
   calibratedValues,
@@ -244,8 +245,8 @@ function valueWithout(
   return CALCULATOR_TEXTS[key](value, document.settings);
 }
 
-const outdatedText = ({ key, calibratedValue, where }: OutdatedValue, units: CalculatorUnits): string =>
-  `The calibrated ${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)} rests on a result at ${where} that was corrected or put away since.`;
+const outdatedText = ({ key, calibratedValue, overturned }: OutdatedValue, units: CalculatorUnits): string =>
+  `The calibrated ${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)} rests on a result at ${replacedText(overturned, ' that ')}.`;
 
 function lapsedText(
   { key, calibratedValue, recordValue, isNewBullet }: LapsedValue,

@@ -105,7 +105,10 @@ test('a calibration rests on no result that was put away, until the shooter trus
   };
   expect(state('active')).toEqual({ outdatedValues: [], isVerified: true });
   const { outdatedValues, isVerified } = state('trashed');
-  expect([outdatedValues, isVerified]).toMatchObject([[{ where: '500 m', isKept: false }], false]);
+  expect([outdatedValues, isVerified]).toMatchObject([
+    [{ overturned: [{ distanceM: 500, by: '' }], isKept: false }],
+    false,
+  ]);
   const kept = state('trashed', [outdatedValues[0]!.id]);
   expect(kept).toMatchObject({ outdatedValues: [{ isKept: true }], isVerified: true });
 });

@@ -103,7 +103,7 @@ export const resultsBehind = (ledger: CalibrationLedger, proposal: CalibrationPr
   linksBehind(ledger, proposal).map(({ observationId }) => observationId);
 
 /** A result that no longer stands as a candidate was made of it. */
-interface ReplacedResult {
+export interface ReplacedResult {
   distanceM: number;
   /** The one in its place; empty where its owner has put it away. */
   by: string;
@@ -132,9 +132,15 @@ export const replacedBehind = (
 export const overturnedBehind = (...behind: Parameters<typeof replacedBehind>): ReplacedResult[] =>
   replacedBehind(...behind).filter(({ saysSame }) => !saysSame);
 
-/** "300 m and 600 m" */
-export const whereShot = (results: readonly ReplacedResult[]): string =>
-  listed([...new Set(results.map(({ distanceM }) => `${distanceM} m`))]);
+/** "600 m was corrected since", or "600 m that was corrected since"; empty for none. */
+export function replacedText(results: readonly ReplacedResult[], between = ' '): string {
+  const where = listed([...new Set(results.map(({ distanceM }) => `${distanceM} m`))]);
+  const ways = [
+    results.some(({ by }) => by !== '') && 'corrected',
+    results.some(({ by }) => by === '') && 'put away',
+  ];
+  return where && `${where}${between}was ${ways.filter(Boolean).join(' or ')} since`;
+}
 
 /** The centre of no group is known better. */
 const SAME_MOA = 0.03;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { replacedText } from '../ledger/shot-results';
 import { entriesOf } from '../shots/correction';
 import { saveShotResult } from '../shots/save-result';
 import { createShooter } from '../testing/outing';
@@ -112,21 +113,29 @@ test('after any month of calibrations and edits the clicks are right, and the ne
 });
 
 test.each([
-  ['a result that it was fitted to', 1, { impactVertical: '-14.5' }, '400 m'],
-  ['the blind one that proved it', 2, { impactVertical: '-14.5' }, '500 m'],
-  ['one that turned out to be a mistake', 2, { inspectionState: 'not_inspected' }, '500 m'],
+  ['a result that it was fitted to', 1, { impactVertical: '-14.5' }, '400 m was corrected since'],
+  ['the blind one that proved it', 2, { impactVertical: '-14.5' }, '500 m was corrected since'],
+  [
+    'one that turned out to be a mistake',
+    2,
+    { inspectionState: 'not_inspected' },
+    '500 m was corrected since',
+  ],
   ['a note, which no calibration was made of', 1, { notes: 'Wind from the dam' }, ''],
 ] as const)(
   'a value says where its results were corrected since it was applied: %s',
   (_, index, typed, where) => {
     const shooter = createShooter();
     shooter.calibrate();
-    const outdated = () => calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated;
-    expect(outdated()).toEqual([]);
+    const told = () =>
+      calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated.map(({ overturned }) =>
+        replacedText(overturned),
+      );
+    expect(told()).toEqual([]);
     const result = shooter.ledger.dopeObservations[index]!;
     const entries = { ...entriesOf(result), ...typed };
     shooter.take(saveShotResult(shooter.ledger, result.shotEventId, entries, shooter.now(), result.id));
-    expect(outdated()).toEqual(where ? [expect.objectContaining({ key: 'bcG7', where })] : []);
+    expect(told()).toEqual(where ? [where] : []);
     expect(shooter.card().summary).toMatch(where ? /^APPLIED, IN DOUBT · / : /^APPLIED · /);
   },
 );

@@ -18,7 +18,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profile-versions';
-import { overturnedBehind, whereShot } from '../ledger/shot-results';
+import { overturnedBehind, type ReplacedResult } from '../ledger/shot-results';
 import { applyCalibrationProfileVersion } from './apply-profile';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
 import { fittedByNow } from './fitted-by-now';
@@ -97,8 +97,7 @@ export interface OutdatedValue {
   proposalId: string;
   key: CalculatorKey;
   calibratedValue: unknown;
-  /** Where they were shot: "300 m and 600 m". */
-  where: string;
+  overturned: readonly ReplacedResult[];
   isKept: boolean;
 }
 
@@ -175,9 +174,7 @@ export function calibratedValues(
       const id = [proposalId, key, 'without', ...overturned.map(({ distanceM, by }) => by || distanceM)].join(
         ' ',
       );
-      return [
-        { id, proposalId, key, calibratedValue, where: whereShot(overturned), isKept: !isOpen({ id }) },
-      ];
+      return [{ id, proposalId, key, calibratedValue, overturned, isKept: !isOpen({ id }) }];
     });
   const readAnew = latest.filter(
     ({ key, value, isReadAnew }) => isReadAnew && isSameValue(inUse[key], value),

@@ -329,6 +329,6 @@ test('a calibration that has ended can be applied again, as often as its owner t
   shooter.take(saveShotResult(shooter.ledger, blind.shotEventId, corrected, shooter.now(), blind.id));
   expect(shooter.card(), 'its proof is none any more').toMatchObject({ status: 'reverted', buttons: [] });
   expect(shooter.card().lines.map(({ text }) => text)).toContain(
-    'The result at 500 m was corrected or put away since: calibrate again.',
+    'The result at 500 m was corrected since: calibrate again.',
   );
 });

@@ -2,7 +2,7 @@ import { formerRoundText } from '../../records/former-recipes';
 import { asFired } from '../../records/mounted-since';
 import { findShot } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
-import { replacedBehind, whereShot } from '../ledger/shot-results';
+import { type ReplacedResult, replacedBehind, replacedText } from '../ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
 import {
   calibratedValues,
@@ -29,7 +29,7 @@ export function doubtsInUse(
   const isOfThis = ({ proposalId }: { proposalId: string }) => proposalId === id;
   const isOpen = (value: { proposalId: string; isKept: boolean }) => isOfThis(value) && !value.isKept;
   const changes = doubtful.find(isOpen)?.changes ?? [];
-  return doubtTexts(outdated.find(isOpen)?.where ?? '', changes, ['Revert it', 'revert this']);
+  return doubtTexts(outdated.find(isOpen)?.overturned ?? [], changes, ['Revert it', 'revert this']);
 }
 
 /** Of one that may still be applied. */
@@ -46,7 +46,7 @@ export function doubtsOfCandidate(
   const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
   const foundWith = { ...baseProfile.values, ...fittedByNow(ledger, proposal, rifle)?.sight };
   const changes = changesSince({ proposalId, foundWith, shot }, inUse, { rifle, load });
-  return doubtTexts(whereShot(replacedBehind(ledger, proposal, standing)), changes, [
+  return doubtTexts(replacedBehind(ledger, proposal, standing), changes, [
     'Don’t apply it',
     'don’t apply this',
   ]);
@@ -58,12 +58,12 @@ export function lostProofText(
   proposal: CalibrationProposal,
   { standing }: KnownBeside,
 ): string {
-  const where = whereShot(replacedBehind(ledger, proposal, standing));
-  return where && `The result at ${where} was corrected or put away since: calibrate again.`;
+  const replaced = replacedText(replacedBehind(ledger, proposal, standing));
+  return replaced && `The result at ${replaced}: calibrate again.`;
 }
 
 function doubtTexts(
-  where: string,
+  results: readonly ReplacedResult[],
   changes: Changes,
   [wayOut, wayOutOfMistake]: readonly [string, string],
 ): string[] {
@@ -72,9 +72,9 @@ function doubtTexts(
       ? []
       : `${CALCULATOR_NAMES[change.key]} ${valueText(change.key, change.before)}, now ${valueText(change.key, change.now)}`,
   );
+  const replaced = replacedText(results);
   const texts = [
-    where &&
-      `The result at ${where} was corrected or put away since, and this rests on the old one. ${wayOut}, and calibrate again.`,
+    replaced && `The result at ${replaced}, and this rests on the old one. ${wayOut}, and calibrate again.`,
     ...changes.map(otherText),
     // What was fitted with a mistake makes up for it, and would go on doing so beside the corrected value.
     values.length > 0 &&

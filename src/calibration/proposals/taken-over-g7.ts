@@ -4,7 +4,7 @@ import { takenOverG7Of } from '../../records/provenance';
 import type { LoadProfile, TakenOverG7 } from '../../records/record-types';
 import { nowAfter } from '../../shared/times';
 import { bcText } from '../../shared/units';
-import { overturnedBehind, whereShot } from '../ledger/shot-results';
+import { overturnedBehind, replacedText } from '../ledger/shot-results';
 import { calibratedBcG7, isSameValue } from '../profiles/calibrated-values';
 import { g7ByNow } from '../profiles/fitted-by-now';
 import { toldLedger } from '../shots/put-away';
@@ -46,8 +46,8 @@ function whyDoubtful(document: Records, { loadId, bcG7 }: TakenOverG7): string {
   if (!proposal) return '';
   const { calibrationWorkflowEvents: events } = calibration;
   if (calibrationProposalStatus(proposal.id, events) === 'reverted') return 'which has ended since';
-  const where = whereShot(overturnedBehind(calibration, proposal, toldLedger(document)));
-  if (where) return `which rests on a result at ${where} that was corrected or put away since`;
+  const where = replacedText(overturnedBehind(calibration, proposal, toldLedger(document)), ' that ');
+  if (where) return `which rests on a result at ${where}`;
   return bcText(Number(g7ByNow(document, proposal))) === bcText(bcG7)
     ? ''
     : 'whose results say another one since the rifle’s record was corrected';

@@ -1084,8 +1084,7 @@ test('a calibration whose blind result was corrected stands beside the clicks, w
   const { ledger } = taken(saveShotResult(calibration, blind.shotEventId, corrected, nowIso(), blind.id));
   act(() => core.documents.update((now) => ({ ...now, calibration: ledger })));
   screen.getByText('CHECK THE CALIBRATION');
-  const caution =
-    /^The calibrated G7 BC 0.260 rests on a result at 500.m that was corrected or put away since\./;
+  const caution = /^The calibrated G7 BC 0.260 rests on a result at 500.m that was corrected since\./;
   fireEvent.click(screen.getAllByText(caution).at(-1)!);
   expect(shown.at(-1)).toMatchObject({ title: 'Calibrate again?' });
   answer(/^USE 0.300/);
