@@ -145,9 +145,9 @@ function calculatedPair(
     });
     return {
       calibratedRifle: calibrated.rifle,
-      // Nothing is applied that a blind test hasn't confirmed, unless that was a slip.
+      // Nothing is applied that a blind test hasn't confirmed, but that may have been a slip, or with other rounds.
       calibratedLoad:
-        calibrated.load === load || outdated.some(({ isKept }) => !isKept)
+        calibrated.load === load || [...outdated, ...doubtful].some(({ isKept }) => !isKept)
           ? calibrated.load
           : { ...calibrated.load, verified: true },
       baselineProfileVersionId: baselineCalibrationProfileVersion(calibration, rifle, load).id,
