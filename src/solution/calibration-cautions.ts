@@ -52,6 +52,13 @@ export const calibrationCautions = (
 export const openCautions = (judged: Judged, units: CalculatorUnits): CalibrationCaution[] =>
   calibrationCautions(judged, units).filter(({ isKept }) => !isKept);
 
+/** Why a load's calibrated values may not be right, for whoever gets them out of a file and knows nothing of their results. */
+export function calibrationDoubt(document: LocalData, load: LoadProfile): string {
+  const { outdatedValues } = contextOfLoad(document, load);
+  const open = outdatedValues.filter(({ isKept }) => !isKept);
+  return open.map((outdated) => outdatedText(outdated, document.settings)).join(' ');
+}
+
 interface CheckPorts extends Pick<Core, 'documents'> {
   dialogs: Pick<Dialogs, 'show'>;
   endCalibration(proposalId: string, note: string): void;
