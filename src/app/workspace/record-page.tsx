@@ -13,6 +13,7 @@ import { RetoldGroup } from '../../records/screens/RetoldGroup';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
 import { VelocityCheck } from '../../records/screens/VelocityCheck';
 import { settleRounds } from '../../reloading/book/settle-rounds';
+import { calibrationDoubt } from '../../solution/calibration-cautions';
 import { CalibrationOfLoad } from '../../solution/screens/CalibrationOfLoad';
 import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
@@ -50,6 +51,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         document={document}
         documents={documents}
         editInCabinet={editPersonalItem}
+        isCalibrationInDoubt={(load) => calibrationDoubt(documents.latest(), load) !== ''}
         navigation={navigation}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}
