@@ -104,13 +104,16 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     return rifle && ((goOnWith) => askForBarrel(draft, rifle, { dialogs, settings }, goOnWith));
   },
   refusal: loadRefusal,
-  settle: ({ form: typed, recordId }, document, { dialogs, calibratedBcG7, settleRounds }, save) =>
-    settleG7({ form: typed, recordId }, document, dialogs, calibratedBcG7, (form) => {
+  settle({ form: typed, recordId }, document, ports, save) {
+    const { dialogs, calibratedBcG7, isCalibrationInDoubt, settleRounds } = ports;
+    const foundFor = (load: LoadProfile) => (isCalibrationInDoubt?.(load) ? null : calibratedBcG7(load));
+    settleG7({ form: typed, recordId }, document, dialogs, foundFor, (form) => {
       const stored = document.loads.find(({ id }) => id === recordId);
       settleRounds(loadRecord(form, recordId, cartridgeOf(form, document), stored), (change) =>
         save({ form, change }),
       );
-    }),
+    });
+  },
   usedInstead({ form, recordId }, document) {
     const [rifle, load] = [activeRifle(document), activeLoad(document)];
     if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return '';
