@@ -6,8 +6,16 @@ import { isSameClick } from '../../records/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
-import { reckonedMiss } from './reckoned-miss';
-import { isAirOpen, isWindOther, type Reading, readingsOf } from './result-by-now';
+import { LIKELY_LIFT, reckonedMiss } from './reckoned-miss';
+import {
+  isAirOpen,
+  isOtherLift,
+  type Lifts,
+  liftsOf,
+  missedInWindOfNow,
+  type Reading,
+  readingsOf,
+} from './result-by-now';
 import {
   hasSameZero,
   isOfFewShots,
@@ -24,6 +32,7 @@ interface ReadResult extends ShotResult {
   readings: readonly Reading[];
   /** Null for that of now. */
   formerZero: FormerZero | null;
+  lifts: Lifts;
 }
 
 /** What is known beside the results: the zero that the clicks count from, and what has been learned from them. */
@@ -67,11 +76,13 @@ export function repeatedMiss(
     const isOfNow = usedAt > turnedAt && hasSameZero(result.shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
+    const lifts = liftsOf(solution, result);
     const isOvertakenAt = (zero?: string) =>
       results.some(
         (later) =>
           later.formerZero?.at === zero &&
           !isOfFew(later) &&
+          !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
           isNearlyAt(target.distanceM, later.shot.target.distanceM),
       );
     const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
@@ -89,14 +100,16 @@ export function repeatedMiss(
         ? readingsOf(solution, result, velocitiesThen(solution, load, result.shot, wasMeasured), isLearned)
         : null;
     if (!readings) continue;
-    const read: ReadResult = { ...result, readings, formerZero };
+    const read: ReadResult = { ...result, readings, formerZero, lifts };
     if (isFact) ofOtherZero = read;
     if (isTelling) results.push(read);
     if (results.length === MOST_RESULTS) break;
   }
   const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
   if (!ofOtherZero || (miss && !miss.isOfFew)) return miss;
-  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero), { isOfOtherZero: true });
+  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero, [{ liftedShares: LIKELY_LIFT }]), {
+    isOfOtherZero: true,
+  });
   return former?.isOfFew ? miss : (former ?? miss);
 }
 
@@ -114,15 +127,18 @@ function missHere(
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
   const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
-  const here = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  const inAnyWind = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  // What was seen in such a wind goes before what another one leaves open.
+  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result)), ...inAnyWind];
   const [last] = here;
   if (last) {
     // One or two shots are no reason to forget what a group has shown.
     const group = here.find((result) => !isOfFew(result)) ?? last;
+    const waysSeen = (result: ReadResult) => waysMissedOf(result, reckoned);
     // At a neighbouring distance, other whole clicks may be a little nearer.
     const leastMoa = asksForClicks(group) ? LEAST_FADED_MOA : LEAST_MISS_MOA;
-    const miss = missOf(solution, group, waysMissedOf(group), { leastMoa });
-    if (!miss) return missOf(solution, last, waysMissedOf(last));
+    const miss = missOf(solution, group, waysSeen(group), { leastMoa });
+    if (!miss) return missOf(solution, last, waysSeen(last));
     return group === last ? miss : { ...miss, laterOfFew: last };
   }
   const waysMissed = reckoned.map(({ missedRads }) => missedRads);
@@ -155,8 +171,16 @@ const LEAST_FADED_MOA = LEAST_MISS_MOA / 2;
 /** By how much the load misses, each way that a result can be read: once, or between two angles. */
 type WaysMissed = readonly (readonly number[])[];
 
-const waysMissedOf = ({ readings }: ReadResult): WaysMissed =>
-  readings.map(({ unsettledRad, openRad }) => [unsettledRad - openRad, unsettledRad + openRad]);
+const waysMissedOf = (
+  { readings, lifts }: ReadResult,
+  reckoned: readonly Pick<ReturnType<typeof reckonedMiss>, 'liftedShares'>[],
+): WaysMissed =>
+  readings.map(({ unsettledRad }, index) =>
+    missedInWindOfNow(unsettledRad, lifts, (reckoned[index] ?? reckoned[0]!).liftedShares),
+  );
+
+const isWindOther = (solution: BallisticSolution, { lifts }: ReadResult): boolean =>
+  isOtherLift(solution, lifts.shotRad, lifts.nowRad);
 
 function missOf(
   solution: BallisticSolution,
@@ -203,12 +227,13 @@ function reckonedWith(
   const groupsAt = (at?: string) =>
     results
       .filter(({ formerZero }) => formerZero?.at === at)
-      .map(({ shot, readings, observation }) => {
+      .map(({ shot, readings, observation, lifts }) => {
         const reading = readings[index] ?? readings[0]!;
         return {
           distanceM: shot.target.distanceM,
           ...reading,
-          scatterRad: Math.hypot(scatterRad(observation.group.shotCount), reading.openRad),
+          liftRad: lifts.shotRad,
+          scatterRad: scatterRad(observation.group.shotCount),
         };
       });
   const ofNow = { isSure: isZeroSure, groups: groupsAt() };
@@ -218,7 +243,8 @@ function reckonedWith(
     isSure: formerZeros.find((zero) => zero.at === at)!.isSure,
     groups: groupsAt(at),
   }));
-  return reckonedMiss([ofNow, ...ofFormer], { distanceM, askedRad: elevationRadSigned });
+  const liftRad = results[0]!.lifts.nowRad;
+  return reckonedMiss([ofNow, ...ofFormer], { distanceM, askedRad: elevationRadSigned, liftRad });
 }
 
 /** Half of what is a miss for a group; the centre of more shots is known better. */
