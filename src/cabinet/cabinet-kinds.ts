@@ -18,7 +18,7 @@ import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
 import { loadBesideOthers } from '../reloading/book/load-names';
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
-import { distanceText } from '../shared/units';
+import { distanceText, velocityText } from '../shared/units';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {
@@ -97,6 +97,8 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       load.primer,
       load.brass,
       ...inEveryUnit((units) => chargeAndVelocity(load, units)[1]),
+      // Beside the clicks, it stands without its decimal.
+      ...inEveryUnit((units) => velocityText(numberOrNull(load.muzzleVelocityFps) || [], units)),
     ],
   },
   component: {

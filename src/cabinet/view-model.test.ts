@@ -180,7 +180,7 @@ test.each([
       buildPersonalItemCabinet(data, { kinds: ['load', 'dopeRecord'], query }).flatMap(({ items }) =>
         items.map(({ ref }) => ref.kind),
       );
-    expect(['805', '805 m/s', '2640 fps', '400 yd', '365.8 m'].map(found)).toEqual([
+    expect(['805', '804.7 m/s', '2640 fps', '400 yd', '365.8 m'].map(found)).toEqual([
       ...[['load'], ['load'], ['load']],
       ...[['dopeRecord'], ['dopeRecord']],
     ]);

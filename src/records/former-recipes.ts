@@ -149,6 +149,12 @@ const isWithOtherPrimer = ({ primer: one = '' }: Driven, { primer: other = '' }:
 export const isOtherRound = (load: Driven, then: Driven): boolean =>
   [isOtherPowder, isOtherCharge, isForOtherBullet, isWithOtherPrimer].some((isOther) => isOther(load, then));
 
+/** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
+export function roundThen(before: Driven, load: Remade): Driven {
+  const said = Object.entries(drivenOf(asCalledNow(before, load))).filter(([, value]) => value);
+  return { ...drivenOf(load), ...Object.fromEntries(said) };
+}
+
 /** "41.5 gr Harrier", with the bullet and primer where a load has others. */
 export function formerRoundText(then: Driven, load: Driven): string {
   const { powder, powderChargeGrains, primer } = then;
@@ -161,9 +167,7 @@ export function formerRoundText(then: Driven, load: Driven): string {
 
 /** The same for a shot's card: however little the load has changed since; empty where it hasn't. */
 export function otherRoundText(before: Driven, load: Remade): string {
-  const said = Object.entries(drivenOf(asCalledNow(before, load))).filter(([, value]) => value);
-  // What was only filled in later is the same ammunition.
-  const then: Driven = { ...drivenOf(load), ...Object.fromEntries(said) };
+  const then = roundThen(before, load);
   const [was, is] = [formerRoundText(then, load), formerRoundText(load, then)];
   return was === is ? '' : was;
 }

@@ -1,6 +1,6 @@
 import type { DocumentSettings } from '../document/local-data';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
-import { velocityText, weighed } from '../shared/units';
+import { measuredVelocityText, weighed } from '../shared/units';
 import type { LoadProfile } from './record-types';
 import { toldVelocity } from './session-figures';
 
@@ -19,5 +19,8 @@ export function chargeAndVelocity(
   units: Pick<DocumentSettings, 'velocityUnit'>,
 ): [charge: string, velocity: string] {
   const [charge, fps] = [numberOr(powderChargeGrains, 0), numberOr(muzzleVelocityFps, 0)];
-  return [charge ? `${shown(charge)} ${textOf(powder)}`.trim() : '', fps ? velocityText(fps, units) : ''];
+  return [
+    charge ? `${shown(charge)} ${textOf(powder)}`.trim() : '',
+    fps ? measuredVelocityText(fps, units) : '',
+  ];
 }

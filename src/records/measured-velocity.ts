@@ -137,7 +137,9 @@ export function otherMean(
     fps: meanForLoad(last)!,
     sessionId: last.id,
     // Whoever has typed the velocity since, or has taken the mean out of the load, knows of it.
-    isOverruled: since === undefined || textOf(last.createdAt) <= since || wasTakenBack(last),
+    isOverruled:
+      (!isCorrectedSince(last, load) && (since === undefined || textOf(last.createdAt) <= since)) ||
+      wasTakenBack(last),
   };
 }
 
@@ -266,9 +268,15 @@ const gaveVelocity = (session: ChronographSession, load: MeasuredLoad): boolean 
   takenVelocityOf(load)?.sessionId === session.id ||
   appliedMeans(session).some(({ value }) => !isOtherVelocity(value, load.muzzleVelocityFps));
 
+/** Whether a session gave its load this velocity, and its owner has corrected its rounds since: they say another one now. */
+function isCorrectedSince(session: ChronographSession, load: MeasuredLoad): boolean {
+  const now = meanForLoad(session);
+  return gaveVelocity(session, load) && now !== null && isOtherVelocity(now, load.muzzleVelocityFps);
+}
+
 /** Whether a session gave its load this velocity, or confirms what was typed. */
 const saysVelocity = (session: ChronographSession, load: MeasuredLoad): boolean =>
-  gaveVelocity(session, load) ||
+  (gaveVelocity(session, load) && !isCorrectedSince(session, load)) ||
   // Its rounds may have been moved to the load that fired them.
   (lifecycleOf(session).state !== 'trashed' &&
     !isOtherVelocity(numberOr(session.meanFps, 0), load.muzzleVelocityFps) &&
@@ -408,7 +416,8 @@ export function muzzleVelocityProvenance(
   rifle: Barrelled | undefined,
   developed: DevelopedVelocity | undefined,
 ): LoadValueProvenance {
-  const applies = matchingApplies(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
+  const all = matchingApplies(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
+  const applies = all.filter(({ session }) => !isCorrectedSince(session, load));
   const measured = nearest(
     applies.map(({ session }) => session),
     load,
@@ -437,6 +446,13 @@ export function muzzleVelocityProvenance(
     return {
       badge: `${source === 'MEASURED' && offFps >= ROUNDED_BY_FPS ? 'NEARLY AS MEASURED' : source} · ${sessionLabel(confirming)}`,
       detail: 'The mean of this session is the same, or so near that no hit shows it.',
+    };
+  }
+  const [corrected] = all;
+  if (corrected && applies.length === 0) {
+    return {
+      badge: `MEASURED, CORRECTED SINCE · ${sessionLabel(corrected.session)}`,
+      detail: 'The rounds of this session say another velocity by now.',
     };
   }
   const open = openOf(load, sessions, rifle, developed) ?? NEVER_MEASURED;

@@ -5,6 +5,7 @@ import { withCalledRight, withConfirmed } from './called-right';
 import type { ChronographSession } from './chronograph-session';
 import { loads } from './document-parts';
 import { formerVelocityDoubt } from './former-values';
+import { muzzleVelocityProvenance } from './measured-velocity';
 import { openVelocity } from './open-velocity';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
@@ -114,4 +115,29 @@ test.each([
   if (said) expect(open?.text).toMatch(said);
   else expect(open).toBeNull();
   expect(openVelocity(load, withConfirmed(open?.answers ?? [])(document))).toBeNull();
+});
+
+test('a session that was corrected after it gave its load the velocity speaks against that, and calls it measured no more', () => {
+  const { change, load } = changing();
+  change({ muzzleVelocityFps: 2721 });
+  const told = (meanFps: number) => {
+    const session = {
+      ...{ id: 's', loadId: 'l', source: 'manual', fileName: 'a.csv', meanFps },
+      ...{ createdAt: '2026-05-01T12:00:00.000Z', facts: { firedOn: '2026-05-01' } },
+      appliedVelocity: { appliedFps: 2721, appliedAt: '2026-05-02T12:00:00.000Z' },
+    } as unknown as ChronographSession;
+    const document = { ...createDefaultData(), chronographSessions: [session] };
+    const open = openVelocity(load(), document);
+    return {
+      text: open?.text,
+      badge: muzzleVelocityProvenance(load(), document, undefined, undefined).badge,
+      isSettled: !open || openVelocity(load(), withConfirmed(open.answers)(document)) === null,
+    };
+  };
+  expect(told(2721)).toMatchObject({ text: undefined, badge: expect.stringMatching(/^MEASURED \/ APPLIED/) });
+  expect(told(2650)).toEqual({
+    text: expect.stringMatching(/^Your session of 1 May measured 2650.fps, and this load says 2721.fps\.$/),
+    badge: expect.stringMatching(/^MEASURED, CORRECTED SINCE · /),
+    isSettled: true,
+  });
 });

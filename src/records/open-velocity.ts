@@ -1,7 +1,7 @@
 import type { LocalData } from '../document/local-data';
 import { isReadLater } from '../shared/read-later';
 import { rememberedBeside } from '../shared/remembered';
-import { velocityText } from '../shared/units';
+import { measuredVelocityText } from '../shared/units';
 import { capitalized } from '../shared/words';
 import { answerTo } from './called-right';
 import type { FormRequest } from './form-requests';
@@ -94,7 +94,7 @@ function besideItsShots(
     id,
   );
   if (confirmedChanges.includes(answer)) return null;
-  const velocity = velocityText(muzzleVelocityFps, settings);
+  const velocity = measuredVelocityText(muzzleVelocityFps, settings);
   const text = retoldText(load, retold);
   return {
     text,
@@ -103,7 +103,7 @@ function besideItsShots(
       title: `Is ${velocity} right for this load?`,
       message: `${text} With a wrong velocity, ${WRONG}`,
     },
-    other: retold ? enter(id, retold, velocityText(retold.fps, settings)) : enterAnother(id),
+    other: retold ? enter(id, retold, measuredVelocityText(retold.fps, settings)) : enterAnother(id),
     keep: `YES, KEEP ${velocity}`,
     answers: [answer],
   };
@@ -122,7 +122,7 @@ function besideLastSession(judged: Judged): OpenVelocity | null {
   const measured = otherMean(load, chronographSessions, rifle);
   const kept = measured && keptBeside(load, measured);
   if (!kept || measured.isOverruled || confirmedChanges.includes(kept)) return null;
-  const measuredFps = velocityText(measured.fps, settings);
+  const measuredFps = measuredVelocityText(measured.fps, settings);
   const text = `${capitalized(measured.by)} measured ${measuredFps}, and this load says ${velocity}.`;
   return {
     text,
@@ -203,7 +203,7 @@ function ofOtherCharges(judged: Judged): OpenVelocity | null {
 
 function judge(document: Held, load: LoadProfile, measured?: DevelopedVelocity): OpenVelocity | null {
   const { rifles, chronographSessions, confirmedChanges, settings } = document;
-  const velocity = velocityText(load.muzzleVelocityFps, settings);
+  const velocity = measuredVelocityText(load.muzzleVelocityFps, settings);
   const rifle = rifleOf(load, document);
   const of = { rifles, chronographSessions, confirmedChanges, settings, load, rifle, measured, velocity };
   return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherCharges(of) ?? ofOtherRounds(of);

@@ -236,11 +236,14 @@ describe('on the way out and in', () => {
       ...now,
       loads: now.loads.map((load) => ({ ...load, ...former, bcG7: 0.225 })),
     }));
-    const told = { calibratedBcG7: () => 0.2046, velocityAtC: () => 12 };
+    const calibrationDoubt = () => 'It rests on a slip.';
+    const told = { calibratedBcG7: () => 0.2046, calibrationDoubt, velocityAtC: () => 12 };
     await exportPersonalProfile({ ...ports, told, documents: sender });
     const fileText = textOf(ports);
     for (const text of [shown[0]?.message, personalProfileCopy(fileText).summary]) {
-      expect(text).toMatch(/solutions use the calibrated G7 0\.2046 in place of 0\.225\./);
+      expect(text).toMatch(
+        /solutions use the calibrated G7 0\.2046 in place of 0\.225\. .* It rests on a slip\./,
+      );
     }
     const friend = memoryDocuments();
     friend.update(personalProfileCopy(fileText).addTo);

@@ -48,6 +48,8 @@ export interface PersonalProfileExport {
   otherOwners?: Record<string, string>;
   /** What the sender's solutions use in place of the load's own coefficient, to be told: the calibration stays there. */
   calibratedBcG7?: number;
+  /** Why that may not be right. */
+  calibrationDoubt?: string;
   /** What the sender knows of the load at the zero. */
   zero?: ZeroOfFile;
   /** How it misses there, for older releases: they tell it once. */
@@ -63,6 +65,8 @@ type SentZero = NonNullable<Zeroing['sent']>;
 export interface ToldOfProfile {
   /** The coefficient that solutions use in place of the load's own; null while they use its own. */
   calibratedBcG7(document: LocalData, load: LoadProfile): number | null;
+  /** Why the calibration that has found it may not stand any more; empty while it does. */
+  calibrationDoubt(document: LocalData, load: LoadProfile): string;
   /** How warm it was when its velocity was measured. */
   velocityAtC(document: LocalData): number | null | undefined;
   /** What is known of the load where the rifle is zeroed. */
@@ -73,6 +77,7 @@ export interface ToldOfProfile {
 
 const NOTHING_TOLD: ToldOfProfile = {
   calibratedBcG7: () => null,
+  calibrationDoubt: () => '',
   velocityAtC: () => null,
   zeroToSend: () => undefined,
   countingDope: ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible),
@@ -89,7 +94,10 @@ export function personalProfileExport(
   document: LocalData,
   told: Partial<ToldOfProfile> = {},
 ): PersonalProfileExport {
-  const { calibratedBcG7, velocityAtC, zeroToSend, countingDope } = { ...NOTHING_TOLD, ...told };
+  const { calibratedBcG7, calibrationDoubt, velocityAtC, zeroToSend, countingDope } = {
+    ...NOTHING_TOLD,
+    ...told,
+  };
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   if (!rifle || !load) {
@@ -151,6 +159,7 @@ export function personalProfileExport(
     equipment: equipment.map(withoutFieldTimes),
     equipmentSettings: settings.map(withoutFieldTimes),
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,
+    calibrationDoubt: calibrationDoubt(document, load) || undefined,
     zero,
     missAtZero: zero?.missingRad && zero.text,
   };
@@ -204,15 +213,24 @@ export function chargeNotices(carried: Carried, knownHere: readonly PublishedCha
 interface CalibratedFile {
   load?: unknown;
   calibratedBcG7?: unknown;
+  calibrationDoubt?: unknown;
 }
 
 /** Says which coefficient the copy of a calibrated load has; empty for any other. */
-export function calibrationNote(whose: string, { load, calibratedBcG7 }: CalibratedFile): string {
+export function calibrationNote(
+  whose: string,
+  { load, calibratedBcG7, calibrationDoubt }: CalibratedFile,
+): string {
   const calibrated = numberOrNull(calibratedBcG7);
   if (calibrated === null) return '';
   const { bcG7, publishedBcG7 } = membersOf(load);
   const [used, sent] = [calibrated, numberOr(bcG7, 0) || numberOr(publishedBcG7, 0)].map(bcText);
-  return `${whose} solutions use the calibrated G7 ${used} in place of ${sent}. The copy has it as its own.`;
+  return [
+    `${whose} solutions use the calibrated G7 ${used} in place of ${sent}. The copy has it as its own.`,
+    textOf(calibrationDoubt),
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** A calibration stays with its shots; what it has found goes along. */

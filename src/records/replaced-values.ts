@@ -24,7 +24,6 @@ import {
   measuredVelocityText,
   pressureText,
   temperatureText,
-  velocityText,
   windText,
 } from '../shared/units';
 import { listed } from '../shared/words';
@@ -71,7 +70,7 @@ const WORDS: Readonly<Record<string, readonly [name: string, say?: Say]>> = {
   bulletDiameterInches: ['Bullet diameter', unit('in')],
   bcG7: ['Working G7 BC'],
   publishedBcG7: ['Published G7 BC'],
-  muzzleVelocityFps: ['Muzzle velocity', velocityText],
+  muzzleVelocityFps: ['Muzzle velocity', measuredVelocityText],
   muzzleVelocityTemperatureC: ['Velocity temperature', temperatureText],
   powder: ['Powder'],
   powderChargeGrains: ['Charge', unit('gr')],

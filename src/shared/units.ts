@@ -138,7 +138,7 @@ const velocity = {
   store: storeVelocity,
   decimals: 1,
 } as const;
-/** Chronographs tell tenths, and a spread is a few of them. */
+/** Chronographs tell tenths, whoever types one does, and a spread is a few of them. */
 const measuredVelocity = {
   ...velocity,
   display: (fps: number, unit: string) => roundTo(velocityIn(unit, fps), 1),
@@ -180,7 +180,6 @@ export const distanceText = textOf(distance);
 export const distanceFirst = firstOf(distance);
 export const distanceBeside = besideOf(distance);
 export const velocityText = textOf(velocity);
-export const velocityFirst = firstOf(velocity);
 export const measuredVelocityText = textOf(measuredVelocity);
 export const measuredVelocityBeside = besideOf(measuredVelocity);
 export const measuredVelocityFirst = firstOf(measuredVelocity);

@@ -1,5 +1,6 @@
 import { requireProposal } from '../calibration/ledger/ledger-lookup';
 import { isLatestDecision } from '../calibration/ledger/profile-versions';
+import { replacedText } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../calibration/profiles/calculator-values';
 import {
   calibratedValues,
@@ -12,12 +13,15 @@ import { settleDoubtfulG7 } from '../calibration/proposals/taken-over-g7';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
+import { activeLoad } from '../records/active-pair';
 import { type Barrel, isSameLength } from '../records/barrel';
 import { withConfirmed } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
+import { type Driven, formerRoundText } from '../records/former-recipes';
+import type { LoadProfile } from '../records/record-types';
 import { listed } from '../shared/words';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
-import { type FiringContext, firingContext } from './firing-context';
+import { contextOfLoad, type FiringContext } from './firing-context';
 
 /** What the shooter must know of a calibrated value since the records have changed. */
 interface CalibrationCaution {
@@ -33,13 +37,27 @@ export const calibrationCautions = (
   units: CalculatorUnits,
 ): CalibrationCaution[] => [
   ...(doubtfulG7 ? [{ text: doubtfulG7.text, isKept: false }] : []),
-  ...outdatedValues.map((outdated) => ({ text: outdatedText(outdated, units), isKept: false })),
+  ...outdatedValues.map((outdated) => ({ text: outdatedText(outdated, units), isKept: outdated.isKept })),
   ...lapsedValues.map((lapsed) => ({ text: lapsedText(lapsed, units), isKept: false })),
-  ...tellable(doubtfulValues, units).map((doubtful) => ({
-    text: doubtfulText(doubtful, units),
-    isKept: doubtful.isKept,
-  })),
+  ...tellable(doubtfulValues, units)
+    // Once its results are none any more, it is all the same what they were shot with.
+    .filter(
+      ({ proposalId }) =>
+        !outdatedValues.some((outdated) => outdated.proposalId === proposalId && !outdated.isKept),
+    )
+    .map((doubtful) => ({ text: doubtfulText(doubtful, units), isKept: doubtful.isKept })),
 ];
+
+/** Those that nobody has called right yet. */
+export const openCautions = (judged: Judged, units: CalculatorUnits): CalibrationCaution[] =>
+  calibrationCautions(judged, units).filter(({ isKept }) => !isKept);
+
+/** Why a load's calibrated values may not be right, for whoever gets them out of a file and knows nothing of their results. */
+export function calibrationDoubt(document: LocalData, load: LoadProfile): string {
+  const { outdatedValues } = contextOfLoad(document, load);
+  const open = outdatedValues.filter(({ isKept }) => !isKept);
+  return open.map((outdated) => outdatedText(outdated, document.settings)).join(' ');
+}
 
 interface CheckPorts extends Pick<Core, 'documents'> {
   dialogs: Pick<Dialogs, 'show'>;
@@ -48,14 +66,20 @@ interface CheckPorts extends Pick<Core, 'documents'> {
 }
 
 /** Only the shooter knows what was true when a calibration was shot. `isKept` asks again what was answered. */
-export function checkCalibration(ports: CheckPorts, isKept: boolean): void {
+export function checkCalibration(
+  ports: CheckPorts,
+  isKept: boolean,
+  load = activeLoad(ports.documents.latest()),
+): void {
+  if (!load) return;
   const { documents, dialogs } = ports;
   const { settings } = documents.latest();
-  const { lapsedValues, doubtfulValues, outdatedValues, doubtfulG7, activeLoad } = firingContext(
+  const { lapsedValues, doubtfulValues, outdatedValues, doubtfulG7 } = contextOfLoad(
     documents.latest(),
+    load,
   );
-  if (doubtfulG7 && activeLoad && !isKept) {
-    settleDoubtfulG7(ports, activeLoad.id);
+  if (doubtfulG7 && !isKept) {
+    settleDoubtfulG7(ports, load.id);
     return;
   }
   const confirm = (changes: readonly { id: string }[]) => () =>
@@ -76,39 +100,48 @@ export function checkCalibration(ports: CheckPorts, isKept: boolean): void {
     });
     return;
   }
-  const [outdated] = outdatedValues;
-  if (outdated && !isKept) {
-    askToEnd(ports, outdated);
+  const outdated = outdatedValues.find((value) => value.isKept === isKept);
+  if (outdated) {
+    askToEnd(ports, load, outdated, confirm([outdated]));
     return;
   }
   const doubtful = tellable(doubtfulValues, settings).find((value) => value.isKept === isKept);
-  if (doubtful) askWhatWasTrue(ports, doubtful, confirm(doubtful.changes));
+  if (doubtful) askWhatWasTrue(ports, load, doubtful, confirm(doubtful.changes));
 }
 
 /** What was fitted to a slip makes up for it at every distance. */
-function askToEnd({ documents, dialogs, endCalibration }: CheckPorts, outdated: OutdatedValue): void {
+function askToEnd(
+  { documents, dialogs, endCalibration, openForm }: CheckPorts,
+  load: LoadProfile,
+  outdated: OutdatedValue,
+  keep: () => void,
+): void {
   const document = documents.latest();
-  const { proposalId, key } = outdated;
-  const ended = valueWithout(document, outdated);
+  const { proposalId, key, calibratedValue } = outdated;
+  const ended = valueWithout(document, load, outdated);
   const { calibration, settings } = document;
+  const kept = CALCULATOR_TEXTS[key](calibratedValue, settings);
   const canEnd = isLatestDecision(calibration, requireProposal(calibration, proposalId));
   const wayOut = canEnd
     ? `If you end it, ${CALCULATOR_NAMES[key]} ${ended} is used again, until you calibrate anew.`
     : `This calibration can’t be reverted any more: enter a ${CALCULATOR_NAMES[key]} that you trust in the load.`;
   dialogs.show({
     title: 'Calibrate again?',
-    message: `${outdatedText(outdated, settings)}\n\n${wayOut}`,
+    message: [
+      outdatedText(outdated, settings),
+      wayOut,
+      `Keep ${kept} only if hits at long distances have confirmed it since.`,
+    ].join('\n\n'),
     dismissable: true,
     buttons: [
       { label: 'LATER', look: 'cancel' },
-      ...(canEnd
-        ? [
-            {
-              label: `USE ${ended}`,
-              onPress: () => endCalibration(proposalId, 'A result that it was found with was corrected.'),
-            },
-          ]
-        : []),
+      { label: `KEEP ${kept}`, look: 'cancel', onPress: keep },
+      canEnd
+        ? {
+            label: `USE ${ended}`,
+            onPress: () => endCalibration(proposalId, 'A result that it rests on was corrected or put away.'),
+          }
+        : { label: 'OPEN THE LOAD', onPress: () => openForm({ kind: 'load', id: load.id }) },
     ],
   });
 }
@@ -116,6 +149,7 @@ function askToEnd({ documents, dialogs, endCalibration }: CheckPorts, outdated: 
 /** A value that was fitted beside a wrong one makes up for it, and misses beside the right one. */
 function askWhatWasTrue(
   { documents, dialogs, endCalibration, openForm }: CheckPorts,
+  load: LoadProfile,
   doubtful: DoubtfulValue,
   keep: () => void,
 ): void {
@@ -126,7 +160,7 @@ function askWhatWasTrue(
   const wrong = others.length === 0 ? `the ${first?.was}` : 'one of these';
   const name = CALCULATOR_NAMES[key];
   const kept = CALCULATOR_TEXTS[key](calibratedValue, settings);
-  const ended = valueWithout(document, doubtful);
+  const ended = valueWithout(document, load, doubtful);
   const canEnd = isLatestDecision(calibration, requireProposal(calibration, proposalId));
   const wayBack = canEnd
     ? `The calibration ends, and ${name} ${ended} is used again. You can apply it again later.`
@@ -136,7 +170,7 @@ function askWhatWasTrue(
       ? { label: `${answer}, USE ${ended}`, onPress: () => endCalibration(proposalId, note) }
       : {
           label: `${answer}, OPEN THE LOAD`,
-          onPress: () => openForm({ kind: 'load', id: document.activeLoadId }),
+          onPress: () => openForm({ kind: 'load', id: load.id }),
         };
   if (doubtful.isRefuted) {
     dialogs.show({
@@ -152,15 +186,15 @@ function askWhatWasTrue(
         { label: 'LATER', look: 'cancel' },
         {
           label: 'CORRECT THE RIFLE',
-          onPress: () => openForm({ kind: 'rifle', id: document.activeRifleId }),
+          onPress: () => openForm({ kind: 'rifle', id: load.rifleId }),
         },
         { ...end('IT IS RIGHT', 'By the rifle’s corrected record, its results fit no G7.'), look: 'cancel' },
       ],
     });
     return;
   }
-  const isOfOtherBarrel = doubtful.changes.some((change) => change.key === 'barrel');
-  const asked = isOfOtherBarrel
+  const isOfOther = (key: 'barrel' | 'round') => doubtful.changes.some((change) => change.key === key);
+  const asked = isOfOther('barrel')
     ? {
         title: `Does ${name} ${kept} hold for this barrel?`,
         answers: [
@@ -171,16 +205,27 @@ function askWhatWasTrue(
         end: 'NO',
         note: 'It was found with another barrel.',
       }
-    : {
-        title: `Was ${wrong} wrong?`,
-        answers: [
-          `Yes, if it was a guess or a slip: the calibrated ${kept} only made up for it, and misses beside what is right. ${wayBack}`,
-          `No, if it was true on that day and has changed since: ${kept} stays right.`,
-        ],
-        keep: 'NO',
-        end: 'YES',
-        note: `It was found with a wrong value: ${wrong}.`,
-      };
+    : isOfOther('round')
+      ? {
+          title: `Does ${name} ${kept} hold for these rounds?`,
+          answers: [
+            'Yes, as far as it is the bullet’s. It may also make up for what was off with the others, such as their velocity. Measure these, or shoot a Range Day with them, to find out.',
+            `No, if shots with these say so. ${wayBack}`,
+          ],
+          keep: 'YES',
+          end: 'NO',
+          note: 'It was found with other rounds.',
+        }
+      : {
+          title: `Was ${wrong} wrong?`,
+          answers: [
+            `Yes, if it was a guess or a slip: the calibrated ${kept} only made up for it, and misses beside what is right. ${wayBack}`,
+            `No, if it was true on that day and has changed since: ${kept} stays right.`,
+          ],
+          keep: 'NO',
+          end: 'YES',
+          note: `It was found with a wrong value: ${wrong}.`,
+        };
   dialogs.show({
     title: asked.title,
     message: [doubtfulText(doubtful, settings), ...asked.answers].join('\n\n'),
@@ -196,20 +241,19 @@ function askWhatWasTrue(
 /** What solutions use once the calibration has ended. */
 function valueWithout(
   document: LocalData,
+  load: LoadProfile,
   { proposalId, key }: Pick<DoubtfulValue, 'proposalId' | 'key'>,
 ): string {
-  const { activeRifle, activeLoad } = firingContext(document);
-  if (!activeRifle || !activeLoad) return '';
+  const rifle = document.rifles.find(({ id }) => id === load.rifleId);
+  if (!rifle) return '';
   const ledger = withoutCalibration(document.calibration, proposalId);
-  const { calibrated } = calibratedValues(ledger, activeRifle, activeLoad);
-  const value = calibrated[key] ?? calculatorValuesOf(activeRifle, activeLoad)[key];
+  const { calibrated } = calibratedValues(ledger, rifle, load);
+  const value = calibrated[key] ?? calculatorValuesOf(rifle, load)[key];
   return CALCULATOR_TEXTS[key](value, document.settings);
 }
 
-function outdatedText({ key, calibratedValue, distancesM }: OutdatedValue, units: CalculatorUnits): string {
-  const where = listed([...new Set(distancesM)].map((distanceM) => `${distanceM} m`));
-  return `The calibrated ${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)} was found with a result at ${where} that was corrected since.`;
-}
+const outdatedText = ({ key, calibratedValue, overturned }: OutdatedValue, units: CalculatorUnits): string =>
+  `The calibrated ${CALCULATOR_NAMES[key]} ${CALCULATOR_TEXTS[key](calibratedValue, units)} rests on a result at ${replacedText(overturned, ' that ')}.`;
 
 function lapsedText(
   { key, calibratedValue, recordValue, isNewBullet }: LapsedValue,
@@ -226,6 +270,7 @@ function lapsedText(
 const changesTold = ({ changes }: DoubtfulValue, units: CalculatorUnits) =>
   changes.flatMap((change) => {
     if (change.key === 'barrel') return barrelTold(change);
+    if (change.key === 'round') return roundTold(change);
     const text = CALCULATOR_TEXTS[change.key];
     const [before, now] = [text(change.before, units), text(change.now, units)];
     const was = `${CALCULATOR_NAMES[change.key]} ${before}`;
@@ -238,6 +283,11 @@ function barrelTold({ before, now }: Record<'before' | 'now', Barrel>) {
   }
   const was = `${before.barrelLengthMm} mm barrel`;
   return { was, told: `a ${was} (now ${now.barrelLengthMm} mm)` };
+}
+
+function roundTold({ before, now }: Record<'before' | 'now', Driven>) {
+  const was = formerRoundText(before, now);
+  return { was, told: `${was} (now ${formerRoundText(now, before)})` };
 }
 
 const tellable = (values: readonly DoubtfulValue[], units: CalculatorUnits): DoubtfulValue[] =>

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
+import { dopeRecordId } from '../calibration/shots/save-result';
 import { storedLedger } from '../calibration/testing/ledger-fixture';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
+import type { StoredRecord } from '../document/local-data';
 import { firingContext } from './firing-context';
 
 const document = {
@@ -82,4 +84,31 @@ test.each([
   const chronographSessions = [session] as unknown as typeof document.chronographSessions;
   const context = firingContext({ ...document, calibration: shooter.ledger, chronographSessions });
   expect(context.calibratedAtC()).toEqual(atC);
+});
+
+test('a calibration rests on no result that was put away, until the shooter trusts it without that', () => {
+  const shooter = createShooter();
+  shooter.calibrate();
+  const blind = shooter.ledger.dopeObservations.at(-1)!;
+  const state = (lifecycle: string, confirmedChanges: string[] = []) => {
+    const dopeRecords = [{ id: dopeRecordId(blind.id), lifecycle: { state: lifecycle } }] as StoredRecord[];
+    const { outdatedValues, calibratedLoad } = firingContext({
+      ...document,
+      ...{
+        calibration: shooter.ledger,
+        dopeRecords,
+        confirmedChanges,
+        loads: [{ ...exampleLoad, verified: false }],
+      },
+    });
+    return { outdatedValues, isVerified: calibratedLoad?.verified };
+  };
+  expect(state('active')).toEqual({ outdatedValues: [], isVerified: true });
+  const { outdatedValues, isVerified } = state('trashed');
+  expect([outdatedValues, isVerified]).toMatchObject([
+    [{ overturned: [{ distanceM: 500, by: '' }], isKept: false }],
+    false,
+  ]);
+  const kept = state('trashed', [outdatedValues[0]!.id]);
+  expect(kept).toMatchObject({ outdatedValues: [{ isKept: true }], isVerified: true });
 });

@@ -8,6 +8,7 @@ import {
   type OutdatedValue,
 } from '../calibration/profiles/calibrated-values';
 import { type DoubtfulG7, doubtfulG7 } from '../calibration/proposals/taken-over-g7';
+import { toldLedger } from '../calibration/shots/put-away';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
@@ -18,7 +19,7 @@ import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { temperatureOfVelocity } from '../records/velocity-time';
 import { errorText } from '../shared/error-text';
 import { isReadLater } from '../shared/read-later';
-import { rememberedFor } from '../shared/remembered';
+import { rememberedBeside, rememberedFor } from '../shared/remembered';
 import { membersOf, numberOrNull } from '../shared/stored-values';
 
 /** The rifle and load that a solution is calculated with, and what it takes to choose and judge them. */
@@ -63,10 +64,22 @@ export const firingContext = rememberedFor<LocalData, FiringContext>(
     'activeRifleId',
     'activeLoadId',
     'calibration',
+    'dopeRecords',
     'confirmedChanges',
     'chronographSessions',
   ],
   contextOf,
+);
+
+/** What the calculator sees of a load with its rifle, whether they are in use or not. */
+export const contextOfLoad = rememberedBeside<LocalData, LoadProfile, CalculatedPair>(
+  ['rifles', 'loads', 'calibration', 'dopeRecords', 'confirmedChanges', 'chronographSessions'],
+  (document, load) =>
+    calculatedPair(
+      document,
+      document.rifles.find(({ id }) => id === load.rifleId),
+      load,
+    ),
 );
 
 function contextOf(document: LocalData): FiringContext {
@@ -126,16 +139,17 @@ function calculatedPair(
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful, outdated, shotIn } = calibratedValues(
-      calibration,
-      rifle,
-      load,
+    const { lapsed, doubtful, outdated, shotIn } = calibratedValues(calibration, rifle, load, {
       confirmedChanges,
-    );
+      standing: toldLedger(document),
+    });
     return {
       calibratedRifle: calibrated.rifle,
-      // Nothing is applied that a blind test hasn't confirmed.
-      calibratedLoad: calibrated.load === load ? load : { ...calibrated.load, verified: true },
+      // Nothing is applied that a blind test hasn't confirmed, but that may have been a slip, or with other rounds.
+      calibratedLoad:
+        calibrated.load === load || [...outdated, ...doubtful].some(({ isKept }) => !isKept)
+          ? calibrated.load
+          : { ...calibrated.load, verified: true },
       baselineProfileVersionId: baselineCalibrationProfileVersion(calibration, rifle, load).id,
       profileReadiness: ballisticProfileReadiness(calibrated.rifle, calibrated.load),
       lapsedValues: lapsed,

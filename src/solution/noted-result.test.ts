@@ -36,7 +36,7 @@ test('a note says of which clicks it was written, and what has changed since', (
   };
   expect(told()).toBe('You noted on 1 May of 45 UP at 500\u00a0m: “a hand low”.');
   shooter.load = { ...shooter.load, muzzleVelocityFps: 2600 };
-  expect(told()).toMatch(/what has changed since: muzzle velocity 2700\sfps\s→\s2600\sfps\.$/);
+  expect(told()).toMatch(/already go by other values: muzzle velocity 2700\sfps\s→\s2600\sfps\.$/);
   shooter.rifle = { ...shooter.rifle, scope: 'Longview', remountedAt: shooter.now() };
   expect(told()).toMatch(/at 500\sm, before scope, barrel or mount was changed on 1 May: “a hand low”\./);
 });

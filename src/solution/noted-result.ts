@@ -52,11 +52,11 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
     .join(' ');
 }
 
-/** What today’s clicks make up for already. */
+/** What today’s clicks have in them already. What else has changed, such as the powder, may still show. */
 function changedFlightText(then: BallisticSolution, now: BallisticSolution, units: CalculatorUnits): string {
   const changes = (['muzzleVelocityFps', 'bcG7'] as const).flatMap((key) => {
     const [was, is] = [then, now].map(({ inputs }) => CALCULATOR_TEXTS[key](inputs[key], units));
     return was === is ? [] : `${CALCULATOR_NAMES[key]} ${was}\u00a0→\u00a0${is}`;
   });
-  return changes.length > 0 ? `Today’s clicks make up for what has changed since: ${listed(changes)}.` : '';
+  return changes.length > 0 ? `Today’s clicks already go by other values: ${listed(changes)}.` : '';
 }

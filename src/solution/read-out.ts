@@ -7,7 +7,7 @@ import { cautionsInUse } from '../records/load-cautions';
 import type { Developed } from '../records/retold-velocities';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
-import { calibrationCautions } from './calibration-cautions';
+import { openCautions } from './calibration-cautions';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
@@ -45,9 +45,7 @@ export async function readOut(
 /** All that the screen warns of beside the clicks, and what speaks against any shot before that. */
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
   const others = {
-    calibration: calibrationCautions(firingContext(document), document.settings).some(
-      ({ isKept }) => !isKept,
-    ),
+    calibration: openCautions(firingContext(document), document.settings).length > 0,
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
     miss: learnedMisses(document, solution).length > 0,
   };

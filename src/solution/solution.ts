@@ -20,6 +20,7 @@ import { withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { checkVelocity } from '../records/check-velocity';
 import { createFormRequests } from '../records/form-requests';
+import type { LoadProfile } from '../records/record-types';
 import { developedOf } from '../records/retold-velocities';
 import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
@@ -331,8 +332,8 @@ export function createSolution(core: Core) {
 
     calculate,
 
-    checkCalibration: (isKept: boolean) =>
-      checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept),
+    checkCalibration: (isKept: boolean, load?: LoadProfile) =>
+      checkCalibration({ documents, dialogs, endCalibration, openForm }, isKept, load),
     checkZero: () => checkZero({ documents, platform }, openForm),
     checkWordOnZero: () => checkWordOnZero({ documents, platform }),
     checkVelocity(): void {

@@ -6,6 +6,7 @@ import { ToggleLine } from './ToggleLine';
 function tap(element: HTMLElement) {
   fireEvent.mouseDown(element);
   fireEvent.mouseUp(element);
+  fireEvent.click(element);
 }
 
 test.each(['Click value', 'MOA'])('a press on %j puts the cursor into the field', (text) => {
@@ -32,6 +33,5 @@ test('the whole row of a switch switches it, once', () => {
   expect(onChange.mock.calls).toEqual([[false]]);
   const control = screen.getByRole('switch');
   tap(control);
-  fireEvent.click(control);
   expect(onChange.mock.calls).toEqual([[false], [false]]);
 });

@@ -3,6 +3,7 @@ import { type KeyboardTypeOptions, StyleSheet, Text, TextInput, View } from 'rea
 import { followPresses } from './after-press';
 import { FieldLabel } from './FieldLabel';
 import { focusAtEnd } from './focus-at-end';
+import { useFormPage } from './form/FormPage';
 import { pressArea } from './press-area';
 import { selectWhole } from './select-whole';
 import { fieldStyles } from './styles/field';
@@ -96,6 +97,8 @@ export function Field({
   testID,
 }: FieldProps) {
   const [focused, setFocused] = useState(false);
+  const page = useFormPage();
+  const whole = useRef<View>(null);
   const input = useRef<TextInput>(null);
   const focus = () => focusAtEnd(input.current);
   const aside = onStrong ? textStyles.smallMutedOnDark : textStyles.smallMuted;
@@ -103,10 +106,11 @@ export function Field({
   function enter() {
     followPresses();
     setFocused(true);
+    if (whole.current) page?.holdStill(whole.current);
     onFocus?.();
   }
   return (
-    <View style={fieldStyles.fieldWrap} {...pressArea(focus)}>
+    <View ref={whole} style={fieldStyles.fieldWrap} {...pressArea(focus)}>
       <FieldLabel marked={marked} onStrong={onStrong} text={label} />
       {hint && <Text style={aside}>{hint}</Text>}
       <View

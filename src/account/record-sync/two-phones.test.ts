@@ -665,7 +665,7 @@ test('a recipe stays whole: a velocity is given to no charge that is far from it
   for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
   const told = (now: string, before: string) =>
     `“Match” was changed in two places. Muzzle velocity: ${now} now stands in place of ${before}. Charge: 40\u00a0gr now stands in place of 41.5\u00a0gr. A velocity belongs to its charge: where one gives way, both do.`;
-  expect(toldOn(a)).toEqual([told('796\u00a0m/s', '838\u00a0m/s')]);
+  expect(toldOn(a)).toEqual([told('795.5\u00a0m/s', '838.2\u00a0m/s')]);
   expect(toldOn(b)).toEqual([told('2610\u00a0fps', '2750\u00a0fps')]);
 });
 

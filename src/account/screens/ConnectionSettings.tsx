@@ -5,6 +5,7 @@ import { useCore, useDocument, useSettings, useSubject } from '../../core/core-c
 import { DEFAULT_SERVER } from '../../shared/build-settings';
 import { normalizeConfiguredApiUrl } from '../../shared/server-address';
 import { localTimeText } from '../../shared/times';
+import { afterPress } from '../../ui/after-press';
 import { Button } from '../../ui/Button';
 import { Field } from '../../ui/Field';
 import { Section } from '../../ui/Section';
@@ -93,7 +94,7 @@ function ServerAddress() {
         }
         keyboardType="url"
         label="Server address"
-        onBlur={leave}
+        onBlur={() => afterPress(() => leaveLater.current())}
         onChangeText={setDraft}
         value={draft ?? serverAddress}
       />

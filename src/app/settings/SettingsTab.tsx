@@ -8,12 +8,14 @@ import { countingDope } from '../../calibration/shots/dope-record-texts';
 import { zeroToSend } from '../../calibration/shots/zero-texts';
 import type { ToldOfProfile } from '../../records/profile-file';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
+import { calibrationDoubt } from '../../solution/calibration-cautions';
 import { firingContext } from '../../solution/firing-context';
 import { PageIntro } from '../../ui/PageIntro';
 import { UnitSettings } from './UnitSettings';
 
 const TOLD_OF_PROFILE: ToldOfProfile = {
   calibratedBcG7,
+  calibrationDoubt,
   countingDope,
   zeroToSend,
   velocityAtC: (document) => firingContext(document).velocityAtC(),

@@ -200,6 +200,7 @@ export function phoneInHand(server: LocalServer, folder: string) {
       // A finger touches the field first, which tells the page whose save button it needs.
       await act(async () => {
         fireEvent.mouseDown(input);
+        input.focus();
         fireEvent.mouseUp(input);
       });
       // The same text again is typed, too: it stands for something else now.

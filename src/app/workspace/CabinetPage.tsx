@@ -9,6 +9,7 @@ import { useDocumentWhile } from '../../core/use-document-while';
 import { SafetyNote } from '../SafetyNote';
 import { Proposals } from './Proposals';
 import { workspaceStyles } from './styles';
+import { useVelocityWarning } from './use-velocity-warning';
 import { createWorkspace } from './workspace';
 
 /** The browser's form is what phones lead to. */
@@ -19,8 +20,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
   const data = useDocumentWhile(shown);
   const online = useStore(session, (state) => state.transportOnline);
   const boxes = useStore(useSubject(createOtherBoxes), (told) => told.boxes);
-  const { cabinet, openWorkbench, openRecordKind, editPersonalItem, velocityWarning } =
-    useSubject(createWorkspace);
+  const { cabinet, openWorkbench, openRecordKind, editPersonalItem } = useSubject(createWorkspace);
   return (
     <PersonalItemCabinet
       after={
@@ -44,7 +44,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
       onLifecycle={cabinet.applyLifecycleChange}
       onPermanentDelete={cabinet.confirmPermanentDeletion}
       shown={shown}
-      velocityWarning={velocityWarning}
+      velocityWarning={useVelocityWarning()}
     />
   );
 }

@@ -7,6 +7,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { createFormRequests } from '../../records/form-requests';
+import { createRetoldVelocities } from '../../records/retold-velocities';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { MainScreen } from '../MainScreen';
@@ -67,6 +68,13 @@ test('a selection goes to Trash once it is confirmed, comes back, and is deleted
   await answer('DELETE PERMANENTLY');
   const { rifles, loads } = core.documents.latest();
   expect([rifles, loads].map((items) => items.map(({ id }) => id))).toEqual([['rifle-2'], ['load-1']]);
+});
+
+test('the card of a load says what its velocity’s shots tell, though load development is read after the card was drawn', () => {
+  const { core } = openWorkspace();
+  const retold = { fps: exampleLoad.muzzleVelocityFps - 9, analysisId: 'analysis-1' };
+  act(() => core.subject(createRetoldVelocities).setState({ byLoad: new Map([[exampleLoad.id, retold]]) }));
+  expect(screen.getByTestId('cabinet-item-load-load-1').textContent).toMatch(/The shots behind .* by now\./);
 });
 
 test('that something lies in Trash is told no longer than another phone leaves it there', async () => {

@@ -15,6 +15,7 @@ import { SafetyNote } from '../SafetyNote';
 import { Proposals } from './Proposals';
 import { PAGE_NAMES, PAGES, type PageProps } from './pages';
 import { RecordTypeRibbon } from './RecordTypeRibbon';
+import { useVelocityWarning } from './use-velocity-warning';
 import { createWorkspace } from './workspace';
 
 /** MY WORKSPACE: the cabinet, and a page for each kind of record. */
@@ -109,7 +110,7 @@ function ItemEditor() {
       onSave={workspace.saveEdit}
       target={target}
       unsavedForms={useSubject(createUnsavedForms)}
-      velocityWarning={workspace.velocityWarning}
+      velocityWarning={useVelocityWarning()}
     />
   );
 }

@@ -1,7 +1,6 @@
 import { type ComponentType, memo, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
-import { DoubtfulG7 } from '../../calibration/screens/DoubtfulG7';
 import { MountedSince } from '../../calibration/screens/MountedSince';
 import { useCore, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
@@ -14,10 +13,12 @@ import { RetoldGroup } from '../../records/screens/RetoldGroup';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
 import { VelocityCheck } from '../../records/screens/VelocityCheck';
 import { settleRounds } from '../../reloading/book/settle-rounds';
+import { calibrationDoubt } from '../../solution/calibration-cautions';
+import { CalibrationOfLoad } from '../../solution/screens/CalibrationOfLoad';
 import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
-const noticeOfLoad = (load: LoadProfile) => <DoubtfulG7 load={load} />;
+const noticeOfLoad = (load: LoadProfile) => <CalibrationOfLoad load={load} />;
 const sinceMounted = ({ id }: RifleProfile) => <MountedSince rifleId={id} />;
 const checkOfVelocity = (load: LoadProfile, document: LocalData) => (
   <>
@@ -50,6 +51,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         document={document}
         documents={documents}
         editInCabinet={editPersonalItem}
+        isCalibrationInDoubt={(load) => calibrationDoubt(documents.latest(), load) !== ''}
         navigation={navigation}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}

@@ -1,4 +1,5 @@
 import { remembered } from '../../shared/remembered';
+import { listed } from '../../shared/words';
 import { findShot, observationsOf } from './ledger-lookup';
 import type {
   CalibrationLedger,
@@ -75,35 +76,86 @@ export interface ShotResult {
   observation: DopeObservation;
 }
 
+type ResultLink = Readonly<Record<'shotEventId' | 'observationId', string>>;
+
 /** The shot and result that a record names, while that is still the result that counts. */
 export function effectiveResult(
   ledger: CalibrationLedger,
-  { shotEventId, observationId }: { shotEventId: string; observationId: string },
+  { shotEventId, observationId }: ResultLink,
 ): ShotResult | null {
   const shot = findShot(ledger, shotEventId);
   const observation = effectiveObservationForShot(ledger, shotEventId);
   return shot && observation?.id === observationId ? { shot, observation } : null;
 }
 
-/** Where those of these results were shot that have been corrected since. */
-export const correctedDistances = (
-  ledger: CalibrationLedger,
-  links: readonly { shotEventId: string; observationId: string }[],
-): number[] =>
-  links
-    .filter((link) => !effectiveResult(ledger, link))
-    .flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.target.distanceM ?? []);
-
 /** The results that a candidate was fitted or judged by. */
-export const resultsBehind = (
+const linksBehind = (
   { calibrationWorkflowEvents }: CalibrationLedger,
   { id, evidence }: CalibrationProposal,
-): string[] => [
-  ...evidence.map((link) => link.observationId),
+): readonly ResultLink[] => [
+  ...evidence,
   ...calibrationWorkflowEvents.flatMap((event) =>
-    event.type === 'holdout_evaluated' && event.proposalId === id ? event.evaluation.observationIds : [],
+    event.type === 'holdout_evaluated' && event.proposalId === id ? event.evaluation.rows : [],
   ),
 ];
+
+export const resultsBehind = (ledger: CalibrationLedger, proposal: CalibrationProposal): string[] =>
+  linksBehind(ledger, proposal).map(({ observationId }) => observationId);
+
+/** A result that no longer stands as a candidate was made of it. */
+export interface ReplacedResult {
+  distanceM: number;
+  /** The one in its place; empty where its owner has put it away. */
+  by: string;
+  /** Only a note was added, or what else no calibration is made of. */
+  saysSame: boolean;
+}
+
+/** Those among them; the blind result that has proved a candidate is one of them. `standing` leaves out what was put away. */
+export const replacedBehind = (
+  ledger: CalibrationLedger,
+  proposal: CalibrationProposal,
+  standing = ledger,
+): ReplacedResult[] =>
+  linksBehind(ledger, proposal).flatMap(({ shotEventId, observationId }) => {
+    const shot = findShot(ledger, shotEventId);
+    if (!shot) return [];
+    const { distanceM } = shot.target;
+    if (!findShot(standing, shotEventId)) return { distanceM, by: '', saysSame: false };
+    const now = effectiveObservationForShot(ledger, shotEventId);
+    if (now?.id === observationId) return [];
+    const then = observationsOf(ledger, shotEventId).find(({ id }) => id === observationId);
+    return { distanceM, by: now?.id ?? '', saysSame: !!now && !!then && saysSameElevation(then, now) };
+  });
+
+/** Those that speak against it. */
+export const overturnedBehind = (...behind: Parameters<typeof replacedBehind>): ReplacedResult[] =>
+  replacedBehind(...behind).filter(({ saysSame }) => !saysSame);
+
+/** "600 m was corrected since", or "600 m that was corrected since"; empty for none. */
+export function replacedText(results: readonly ReplacedResult[], between = ' '): string {
+  const where = listed([...new Set(results.map(({ distanceM }) => `${distanceM} m`))]);
+  const ways = [
+    results.some(({ by }) => by !== '') && 'corrected',
+    results.some(({ by }) => by === '') && 'put away',
+  ];
+  return where && `${where}${between}was ${ways.filter(Boolean).join(' or ')} since`;
+}
+
+/** The centre of no group is known better. */
+const SAME_MOA = 0.03;
+
+/** Whoever only adds a note has corrected nothing that a calibration was made of. */
+function saysSameElevation(then: DopeObservation, now: DopeObservation): boolean {
+  const [before, after] = [then, now].map(({ observedCorrection }) => observedCorrection?.elevation.moa);
+  return (
+    before !== undefined &&
+    after !== undefined &&
+    Math.abs(before - after) < SAME_MOA &&
+    then.confidence.level === now.confidence.level &&
+    then.group.shotCount === now.group.shotCount
+  );
+}
 
 const settledResults = remembered(
   (ledger: CalibrationLedger): ReadonlySet<string> =>

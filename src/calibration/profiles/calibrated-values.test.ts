@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { replacedText } from '../ledger/shot-results';
+import { entriesOf } from '../shots/correction';
 import { saveShotResult } from '../shots/save-result';
-import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { CALCULATOR_NAMES, type CalculatorKey } from './calculator-values';
 import { calibratedBcG7, calibratedValues } from './calibrated-values';
@@ -111,16 +112,33 @@ test('after any month of calibrations and edits the clicks are right, and the ne
   expect(months.length).toBeGreaterThan(150);
 });
 
-test('a value says which of its results were corrected since it was applied', () => {
-  const shooter = createShooter();
-  shooter.calibrate();
-  const outdated = () => calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated;
-  expect(outdated()).toEqual([]);
-  const { shotEventId, id } = shooter.ledger.dopeObservations[1]!;
-  const entries = { ...MEASURED, impactVertical: '-14.5' };
-  shooter.take(saveShotResult(shooter.ledger, shotEventId, entries, shooter.now(), id));
-  expect(outdated()).toMatchObject([{ key: 'bcG7', distancesM: [400] }]);
-});
+test.each([
+  ['a result that it was fitted to', 1, { impactVertical: '-14.5' }, '400 m was corrected since'],
+  ['the blind one that proved it', 2, { impactVertical: '-14.5' }, '500 m was corrected since'],
+  [
+    'one that turned out to be a mistake',
+    2,
+    { inspectionState: 'not_inspected' },
+    '500 m was corrected since',
+  ],
+  ['a note, which no calibration was made of', 1, { notes: 'Wind from the dam' }, ''],
+] as const)(
+  'a value says where its results were corrected since it was applied: %s',
+  (_, index, typed, where) => {
+    const shooter = createShooter();
+    shooter.calibrate();
+    const told = () =>
+      calibratedValues(shooter.ledger, shooter.rifle, shooter.load).outdated.map(({ overturned }) =>
+        replacedText(overturned),
+      );
+    expect(told()).toEqual([]);
+    const result = shooter.ledger.dopeObservations[index]!;
+    const entries = { ...entriesOf(result), ...typed };
+    shooter.take(saveShotResult(shooter.ledger, result.shotEventId, entries, shooter.now(), result.id));
+    expect(told()).toEqual(where ? [where] : []);
+    expect(shooter.card().summary).toMatch(where ? /^APPLIED, IN DOUBT · / : /^APPLIED · /);
+  },
+);
 
 test('a coefficient stays with its bullet when that gets another name, and with no other bullet', () => {
   const shooter = createShooter();
@@ -159,7 +177,9 @@ test('each barrel has the coefficient that was found with it, and with a new one
     shooter.rifle = { ...shooter.rifle, componentAttachments: [barrel] };
   };
   const state = (confirmed: string[] = []) => {
-    const { calibrated, doubtful } = calibratedValues(shooter.ledger, shooter.rifle, shooter.load, confirmed);
+    const { calibrated, doubtful } = calibratedValues(shooter.ledger, shooter.rifle, shooter.load, {
+      confirmedChanges: confirmed,
+    });
     const open = doubtful.filter(({ isKept }) => !isKept).flatMap(({ changes }) => changes);
     return { bcG7: calibrated.bcG7, open };
   };

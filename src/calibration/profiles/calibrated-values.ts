@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { type Barrel, barrelOf, stillHasBarrel } from '../../records/barrel';
+import { type Driven, isOtherRound, roundThen } from '../../records/former-recipes';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { hasSameScope, mountedOn } from '../../records/mounted';
 import { asFired } from '../../records/mounted-since';
@@ -17,7 +18,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { currentCalibrationProfileHead, profileEventsOf } from '../ledger/profile-versions';
-import { correctedDistances } from '../ledger/shot-results';
+import { overturnedBehind, type ReplacedResult } from '../ledger/shot-results';
 import { applyCalibrationProfileVersion } from './apply-profile';
 import { type CalculatorKey, type CalculatorValues, calculatorValuesOf } from './calculator-values';
 import { fittedByNow } from './fitted-by-now';
@@ -58,7 +59,7 @@ export interface DoubtfulValue {
   proposalId: string;
   key: CalculatorKey;
   calibratedValue: unknown;
-  changes: readonly (ChangedValue | ChangedBarrel)[];
+  changes: readonly (ChangedValue | ChangedBarrel | ChangedRound)[];
   /** The shooter knows that the others were true when it was shot. */
   isKept: boolean;
   /** By these changes, its results fit no value at all. */
@@ -81,13 +82,23 @@ interface ChangedBarrel {
   now: Barrel;
 }
 
-/** A calibrated value that was fitted to results which turned out to be slips. */
+/** The same of the rounds: with another powder or charge comes another velocity. */
+interface ChangedRound {
+  id: string;
+  key: 'round';
+  before: Driven;
+  now: Driven;
+}
+
+/** A calibrated value that rests on results which turned out to be slips, or were put away. */
 export interface OutdatedValue {
+  /** What the shooter confirms who trusts the value without them. */
+  id: string;
   proposalId: string;
   key: CalculatorKey;
   calibratedValue: unknown;
-  /** Where they were shot. */
-  distancesM: readonly number[];
+  overturned: readonly ReplacedResult[];
+  isKept: boolean;
 }
 
 type ValuesInUse = Readonly<Record<CalculatorKey, unknown>>;
@@ -111,6 +122,13 @@ interface InForce {
   shotIn: readonly ShotIn[];
 }
 
+export interface KnownBeside {
+  /** What the shooter has called right. */
+  confirmedChanges?: readonly string[];
+  /** The ledger without the results that were put away. */
+  standing?: CalibrationLedger;
+}
+
 /**
  * What the calibrations of a rifle and load decide about them, as the two records stand now. A value that the record has
  * taken back is told until somebody confirms it, and so is one that stands beside others than it was found with.
@@ -119,7 +137,7 @@ export function calibratedValues(
   ledger: CalibrationLedger,
   rifle: RifleProfile,
   load: LoadProfile,
-  confirmedChanges: readonly string[] = [],
+  { confirmedChanges = [], standing = ledger }: KnownBeside = {},
 ): InForce {
   const isOpen = ({ id }: { id: string }) => !confirmedChanges.includes(id);
   const recorded = calculatorValuesOf(rifle, load);
@@ -140,7 +158,7 @@ export function calibratedValues(
     .filter(({ key }) => key in calibrated)
     .map((found) => ({
       found,
-      changes: [...barrelSince(found, rifle), ...changesSince(found, inUse, rifle)],
+      changes: changesSince(found, inUse, { rifle, load }),
     }))
     .filter(({ changes }) => changes.length > 0)
     .map(({ found: { proposalId, key, value, isRefuted }, changes }) => {
@@ -150,11 +168,14 @@ export function calibratedValues(
     });
   const outdated = latest
     .filter(({ key }) => key in calibrated)
-    .map(({ key, value: calibratedValue, proposalId }) => ({
-      ...{ key, calibratedValue, proposalId },
-      distancesM: correctedDistances(ledger, requireProposal(ledger, proposalId).evidence),
-    }))
-    .filter(({ distancesM }) => distancesM.length > 0);
+    .flatMap(({ key, value: calibratedValue, proposalId }): OutdatedValue[] => {
+      const overturned = overturnedBehind(ledger, requireProposal(ledger, proposalId), standing);
+      if (overturned.length === 0) return [];
+      const id = [proposalId, key, 'without', ...overturned.map(({ distanceM, by }) => by || distanceM)].join(
+        ' ',
+      );
+      return [{ id, proposalId, key, calibratedValue, overturned, isKept: !isOpen({ id }) }];
+    });
   const readAnew = latest.filter(
     ({ key, value, isReadAnew }) => isReadAnew && isSameValue(inUse[key], value),
   );
@@ -170,48 +191,61 @@ export function calibratedValues(
   return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, readAnew, lastShotAt, shotIn };
 }
 
-function barrelSince({ shot, proposalId }: CalibratedValue, rifle: RifleProfile): ChangedBarrel[] {
+type Found = Pick<CalibratedValue, 'proposalId' | 'foundWith' | 'shot'> &
+  Partial<Pick<CalibratedValue, 'key'>>;
+
+export interface Pair {
+  rifle: RifleProfile;
+  load: LoadProfile;
+}
+
+/** What is another one by now than it was when a calibration was shot, as far as that may have gone into what was found. */
+export const changesSince = (found: Found, inUse: ValuesInUse, pair: Pair): DoubtfulValue['changes'] => [
+  ...barrelSince(found, pair.rifle),
+  ...roundSince(found, pair.load),
+  ...valuesSince(found, inUse, pair),
+];
+
+function barrelSince({ shot, proposalId }: Found, rifle: RifleProfile): ChangedBarrel[] {
   if (!shot || !isOfOtherBarrel(shot, rifle)) return [];
   const [before, now] = [barrelOf(shot.rifle), barrelOf(rifle)];
   const name = now.part || now.published || now.barrelLengthMm;
   return [{ id: `${proposalId} barrel ${name}`, key: 'barrel', before, now }];
 }
 
-export const isOfOtherBarrel = (shot: Shot | undefined, rifle: RifleProfile): boolean =>
+const isOfOtherBarrel = (shot: Shot | undefined, rifle: RifleProfile): boolean =>
   !!shot && !stillHasBarrel(shot.rifle, rifle);
 
-const changesSince = (
-  { key: foundKey, foundWith, proposalId, shot }: CalibratedValue,
-  inUse: ValuesInUse,
-  rifle: RifleProfile,
-): ChangedValue[] =>
-  changedBeside(foundWith, inUse, rifle, shot)
-    .filter(({ key }) => key !== foundKey)
-    .map((change) => ({ id: `${proposalId} ${change.key}`, ...change }));
+/** Whoever has called the value the bullet's is asked no more, whatever powder comes next. */
+function roundSince({ shot, proposalId }: Found, load: LoadProfile): ChangedRound[] {
+  const before = shot && roundThen(shot.load, load);
+  return before && isOtherRound(load, before)
+    ? [{ id: `${proposalId} round`, key: 'round', before, now: load }]
+    : [];
+}
 
 /** With another scope come others, and the former ones were no slips. */
 const OF_SCOPE: readonly CalculatorKey[] = ['sightHeightMm', 'clickUnit', 'clickValue'];
 
-type Shot = Pick<UsedSolutionShotEvent['snapshot'], 'rifle'>;
+type Shot = Pick<UsedSolutionShotEvent['snapshot'], 'rifle' | 'load'>;
 
-/** What rifle and load give the calculator now that matters to a calibration which was found beside other values. */
-export function changedBeside(
-  foundWith: CalibrationProfileValues,
-  inUse: ValuesInUse,
-  rifle: RifleProfile,
-  shot: Shot | undefined,
-): Omit<ChangedValue, 'id'>[] {
+function valuesSince(found: Found, inUse: ValuesInUse, { rifle, load }: Pair): ChangedValue[] {
+  const { key: foundKey, foundWith, proposalId, shot } = found;
   const isOtherScope = !!shot && !hasSameScope(mountedOn(shot.rifle), mountedOn(rifle));
+  // Other rounds have another velocity, and the former one was no slip.
+  const isOfOtherRound = roundSince(found, load).length > 0;
   return (
     (Object.keys(inUse) as CalculatorKey[])
-      .map((key) => ({ key, before: foundWith[key], now: inUse[key] }))
+      .map((key) => ({ id: `${proposalId} ${key}`, key, before: foundWith[key], now: inUse[key] }))
       // A value that the older ones don't hold is the record's own.
       .filter(
         ({ key, before, now }) =>
+          key !== foundKey &&
           (before ?? null) !== null &&
           !isSameValue(before, now) &&
           matters(key, before, now) &&
-          !(isOtherScope && OF_SCOPE.includes(key)),
+          !(isOtherScope && OF_SCOPE.includes(key)) &&
+          !(isOfOtherRound && key === 'muzzleVelocityFps'),
       )
   );
 }

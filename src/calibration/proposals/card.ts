@@ -1,6 +1,4 @@
 import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
-import { asFired } from '../../records/mounted-since';
-import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
@@ -18,9 +16,9 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isLatestDecision } from '../ledger/profile-versions';
-import { correctedDistances } from '../ledger/shot-results';
-import { CALCULATOR_NAMES, calculatorValuesOf } from '../profiles/calculator-values';
-import { calibratedValues, changedBeside, isOfOtherBarrel } from '../profiles/calibrated-values';
+import { overturnedBehind } from '../ledger/shot-results';
+import { CALCULATOR_NAMES } from '../profiles/calculator-values';
+import { calibratedValues, type KnownBeside, type Pair } from '../profiles/calibrated-values';
 import { fittedByNow } from '../profiles/fitted-by-now';
 import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
@@ -29,6 +27,7 @@ import { canApplyAgain } from './apply-again';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { valueText } from './decision-questions';
+import { doubtsInUse, doubtsOfCandidate, lostProofText } from './proposal-doubts';
 import { noteOf, type ProposalAction } from './review';
 import {
   calibrationAuditHistory,
@@ -64,16 +63,11 @@ export interface ProposalCard {
   buttons: readonly CardButton[];
 }
 
-export interface Pair {
-  rifle: RifleProfile;
-  load: LoadProfile;
-}
-
 /** The proposals of a rifle and load, oldest first. */
 export function proposalCards(
   ledger: CalibrationLedger,
   pair: Pair,
-  told: ToldOfVelocities,
+  told: ToldOfVelocities & KnownBeside,
   developed?: DevelopedVelocity,
 ): ProposalCard[] {
   const { rifle, load } = pair;
@@ -86,7 +80,7 @@ function proposalCard(
   ledger: CalibrationLedger,
   proposal: CalibrationProposal,
   pair: Pair,
-  told: ToldOfVelocities,
+  told: ToldOfVelocities & KnownBeside,
   developed?: DevelopedVelocity,
 ): ProposalCard {
   const status = calibrationProposalStatus(proposal.id, ledger.calibrationWorkflowEvents);
@@ -97,10 +91,24 @@ function proposalCard(
   const isUndecided = status === 'proposed' || status === 'under_review';
   const silent = offered.length > 0 && silentBlindText(ledger, proposal);
   const unproven = silent && `${silent} ${isUndecided ? ANOTHER_DAY : UNPROVEN_IN_USE}`;
-  const lost = (isUnjudged && lostHoldout(ledger, proposal)) || unproven;
-  const buttons = lost ? offered.filter(({ action }) => !isUnjudged && action !== 'apply') : offered;
-  const ended = status === 'applied' ? endedLines(ledger, proposal, pair) : [];
-  const state = ended.length > 0 ? 'ENDED' : inWords(status);
+  const isEnded = offered.some(({ action }) => action === 'apply_again');
+  const lost =
+    (isUnjudged && lostHoldout(ledger, proposal)) ||
+    unproven ||
+    (isEnded && lostProofText(ledger, proposal, told));
+  const buttons = lost
+    ? offered.filter(({ action }) => !isUnjudged && action !== 'apply' && action !== 'apply_again')
+    : offered;
+  const isApplied = status === 'applied';
+  const ended = isApplied ? endedLines(ledger, proposal, pair) : [];
+  const doubts = isApplied
+    ? doubtsInUse(ledger, proposal, pair, told)
+    : isUndecided
+      ? doubtsOfCandidate(ledger, proposal, pair, told)
+      : [];
+  const isOverturned = overturnedBehind(ledger, proposal, told.standing).length > 0;
+  const isInDoubt = isApplied && (doubts.length > 0 || !!unproven);
+  const state = ended.length > 0 ? 'ENDED' : `${inWords(status)}${isInDoubt ? ', IN DOUBT' : ''}`;
   const texts = [state, ...proposal.changes.flatMap(changeTexts)];
   return {
     proposal,
@@ -109,15 +117,13 @@ function proposalCard(
     summary: [state, ...proposal.changes.map(shortChange)].join(' · '),
     lines: [
       ...texts.map((text) => ({ text })),
-      ...(isUndecided || status === 'applied' ? anewLines(ledger, proposal, pair) : []),
+      ...(isUndecided || isApplied ? anewLines(ledger, proposal, pair) : []),
       ...conditionLines(ledger, proposal, evaluation),
-      ...(isUndecided || status === 'applied' ? correctedLines(ledger, proposal, evaluation, status) : []),
-      ...(isUndecided
-        ? [...changeLines(ledger, proposal, pair), ...velocityLines(proposal, told, pair, developed)]
-        : []),
-      ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided) : []),
+      ...doubts.map((text) => ({ text, look: 'warning' as const })),
+      ...(isUndecided ? velocityLines(proposal, told, pair, developed) : []),
+      ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided, isOverturned) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
-      ...(status === 'applied' && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
+      ...(isApplied && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
       ...ended,
       ...noteLines(ledger, proposal),
     ],
@@ -156,24 +162,6 @@ function conditionLines(
   ];
 }
 
-/** A result may turn out to be a slip once a candidate rests on it. */
-function correctedLines(
-  ledger: CalibrationLedger,
-  { evidence }: CalibrationProposal,
-  evaluation: BlindHoldoutEvaluation | null,
-  status: ProposalStatus,
-): CardLine[] {
-  const distances = correctedDistances(ledger, [...evidence, ...(evaluation?.rows ?? [])]);
-  if (distances.length === 0) return [];
-  const way = status === 'applied' ? 'Revert it' : 'Don’t apply it';
-  return [
-    {
-      text: `The result at ${listed(distances.map((distanceM) => `${distanceM} m`))} was corrected since, and this rests on the old one. ${way}, and calibrate again.`,
-      look: 'warning',
-    },
-  ];
-}
-
 /** Its own figures stay as they were reviewed, while solutions go by what its results say now. */
 function anewLines(ledger: CalibrationLedger, proposal: CalibrationProposal, { rifle }: Pair): CardLine[] {
   const bcG7 = fittedByNow(ledger, proposal, rifle)?.bcG7;
@@ -184,31 +172,6 @@ function anewLines(ledger: CalibrationLedger, proposal: CalibrationProposal, { r
       text: `The rifle’s click or sight height was corrected since. By that, the same results say G7 ${bcText(bcG7)}, and that is what counts.`,
     },
   ];
-}
-
-/** What was fitted with a mistake makes up for it, and would go on doing so beside the corrected value. */
-function changeLines(
-  ledger: CalibrationLedger,
-  proposal: CalibrationProposal,
-  { rifle, load }: Pair,
-): CardLine[] {
-  const { baseProfile, evidence } = proposal;
-  const { calibrated } = calibratedValues(ledger, rifle, load);
-  const kept = findShot(ledger, evidence[0]?.shotEventId ?? '');
-  const shot = kept && asFired(kept, rifle).snapshot;
-  const inUse = { ...calculatorValuesOf(rifle, load), ...calibrated };
-  const foundWith = { ...baseProfile.values, ...fittedByNow(ledger, proposal, rifle)?.sight };
-  const changes = changedBeside(foundWith, inUse, rifle, shot);
-  const told = changes.map(
-    ({ key, before, now }) =>
-      `${CALCULATOR_NAMES[key]} ${valueText(key, before)}, now ${valueText(key, now)}`,
-  );
-  const texts = [
-    isOfOtherBarrel(shot, rifle) && 'This was shot with another barrel than the rifle has now.',
-    told.length > 0 &&
-      `Changed since this was shot: ${told.join('; ')}. If the old value was a mistake, don’t apply this, and calibrate again.`,
-  ];
-  return texts.flatMap((text): CardLine[] => (text ? [{ text, look: 'warning' }] : []));
 }
 
 /** A record that got another value since has taken the calibration's place. */
@@ -308,11 +271,14 @@ function fitTexts(
 function verdictLines(
   { status, errorBeforeRmsMoa, errorAfterRmsMoa }: BlindHoldoutEvaluation,
   isUndecided: boolean,
+  isOverturned: boolean,
 ): CardLine[] {
   const isPassed = status === 'passed';
+  const rms = `RMS ${errorBeforeRmsMoa.toFixed(3)} → ${errorAfterRmsMoa.toFixed(3)} MOA`;
+  if (isOverturned) return [{ text: `BLIND ${inWords(status)} by the old results: ${rms}` }];
   return [
     {
-      text: `BLIND ${inWords(status)}: RMS ${errorBeforeRmsMoa.toFixed(3)} → ${errorAfterRmsMoa.toFixed(3)} MOA`,
+      text: `BLIND ${inWords(status)}: ${rms}`,
       look: isPassed ? 'accepted' : 'warning',
     },
     ...(isPassed && isUndecided ? [{ text: 'Not in use yet: REVIEW, then APPLY.' }] : []),

@@ -1,7 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import { withPair } from '../../records/active-pair';
+import type { Pair } from '../profiles/calibrated-values';
 import { isPairInUse } from '../range-day/pair-warning';
-import { type Pair, proposalCards } from './card';
+import { proposalCards } from './card';
 
 /** The rifles and loads that aren't in use, and whose calibration waits for its decision. */
 export function decisionsElsewhere(document: LocalData): Pair[] {

@@ -3,6 +3,7 @@ import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import { entriesOf } from '../shots/correction';
 import { appendDopeObservation } from '../shots/observation';
 import { saveShotResult } from '../shots/save-result';
 import { MEASURED } from '../testing/measured-entries';
@@ -179,7 +180,7 @@ describe('decisions', () => {
     expect(warnings()).toEqual([]);
   });
 
-  test('a velocity that has changed since stands at the candidate until it is decided', () => {
+  test('a velocity that has changed since stands at the candidate, and once that is applied, in its headline, too', () => {
     const shooter = judgedDay({ decided: ['evaluate', 'review'] });
     const told = () => shooter.card().lines.find(({ text }) => text.startsWith('Changed since'))?.text;
     expect(told()).toBeUndefined();
@@ -188,6 +189,9 @@ describe('decisions', () => {
       /: muzzle velocity 2700 fps, now 2680 fps\. If the old value was a mistake, don’t apply/,
     );
     shooter.decide('apply');
+    expect(told()).toMatch(/If the old value was a mistake, revert this/);
+    expect(shooter.card().summary).toMatch(/^APPLIED, IN DOUBT · /);
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2700 };
     expect(told()).toBeUndefined();
 
     const isInUse = () => !shooter.card().lines.some(({ text }) => text.startsWith('Not in use any more'));
@@ -318,4 +322,13 @@ test('a calibration that has ended can be applied again, as often as its owner t
   shooter.trueBcG7 = 0.23;
   shooter.calibrate();
   expect(shooter.calculate(500).load.bcG7).toBeCloseTo(0.23, 4);
+
+  shooter.decide('revert');
+  const blind = shooter.ledger.dopeObservations.at(-1)!;
+  const corrected = { ...entriesOf(blind), impactVertical: '-14.5' };
+  shooter.take(saveShotResult(shooter.ledger, blind.shotEventId, corrected, shooter.now(), blind.id));
+  expect(shooter.card(), 'its proof is none any more').toMatchObject({ status: 'reverted', buttons: [] });
+  expect(shooter.card().lines.map(({ text }) => text)).toContain(
+    'The result at 500 m was corrected since: calibrate again.',
+  );
 });

@@ -54,7 +54,7 @@ test('a G7 that another load’s calibration gave is in doubt once that was foun
   const entries = { ...MEASURED, impactVertical: '-14.5' };
   shooter.take(saveShotResult(shooter.ledger, shotEventId, entries, shooter.now(), id));
   expect(text()).toMatch(
-    /^The G7 0\.\d+ of “Next lot” comes .* “Match load”, which was found with a result at 400 m/,
+    /^The G7 0\.\d+ of “Next lot” comes .* “Match load”, which rests on a result at 400 m/,
   );
   shooter.decide('revert');
   expect(text()).toMatch(/“Match load”, which has ended since\.$/);

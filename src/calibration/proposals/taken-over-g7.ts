@@ -4,13 +4,13 @@ import { takenOverG7Of } from '../../records/provenance';
 import type { LoadProfile, TakenOverG7 } from '../../records/record-types';
 import { nowAfter } from '../../shared/times';
 import { bcText } from '../../shared/units';
-import { listed } from '../../shared/words';
-import { correctedDistances } from '../ledger/shot-results';
+import { overturnedBehind, replacedText } from '../ledger/shot-results';
 import { calibratedBcG7, isSameValue } from '../profiles/calibrated-values';
 import { g7ByNow } from '../profiles/fitted-by-now';
+import { toldLedger } from '../shots/put-away';
 import { calibrationProposalStatus } from './workflow';
 
-type Records = Pick<LocalData, 'rifles' | 'loads' | 'calibration'>;
+type Records = Pick<LocalData, 'rifles' | 'loads' | 'calibration' | 'dopeRecords'>;
 
 /** A G7 that came from another load's calibration, which has ended or rests on a slip. */
 export interface DoubtfulG7 {
@@ -46,9 +46,8 @@ function whyDoubtful(document: Records, { loadId, bcG7 }: TakenOverG7): string {
   if (!proposal) return '';
   const { calibrationWorkflowEvents: events } = calibration;
   if (calibrationProposalStatus(proposal.id, events) === 'reverted') return 'which has ended since';
-  const distancesM = correctedDistances(calibration, proposal.evidence);
-  const where = listed([...new Set(distancesM)].map((distanceM) => `${distanceM} m`));
-  if (where) return `which was found with a result at ${where} that was corrected since`;
+  const where = replacedText(overturnedBehind(calibration, proposal, toldLedger(document)), ' that ');
+  if (where) return `which rests on a result at ${where}`;
   return bcText(Number(g7ByNow(document, proposal))) === bcText(bcG7)
     ? ''
     : 'whose results say another one since the rifle’s record was corrected';

@@ -56,10 +56,13 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     [rifle, load, paperSize, distanceUnit],
   );
   const developed = useDevelopedVelocity(load?.id ?? '');
+  const standing = toldLedger(document);
   const cards = useMemo(
     () =>
-      outing ? proposalCards(calibration, outing, { chronographSessions, confirmedChanges }, developed) : [],
-    [calibration, chronographSessions, confirmedChanges, outing, developed],
+      outing
+        ? proposalCards(calibration, outing, { chronographSessions, confirmedChanges, standing }, developed)
+        : [],
+    [calibration, standing, chronographSessions, confirmedChanges, outing, developed],
   );
   const result = useResultForm(calibration, shown);
   const photoResults = usePhotoResults(result);

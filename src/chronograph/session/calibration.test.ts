@@ -71,7 +71,7 @@ test('a velocity that comes back is as old as it was, and still that of a former
     })),
   }));
   const caution = () => openVelocity(tab.load(), tab.documents.latest())?.text;
-  expect(caution()).toMatch(/^Your session .* measured 2712/);
+  expect(caution()).toMatch(/^Your session .* measured 2711\.8/);
   tab.apply();
   expect(caution()).toBeUndefined();
   tab.revert();

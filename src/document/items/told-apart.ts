@@ -1,6 +1,6 @@
 import { membersOf, numberOr, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
-import { bcText, distanceText, unitName, velocityText, weighed } from '../../shared/units';
+import { bcText, distanceText, measuredVelocityText, unitName, weighed } from '../../shared/units';
 import type { DocumentSettings } from '../local-data';
 import type { PersonalItemKind } from './kinds';
 
@@ -53,7 +53,7 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
   load: [
     ...OWNERS,
     measured('powderChargeGrains', weighed),
-    measured('muzzleVelocityFps', (fps, _, units) => velocityText(fps, units)),
+    measured('muzzleVelocityFps', (fps, _, units) => measuredVelocityText(fps, units)),
     measured('bcG7', (bc) => `G7 ${bcText(bc)}`),
     told('bullet'),
     measured('bulletWeightGrains', (grains) => `${weighed(grains)} bullet`),

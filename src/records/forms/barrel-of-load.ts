@@ -1,6 +1,6 @@
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
-import { velocityText } from '../../shared/units';
+import { measuredVelocityText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inheritedRifleChambering } from '../chambering';
@@ -88,7 +88,7 @@ interface OwnValue {
 }
 
 function ownValues(form: LoadForm, rifle: RifleProfile, settings: DocumentSettings): OwnValue[] {
-  const velocity = velocityText(readTypedNumber(form.velocity) ?? 0, settings);
+  const velocity = measuredVelocityText(readTypedNumber(form.velocity) ?? 0, settings);
   const measured: OwnValue = { key: 'velocity', told: `a muzzle velocity of ${velocity}` };
   const powder = [form.charge.trim(), 'gr', form.powder.trim() && `of ${form.powder.trim()}`];
   const ofCartridge: OwnValue[] = [

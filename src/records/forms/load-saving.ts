@@ -2,7 +2,7 @@ import type { Notice } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { nowIso } from '../../shared/times';
-import { velocityText } from '../../shared/units';
+import { measuredVelocityText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
 import { normalizeChambering } from '../chambering';
@@ -69,7 +69,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     const isOther = (key: 'cartridge' | 'bullet' | 'weight' | 'powder' | 'charge') =>
       form[key].trim() !== stored[key].trim();
     const isOtherRound = (['cartridge', 'bullet', 'weight', 'powder'] as const).some(isOther);
-    const velocity = velocityText(readTypedNumber(form.velocity) ?? 0, settings);
+    const velocity = measuredVelocityText(readTypedNumber(form.velocity) ?? 0, settings);
     return [
       ...(isOtherRound || isOther('charge')
         ? [{ told: `a muzzle velocity of ${velocity}`, members: ['velocity'] as const }]
@@ -104,13 +104,16 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     return rifle && ((goOnWith) => askForBarrel(draft, rifle, { dialogs, settings }, goOnWith));
   },
   refusal: loadRefusal,
-  settle: ({ form: typed, recordId }, document, { dialogs, calibratedBcG7, settleRounds }, save) =>
-    settleG7({ form: typed, recordId }, document, dialogs, calibratedBcG7, (form) => {
+  settle({ form: typed, recordId }, document, ports, save) {
+    const { dialogs, calibratedBcG7, isCalibrationInDoubt, settleRounds } = ports;
+    const foundFor = (load: LoadProfile) => (isCalibrationInDoubt?.(load) ? null : calibratedBcG7(load));
+    settleG7({ form: typed, recordId }, document, dialogs, foundFor, (form) => {
       const stored = document.loads.find(({ id }) => id === recordId);
       settleRounds(loadRecord(form, recordId, cartridgeOf(form, document), stored), (change) =>
         save({ form, change }),
       );
-    }),
+    });
+  },
   usedInstead({ form, recordId }, document) {
     const [rifle, load] = [activeRifle(document), activeLoad(document)];
     if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return '';

@@ -25,6 +25,8 @@ export interface SettlePorts {
   dialogs: Dialogs;
   /** The G7 coefficient that a calibration has put in the place of the load's own. */
   calibratedBcG7(load: LoadProfile): number | null;
+  /** Whether that rests on what its owner has taken back: no other load gets it then. */
+  isCalibrationInDoubt?(load: LoadProfile): boolean;
   /** Goes on with what becomes of the rounds that were loaded before their load says this. */
   settleRounds(load: LoadProfile, save: (settled: DocumentChange) => void): void;
 }

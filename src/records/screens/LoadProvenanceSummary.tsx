@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import type { LocalData } from '../../document/local-data';
-import { bcText, velocityText } from '../../shared/units';
+import { bcText, measuredVelocityText } from '../../shared/units';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile, RifleProfile } from '../record-types';
@@ -25,7 +25,7 @@ export function LoadProvenanceSummary({
   calibratedBcG7,
 }: LoadProvenanceSummaryProps) {
   const texts = {
-    velocity: velocityText(load.muzzleVelocityFps, document.settings),
+    velocity: measuredVelocityText(load.muzzleVelocityFps, document.settings),
     bc: `G7 ${bcText(load.bcG7)}`,
     publishedBc: `Ref. G7 ${bcText(load.publishedBcG7)}`,
   };

@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import { withChosenUnits } from '../../shared/units';
@@ -20,6 +21,16 @@ export const useDeveloped = (loadId: string): Developed => ({
   measured: useDevelopedVelocity(loadId),
   retold: useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad.get(loadId)),
 });
+
+/** The same for a page of many loads. */
+export function useDevelopedOf(): (loadId: string) => Developed {
+  const measured = useStore(useSubject(createDevelopedVelocities), ({ byLoad }) => byLoad);
+  const retold = useStore(useSubject(createRetoldVelocities), ({ byLoad }) => byLoad);
+  return useCallback(
+    (loadId) => ({ measured: measured.get(loadId), retold: retold.get(loadId) }),
+    [measured, retold],
+  );
+}
 
 /** What to say at the shots of a load whose velocity isn't theirs any more, and the way to its form with the new one; else null. */
 export function useRetoldVelocity(load: LoadProfile) {

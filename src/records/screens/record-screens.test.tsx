@@ -649,6 +649,24 @@ test.each([
   },
 );
 
+test('no other load gets a coefficient whose calibration rests on a slip', () => {
+  const { dialogs, latest } = openRecords(
+    LoadRecords,
+    {
+      rifles: [tikka],
+      loads: [{ ...match, bullet: 'Karoo 140', bcG7: 0.326 }],
+      activeRifleId: 'r1',
+      activeLoadId: 'l1',
+    },
+    { calibratedBcG7: () => 0.3118, isCalibrationInDoubt: () => true },
+  );
+  press('SAME BULLET AND POWDER AS MATCH');
+  type('Load name', 'Next lot');
+  press('ADD LOAD');
+  expect(dialogs).toEqual([]);
+  expect(latest().loads.at(-1)).toMatchObject({ name: 'Next lot', bcG7: 0.326 });
+});
+
 test('a measured coefficient gives way to a published one only where there is one', () => {
   const load = { ...match, bcG7: 0.3, publishedBcG7: 0 };
   openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });

@@ -3,7 +3,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { wordOnZero } from '../../calibration/shots/word-on-zero';
 import { zeroHitText } from '../../calibration/shots/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
-import { bcText, distanceText, velocityText } from '../../shared/units';
+import { bcText, distanceText, measuredVelocityText } from '../../shared/units';
 import { textStyles } from '../../ui/styles/text';
 import { besideSolution } from '../beside-solution';
 import { clicksOf } from '../seen-clicks';
@@ -26,7 +26,7 @@ export function ProfileUsed({ solution }: { solution: BallisticSolution }) {
   const texts = [
     rifleName,
     loadName,
-    velocityText(values.muzzleVelocityFps, settings),
+    measuredVelocityText(values.muzzleVelocityFps, settings),
     `G7\u00a0${bcText(values.bcG7)}`,
     [`zero\u00a0${distanceText(values.zeroDistanceM, settings)}`, hit].filter(Boolean).join(', '),
   ];

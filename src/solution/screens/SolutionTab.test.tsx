@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
+import { entriesOf } from '../../calibration/shots/correction';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { saveShotResult } from '../../calibration/shots/save-result';
 import { withMissStanding } from '../../calibration/shots/word-on-zero';
@@ -1071,6 +1072,37 @@ test('a calibration that made up for a wrong velocity ends with it, and one that
   expect(screen.queryByText(caution)).toBeNull();
   await press('CALCULATE + ANNOUNCE');
   expect(core.documents.latest().lastSolution?.inputs).toMatchObject({ bcG7: 0.3, muzzleVelocityFps: 2600 });
+});
+
+test('a calibration whose blind result was corrected stands beside the clicks, which are green no more, until it is reverted', async () => {
+  const { core, shown, answer } = openCalibrated();
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('CURRENT');
+  const { calibration } = core.documents.latest();
+  const blind = calibration.dopeObservations.at(-1)!;
+  const corrected = { ...entriesOf(blind), impactVertical: '-14.5' };
+  const { ledger } = taken(saveShotResult(calibration, blind.shotEventId, corrected, nowIso(), blind.id));
+  act(() => core.documents.update((now) => ({ ...now, calibration: ledger })));
+  screen.getByText('CHECK THE CALIBRATION');
+  const caution = /^The calibrated G7 BC 0.260 rests on a result at 500.m that was corrected since\./;
+  fireEvent.click(screen.getAllByText(caution).at(-1)!);
+  expect(shown.at(-1)).toMatchObject({ title: 'Calibrate again?' });
+  answer(/^USE 0.300/);
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText('CURRENT');
+  expect(screen.queryByText(caution)).toBeNull();
+});
+
+test('a calibration that was shot with other rounds is asked about once, and their velocity was no slip', async () => {
+  const { shown, editLoad, answer } = openCalibrated();
+  const rounds = { powder: 'Veld 5', powderChargeGrains: 39.6 };
+  editLoad({ ...rounds, muzzleVelocityFps: exampleLoad.muzzleVelocityFps - 100 });
+  const caution = /^The calibrated G7 BC 0.260 was found with 41.gr Veld 5 \(now 39.6.gr Veld 5\)\./;
+  await press(caution);
+  expect(shown.at(-1)).toMatchObject({ title: 'Does G7 BC 0.260 hold for these rounds?' });
+  answer(/^YES, KEEP 0.260/);
+  editLoad({ ...rounds, powderChargeGrains: 40.6 });
+  expect(screen.queryByText(/^The calibrated G7/)).toBeNull();
 });
 
 test('a calibration that can’t be reverted any more ends with another value in the load', async () => {

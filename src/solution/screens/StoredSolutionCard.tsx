@@ -28,8 +28,9 @@ import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { besideResults, correctionsOf } from '../beside-clicks';
+import { openCautions } from '../calibration-cautions';
 import { conditionNotices } from '../condition-notices';
-import type { FiringContext } from '../firing-context';
+import { type FiringContext, firingContext } from '../firing-context';
 import { flightNotices, unknownTemperatureText } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
 import { holdByResults, reticleHold } from '../reticle-hold';
@@ -47,7 +48,7 @@ import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
-import { VelocityCaution } from './VelocityCaution';
+import { useVelocityDoubt, VelocityCaution } from './VelocityCaution';
 import { ZeroCaution } from './ZeroCaution';
 
 interface StoredSolutionCardProps {
@@ -205,22 +206,29 @@ function SavedSolution({
   );
 }
 
-/** Green beside the weather of last week, or a load that nobody may fire, would say that all is well. */
+/** Green would say that all is well, beside the weather of last week or a value whose proof has ended. */
 function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
   const isLoadInDoubt = useDocument((document) => cautionsInUse(document).length > 0);
+  const isCalibrationInDoubt = useDocument(
+    (document) => openCautions(firingContext(document), document.settings).length > 0,
+  );
+  const isVelocityInDoubt = useVelocityDoubt() !== undefined;
   useDrawnInFront();
-  const isGreen = isCurrent && !isOld && !isLoadInDoubt;
-  const ofConditions = isOld ? 'OLD CONDITIONS — CHECK' : 'CURRENT';
-  const current = isLoadInDoubt ? 'CHECK THE LOAD FIRST' : ofConditions;
+  const [doubt] = [
+    isLoadInDoubt && 'CHECK THE LOAD FIRST',
+    isCalibrationInDoubt && 'CHECK THE CALIBRATION',
+    isVelocityInDoubt && 'CHECK THE VELOCITY',
+    isOld && 'OLD CONDITIONS — CHECK',
+  ].filter((text) => text !== false);
   return (
     <Text
       style={[
         styles.solutionStatusBadge,
-        isGreen ? styles.solutionStatusBadgeCurrent : styles.solutionStatusBadgePrevious,
+        isCurrent && !doubt ? styles.solutionStatusBadgeCurrent : styles.solutionStatusBadgePrevious,
       ]}
     >
-      {isCurrent ? current : 'PREVIOUS — RECALCULATE'}
+      {isCurrent ? (doubt ?? 'CURRENT') : 'PREVIOUS — RECALCULATE'}
     </Text>
   );
 }

@@ -6,15 +6,20 @@ import { createSolution } from '../solution';
 import { openInUse } from '../velocity-in-use';
 import { CautionLine } from './CautionLine';
 
-/** Tells where the velocity in use may not be that of what is fired, in the words of the load's card. */
-export function VelocityCaution() {
-  const { checkVelocity } = useSubject(createSolution);
+/** Why the velocity in use may not be that of what is fired. */
+export function useVelocityDoubt(): string | undefined {
   const developed = useDeveloped(useDocument((document) => document.activeLoadId));
-  const settings = useDocument((document) => document.settings);
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
-  const text = useDocument((document) =>
+  return useDocument((document) =>
     isReadLater(document.chronographSessions) ? undefined : openInUse(document, developed)?.text,
   );
+}
+
+/** Tells it in the words of the load's card. */
+export function VelocityCaution() {
+  const { checkVelocity } = useSubject(createSolution);
+  const settings = useDocument((document) => document.settings);
+  const text = useVelocityDoubt();
   return text ? (
     <CautionLine onPress={checkVelocity} onStrong text={withChosenUnits(text, settings)} />
   ) : null;

@@ -58,3 +58,21 @@ test.each([
     expect(lines[2]).toMatch(/1 click RIGHT, from the 5 UP \/ 2 RIGHT it was fired with$/);
   },
 );
+
+test('whoever is to leave the scope as it is reads no other advice beside that', () => {
+  const calculation = calculateBallistics(exampleRifle, exampleLoad, {
+    ...createDefaultEnvironment(),
+    targetDistanceM: 100,
+    windSpeedKmh: 0,
+  });
+  const photographed = {
+    ...shot,
+    snapshot: { ...shot.snapshot, calculation },
+    actualInitialDial: { ...shot.actualInitialDial, elevationClicks: 0, windClicks: 0 },
+  };
+  const measured = { target: undefined, marks: {} as never, group: GROUP, shot: photographed };
+  const { lines } = measuredTexts(measured, createDefaultData().settings);
+  expect(lines.slice(2)).toEqual([
+    'Correction: 0 clicks UP · 1 click RIGHT, but leave the scope as it is: so little may be chance, or the wind.',
+  ]);
+});

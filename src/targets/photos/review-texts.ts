@@ -1,5 +1,5 @@
 import { dialText } from '../../ballistics/dial-text';
-import { howToZero } from '../../ballistics/missing-at-zero';
+import { howToZero, isHitAtZero } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
@@ -89,10 +89,17 @@ function beyondText(shot: PhotographedShot | undefined): string {
   return isTurned ? `, from the ${dialText(elevationClicks, windClicks)} it was fired with` : '';
 }
 
-function zeroingLines({ shot, group, settled }: Omit<Measured, 'target' | 'marks'>): string[] {
+/** What the group asks for, and how to zero the scope by it: whoever is to leave that as it is reads no clicks to dial. */
+function correctionLines(
+  asked: string,
+  { shot, group, settled }: Omit<Measured, 'target' | 'marks'>,
+): string[] {
+  const correction = `Correction: ${asked}${beyondText(shot)}`;
   const missing = shot && missingOnPhoto(shot, group);
   const text = missing && howToZero(missing);
-  return text ? [settled || text] : [];
+  if (!text) return [correction];
+  if (settled || !isHitAtZero(missing)) return [correction, settled || text];
+  return [`${correction}, but ${text.charAt(0).toLowerCase()}${text.slice(1)}`];
 }
 
 function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: DocumentSettings): GroupTexts {
@@ -108,7 +115,7 @@ function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: Docu
       `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
     );
     const asked = dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal);
-    if (!isOutdated) lines.push(`Correction: ${asked}${beyondText(shot)}`, ...zeroingLines(measured));
+    if (!isOutdated) lines.push(...correctionLines(asked, measured));
   }
   if (size) {
     lines.push(

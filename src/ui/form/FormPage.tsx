@@ -17,6 +17,8 @@ export interface FormPageState {
    * until the user's next move, whatever comes and goes above it and around the page: a keyboard, a message.
    */
   showWhole(part: View, head: View): void;
+  /** A field that was just touched stays beneath its finger, whatever opens above it, until the user's next move. */
+  holdStill(field: View): void;
   /** The same as `scrollTo` for a field, unless it can be seen with what may be said beneath it. */
   reveal(field: View): void;
   /** The same for a part that was just opened, if it begins in the lower half of the screen and doesn't end there. */
@@ -58,9 +60,10 @@ export function FormPage({ children, ref }: FormPageProps) {
   const foot = useRef<View>(null);
   const [dock] = useState(createFormDock);
   const [forms] = useState(() => new Map<string, View>());
-  const keepWhole = useRef(() => {});
+  /** Brings back to its place what has to stay there. */
+  const keep = useRef(() => {});
   const letGo = () => {
-    keepWhole.current = () => {};
+    keep.current = () => {};
   };
   const scrolledByHand = {
     onStartShouldSetResponderCapture() {
@@ -91,10 +94,11 @@ export function FormPage({ children, ref }: FormPageProps) {
 
   function settle() {
     follow();
-    keepWhole.current();
+    keep.current();
   }
 
   function scrollTo(part: View, animated = true) {
+    letGo();
     if (!content.current) return;
     part.measureLayout(content.current, (_left, top) =>
       scroll.current?.scrollTo({ y: top - SPACE_ABOVE, animated }),
@@ -102,7 +106,7 @@ export function FormPage({ children, ref }: FormPageProps) {
   }
 
   async function showWhole(part: View, head: View) {
-    keepWhole.current = () => showWhole(part, head);
+    keep.current = () => showWhole(part, head);
     if (!frame.current || !content.current) return;
     const [seen, all, from, whole] = await Promise.all([
       placeOf(frame.current),
@@ -116,11 +120,31 @@ export function FormPage({ children, ref }: FormPageProps) {
     scroll.current?.scrollTo({ y: top - all.top, animated: false });
   }
 
+  /** Null for what isn't drawn just now. */
+  async function topIn(page: View, part: View): Promise<number | null> {
+    const [all, own] = await Promise.all([placeOf(page), placeOf(part)]);
+    return own.bottom > own.top ? own.top - all.top : null;
+  }
+
+  function holdStill(field: View) {
+    const page = content.current;
+    if (!page) return;
+    let known = topIn(page, field);
+    keep.current = async () => {
+      const before = known;
+      known = topIn(page, field).then((top) => top ?? before);
+      const [from, to] = await Promise.all([before, known]);
+      const scrolled = frame.current && (await topIn(page, frame.current));
+      if (from === null || to === null || scrolled === null || from === to) return;
+      scroll.current?.scrollTo({ y: scrolled + to - from, animated: false });
+    };
+  }
+
   function grab(fromY: number) {
     let scrolled: number | null = null;
     if (frame.current && content.current) {
-      Promise.all([placeOf(frame.current), placeOf(content.current)]).then(([seen, all]) => {
-        scrolled = seen.top - all.top;
+      topIn(content.current, frame.current).then((top) => {
+        scrolled = top;
       });
     }
     return (toY: number) => {
@@ -132,6 +156,7 @@ export function FormPage({ children, ref }: FormPageProps) {
     dock,
     scrollTo,
     showWhole,
+    holdStill,
     grab,
     async reveal(field) {
       if (!frame.current) return;

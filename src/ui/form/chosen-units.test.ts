@@ -22,6 +22,16 @@ test.each([
     expect(seenIn(createDefaultSettings())(COAL).field.note?.(typed)).toBeUndefined();
 });
 
+test.each([
+  ['in', '1.413', '35.89 mm'],
+  ['in', '0,264', '6.71 mm'],
+  ['thou', '20', '0.51 mm'],
+  ['in', '35.9 mm', 'Counts as 1.4134 in.'],
+])('who shoots at metres reads a length in %s of %j as %j', (suffix, typed, told) => {
+  const { note } = seenIn(createDefaultSettings())(numberField('length', 'Length', { suffix })).field;
+  expect(note?.(typed)).toBe(told);
+});
+
 test('what is copied from paper keeps the unit that stands there', () => {
   const zero = numberField('zero', 'Zero', { suffix: 'm', unit: 'm' });
   expect([seenIn, seenBeside].map((see) => see(IN_YARDS)(zero).field.suffix)).toEqual(['yd', 'm']);

@@ -58,24 +58,32 @@ const noteIn =
     return unitNote(typed, unitName, isStep) ?? note?.(inUnit(typed, unitName, isStep));
   };
 
-/** What a typed length is in inches, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
-function inchesText(typed: string, unitName: string): string | undefined {
+/** The other unit of a length, by the unit for distances, and how many more decimals are as exact there. */
+const OTHER_LENGTH: Readonly<Record<string, Readonly<Record<string, { unit: string; finer: number }>>>> = {
+  yd: { mm: { unit: 'in', finer: 1 } },
+  m: { in: { unit: 'mm', finer: -1 }, thou: { unit: 'mm', finer: 2 } },
+};
+
+/** What a typed length is in the other unit, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
+function otherLengthText(typed: string, unitName: string, other: string, finer: number): string | undefined {
   const value = readTypedNumber(typed);
   if (!value) return undefined;
   const decimals = String(value).split('.')[1]?.length ?? 0;
-  return `${roundTo(Number(inUnit(`${value} ${unitName}`, 'in')), decimals + 1)} in`;
+  return `${roundTo(Number(inUnit(`${value} ${unitName}`, other)), Math.max(0, decimals + finer))} ${other}`;
 }
 
 /**
- * A field that always keeps its own unit, as on paper. Cartridges and rifles are measured in millimetres on every page, and who
- * shoots at yards reads the inches beneath.
+ * A field that always keeps its own unit, as on paper. Cartridges and rifles are measured in millimetres on every page, bullets
+ * in inches: who thinks in the other unit reads that beneath.
  */
 export const seenBeside = remembered(({ distanceUnit }: AllUnits) =>
   remembered((field: FormField): SeenField => {
     const seen = seenAsStored(field);
-    const { unitName } = seen;
-    if (distanceUnit !== 'yd' || unitName !== 'mm') return seen;
-    const note = (typed: string) => seen.field.note?.(typed) ?? inchesText(typed, unitName);
+    const { unitName = '' } = seen;
+    const other = OTHER_LENGTH[distanceUnit]?.[unitName];
+    if (!other) return seen;
+    const note = (typed: string) =>
+      seen.field.note?.(typed) ?? otherLengthText(typed, unitName, other.unit, other.finer);
     return { ...seen, field: { ...seen.field, note } };
   }),
 );
