@@ -119,7 +119,7 @@ function learnedFrom(groups: readonly SeenMiss[], before: Belief, isOfFormerZero
 
 type Between = readonly [least: number, most: number];
 
-interface Reckoned {
+export interface Reckoned {
   missedRads: Between;
   liftedShares: Between;
   count: number;
@@ -148,28 +148,11 @@ export function reckonedMiss(
   );
   const { missedRad, variance } = expected(belief, effectAt(there));
   const deviation = LIKELY_DEVIATIONS * Math.sqrt(variance);
-  const side = missedRad < 0 ? -1 : 1;
-  const groups = [now.groups.slice(0, count), ...formerZeros.map((zero) => zero.groups)].flat();
-  const nearerRad = missedNearer(belief, groups, there);
-  // Whatever makes a load miss does so by no less farther away: how much more it is may be open, and not its side.
-  const isSideSure = nearerRad !== 0 && missedRad / nearerRad >= 1;
-  const leastRad = isSideSure && deviation > Math.abs(missedRad) ? nearerRad : missedRad - side * deviation;
   const lifted = belief.causes[LIFT]!;
   const liftedDeviation = LIKELY_DEVIATIONS * Math.sqrt(belief.spread[LIFT]![LIFT]!);
   return {
-    missedRads: [leastRad, missedRad + side * deviation],
+    missedRads: [missedRad - deviation, missedRad + deviation],
     liftedShares: [lifted - liftedDeviation, lifted + liftedDeviation],
     count,
   };
-}
-
-/** What the load misses at the farthest group on the way there, where that is more than chance; or else 0. */
-function missedNearer(belief: Belief, groups: readonly SeenMiss[], there: Place): number {
-  const farthest = groups.reduce<SeenMiss | null>(
-    (far, each) => (each.distanceM > (far?.distanceM ?? 0) ? each : far),
-    null,
-  );
-  if (!farthest || farthest.distanceM >= there.distanceM) return 0;
-  const { missedRad } = expected(belief, effectAt({ ...farthest, liftRad: there.liftRad }));
-  return Math.abs(missedRad) > MOST_DEVIATIONS * farthest.scatterRad ? missedRad : 0;
 }
