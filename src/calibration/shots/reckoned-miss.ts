@@ -106,12 +106,12 @@ function learnedFrom(groups: readonly SeenMiss[], before: Belief, isOfFormerZero
 
 /**
  * Between which angles the load misses at another place, by what its groups did at the zero of now and at former ones, the latest
- * first; and how many of now still tell. What flight can't explain is a zero that is off, however sure it was.
+ * first; how many of now still tell, and whether it misses by no less than at any of these, which are all nearer. What flight can't explain is a zero that is off, however sure it was.
  */
 export function reckonedMiss(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   there: Place,
-): { missedRads: readonly [least: number, most: number]; count: number } {
+): { missedRads: readonly [least: number, most: number]; count: number; isNoLess: boolean } {
   const taught = ({ isSure, groups }: SeenZero, before: (zeroRad: number) => Belief, isFormer: boolean) => {
     const open = learnedFrom(groups, before(OPEN_ZERO_RAD), isFormer);
     // The latest group contradicts no other.
@@ -126,5 +126,12 @@ export function reckonedMiss(
   );
   const { missedRad, variance } = expected(belief, effectAt(there));
   const deviation = LIKELY_DEVIATIONS * Math.sqrt(variance);
-  return { missedRads: [missedRad - deviation, missedRad + deviation], count };
+  const isNoLess = now.groups
+    .slice(0, count)
+    .every(
+      (group) =>
+        group.distanceM <= there.distanceM &&
+        expected(belief, effectAt(group)).missedRad / missedRad <= 1 + 1e-9,
+    );
+  return { missedRads: [missedRad - deviation, missedRad + deviation], count, isNoLess };
 }
