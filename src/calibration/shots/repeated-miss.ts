@@ -7,8 +7,16 @@ import { isSameClick } from '../../records/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
-import { reckonedMiss } from './reckoned-miss';
-import { isAirOpen, isWindOther, type Reading, readingsOf } from './result-by-now';
+import { LIKELY_LIFT, type Reckoned, reckonedMiss } from './reckoned-miss';
+import {
+  isAirOpen,
+  isOtherLift,
+  type Lifts,
+  liftsOf,
+  missedInWindOfNow,
+  type Reading,
+  readingsOf,
+} from './result-by-now';
 import {
   hasSameZero,
   isOfFewShots,
@@ -27,6 +35,9 @@ interface ReadResult extends ShotResult {
   readings: readonly Reading[];
   /** Null for that of now. */
   formerZero: FormerZero | null;
+  lifts: Lifts;
+  /** Between which shares of that its crosswinds lift the load, with each of the readings. */
+  liftedShares: readonly Reckoned['liftedShares'][];
 }
 
 /** What is known beside the results: the zero that the clicks count from, and what has been learned from them. */
@@ -73,11 +84,13 @@ export function repeatedMiss(
     const isOfNow = usedAt > turnedAt && hasSameZero(result.shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
+    const lifts = liftsOf(solution, result);
     const isOvertakenAt = (zero?: string) =>
       results.some(
         (later) =>
           later.formerZero?.at === zero &&
           !isOfFew(later) &&
+          !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
           isNearlyAt(target.distanceM, later.shot.target.distanceM),
       );
     const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
@@ -95,7 +108,7 @@ export function repeatedMiss(
         ? readingsOf(solution, result, velocitiesThen(solution, load, result.shot, wasMeasured), isLearned)
         : null;
     if (!readings) continue;
-    const read: ReadResult = { ...result, readings, formerZero };
+    const read: ReadResult = { ...result, readings, formerZero, lifts, liftedShares: [LIKELY_LIFT] };
     if (isFact) ofOtherZero = read;
     if (isTelling) results.push(read);
     if (results.length === MOST_RESULTS) break;
@@ -113,14 +126,18 @@ interface Now extends Pick<Missing, 'solvedRad'> {
 }
 
 /** The latest result comes first. */
-function missHere(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {
+function missHere(now: Now, read: readonly ReadResult[]): RepeatedMiss | null {
   const { solution } = now;
   // Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss.
-  const ways = Math.max(...results.map(({ readings }) => readings.length));
-  const reckoned = Array.from({ length: ways }, (_, index) => reckonedWith(now, results, index));
+  const ways = Math.max(...read.map(({ readings }) => readings.length));
+  const reckoned = Array.from({ length: ways }, (_, index) => reckonedWith(now, read, index));
+  const liftedShares = reckoned.map((each) => each.liftedShares);
+  const results = read.map((result) => ({ ...result, liftedShares }));
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
-  const here = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  const inAnyWind = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  // What was seen in such a wind goes before what another one leaves open.
+  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result)), ...inAnyWind];
   const missSeen = (result: ReadResult) =>
     isBeside(result) ? missOf(now, result, waysMissedOf(result)) : null;
   const [last] = here;
@@ -143,7 +160,7 @@ function missElsewhere(
   now: Now,
   telling: readonly ReadResult[],
   ofFormer: readonly ReadResult[],
-  reckoned: readonly ReturnType<typeof reckonedMiss>[],
+  reckoned: readonly Reckoned[],
 ): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
   const waysMissed = reckoned.map(({ missedRads }) => missedRads);
@@ -191,8 +208,13 @@ const asksForClicks = (result: ReadResult): boolean => isBeside(result) && !isOf
 /** By how much the load misses, each way that a result can be read: once, or between two angles. */
 type WaysMissed = readonly (readonly number[])[];
 
-const waysMissedOf = ({ readings }: ReadResult): WaysMissed =>
-  readings.map(({ unsettledRad, openRad }) => [unsettledRad - openRad, unsettledRad + openRad]);
+const waysMissedOf = ({ readings, lifts, liftedShares }: ReadResult): WaysMissed =>
+  readings.map(({ unsettledRad }, index) =>
+    missedInWindOfNow(unsettledRad, lifts, liftedShares[index] ?? liftedShares[0]!),
+  );
+
+const isWindOther = (solution: BallisticSolution, { lifts }: ReadResult): boolean =>
+  isOtherLift(solution, lifts.shotRad, lifts.nowRad);
 
 function missOf(
   { solution, solvedRad }: Now,
@@ -235,13 +257,14 @@ function reckonedWith(
   const groupsAt = (at?: string) =>
     results
       .filter(({ formerZero }) => formerZero?.at === at)
-      .map(({ shot, readings, observation }) => {
+      .map(({ shot, readings, observation, lifts }) => {
         const reading = readings[index] ?? readings[0]!;
         return {
           distanceM: shot.target.distanceM,
           askedRad: ofFlightRad(reading.askedRad, shot.target.distanceM, shot.snapshot.calculation.inputs),
           missedRad: reading.missedRad,
-          scatterRad: Math.hypot(scatterRad(observation.group.shotCount), reading.openRad),
+          liftRad: lifts.shotRad,
+          scatterRad: scatterRad(observation.group.shotCount),
         };
       });
   const ofNow = { isSure: isZeroSure, groups: groupsAt() };
@@ -254,6 +277,7 @@ function reckonedWith(
   return reckonedMiss([ofNow, ...ofFormer], {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
+    liftRad: results[0]!.lifts.nowRad,
   });
 }
 
