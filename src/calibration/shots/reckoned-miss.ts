@@ -123,6 +123,8 @@ export interface Reckoned {
   missedRads: Between;
   liftedShares: Between;
   count: number;
+  /** All groups of now are nearer, and by what they tell, it missed there by no more. */
+  isNoLess: boolean;
 }
 
 /**
@@ -148,11 +150,19 @@ export function reckonedMiss(
   );
   const { missedRad, variance } = expected(belief, effectAt(there));
   const deviation = LIKELY_DEVIATIONS * Math.sqrt(variance);
+  const isNoLess = now.groups
+    .slice(0, count)
+    .every(
+      (group) =>
+        group.distanceM <= there.distanceM &&
+        expected(belief, effectAt({ ...group, liftRad: there.liftRad })).missedRad / missedRad <= 1 + 1e-9,
+    );
   const lifted = belief.causes[LIFT]!;
   const liftedDeviation = LIKELY_DEVIATIONS * Math.sqrt(belief.spread[LIFT]![LIFT]!);
   return {
     missedRads: [missedRad - deviation, missedRad + deviation],
     liftedShares: [lifted - liftedDeviation, lifted + liftedDeviation],
     count,
+    isNoLess,
   };
 }

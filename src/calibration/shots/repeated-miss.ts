@@ -148,7 +148,7 @@ function missHere(now: Now, read: readonly ReadResult[]): RepeatedMiss | null {
         now,
         telling,
         results.filter(({ formerZero }) => formerZero !== null),
-        reckoned.map(({ missedRads }) => missedRads),
+        reckoned,
       );
   if (!last || last === group) return miss;
   // One or two shots are no reason to forget what groups have shown.
@@ -160,9 +160,10 @@ function missElsewhere(
   now: Now,
   telling: readonly ReadResult[],
   ofFormer: readonly ReadResult[],
-  waysMissed: WaysMissed,
+  reckoned: readonly Reckoned[],
 ): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
+  const waysMissed = reckoned.map(({ missedRads }) => missedRads);
   const likeliestRad = waysMissed[0]!.reduce((sum, rad) => sum + rad, 0);
   const isOfThatSide = (result: ReadResult) =>
     missedRadOf(result) * likeliestRad > 0 && asksForClicks(result);
@@ -173,14 +174,12 @@ function missElsewhere(
     .find(({ length }) => length > 0);
   if (!told) return null;
   const nearest = nearestTo(distanceM, told);
-  const isBeyondAll = telling.every(
-    ({ shot }) => shot.target.distanceM <= Math.min(nearest.shot.target.distanceM, distanceM),
-  );
-  const isNoLess = isBeyondAll && telling.includes(nearest);
+  const isFarthest = telling.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
+  const isNoLess = isFarthest && telling.includes(nearest) && reckoned.every((way) => way.isNoLess);
   return missOf(now, nearest, isNoLess ? noLess(waysMissed, missedRadOf(nearest)) : waysMissed);
 }
 
-/** Whatever makes a load miss does so by no less farther away: of a large miss, only how much more it is may be open, and not its side. */
+/** What makes a load miss does so by no less farther away, unless another cause makes up for it: of a large miss, only how much more it is may be open. */
 const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
   waysMissed.map((missedRads) =>
     Math.abs(seenRad) >= LARGE_MISS_MOA * RADIANS_PER_MOA || missedRads.every((rad) => rad * seenRad > 0)

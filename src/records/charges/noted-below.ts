@@ -145,7 +145,7 @@ interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny'>
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
 function leftTo(
   { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
-  grains: number,
+  grains: number | undefined,
   noted: Meant,
 ): Below[] {
   const { words, amount, place, said: saidOfPowder = words } = noted;
@@ -285,18 +285,11 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   return { words, message, answers, ofCharge: ofCharge.message };
 }
 
-/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
-export function notedBelow(
-  grains: number,
-  {
-    maxima = [],
-    ownIds = [],
-    loadId,
-    of,
-    answers = NO_ANSWERS,
-  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>,
-): WordsNotice | undefined {
-  if (!of || grains <= 0 || maxima.length === 0) return undefined;
+type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
+
+/** All that somebody has noted of a recipe's rounds as the most, wherever that is. */
+function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
+  if (!of || maxima.length === 0) return [];
   const { recipe } = of;
   const own = textOf(recipe.powder);
   // What stands at a rifle is said of that one: another barrel has its own.
@@ -312,15 +305,31 @@ export function notedBelow(
       (noted.recordId === loadId && noted.powder === '') ||
       (noted.isForAny && isOfOwn(noted) && !isNamed(noted)),
   );
-  const below = allBelow(
-    grains,
-    of,
-    [...named, ...unnamed].filter(
-      ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
-    ),
+  return [...named, ...unnamed].filter(
+    ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
   );
+}
+
+/** What noted maxima leave to rounds with about so much powder, or with any, the lowest first: words are held to them as to a published one. */
+export function notedFor(
+  known: KnownOfNotes,
+  grains?: number,
+): Pick<Below, 'shown' | 'place' | 'leavesGrains'>[] {
+  const { of, answers } = known;
+  return of
+    ? notedOf(known)
+        .flatMap((each) => leftTo(of, grains || undefined, each))
+        .filter((each) => holdsForOwn(each, { of, answers, grains: 0 }) !== false)
+        .sort((a, b) => a.leavesGrains - b.leavesGrains)
+    : [];
+}
+
+/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
+export function notedBelow(grains: number, known: KnownOfNotes): WordsNotice | undefined {
+  const { of, answers = NO_ANSWERS } = known;
+  if (!of || grains <= 0) return undefined;
   const asked = { of, answers, grains };
-  const questions = below
+  const questions = allBelow(grains, of, notedOf(known))
     .filter((each) => holdsForOwn(each, asked) !== false)
     .map((each) => ({ most: each.leavesGrains, question: questionAbout(each, asked) }));
   // The same number is noted in many places.
