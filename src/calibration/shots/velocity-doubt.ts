@@ -135,8 +135,6 @@ function openZeroOf(
   // No velocity moves a group sideways.
   if (missedBesideWindRad(result) !== 0) return 'moved sideways';
   // On the day of a hit there, or of a load that never flew as calculated, a velocity is the likelier reason.
-  // What nobody ever saw hit, at the zero or farther away, can't have been knocked off it.
-  if (isVelocityOpen && isFlightOpen && !seenAt) return 'unconfirmed';
   const isOfVelocity = isVelocityOpen && seenAt && (isFlightOpen || dayText(seenAt) === dayText(missedAt));
   return isOfVelocity ? null : 'moved';
 }
