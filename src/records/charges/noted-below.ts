@@ -30,6 +30,7 @@ import {
   withoutLot,
 } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
+import { asWritten } from './spelled-numbers';
 import { namesNothing } from './unknown-names';
 import { type SaidOfName, whichPowder } from './which-powder';
 
@@ -185,7 +186,8 @@ function leftTo(
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
     const { maybe, isForAny } = noted;
-    return { ...each, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const shown = asWritten(each.shown, words);
+    return { ...each, shown, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
