@@ -8,6 +8,7 @@ import type { PairInUse } from './active-pair';
 import { withFormerNames } from './former-names';
 import { withRemounted } from './mounted';
 import { asNamedAlike } from './part-names';
+import { withRecipeParts } from './recipe-parts';
 import { RECORD_FIELDS } from './record-fields';
 import type { RifleProfile } from './record-types';
 import { normalizeComponents } from './repair/component';
@@ -33,7 +34,7 @@ const loadList = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),
   load,
   settleLoad,
-  asNamedAlike,
+  withRecipeParts,
 );
 export const loads: typeof loadList = {
   ...loadList,

@@ -1,12 +1,13 @@
 import { changedFields } from '../document/items/fields';
 import type { SettleChoices } from '../document/join/join-fields';
-import { RECIPE_PARTS, type RecipePart, recipeMark } from '../document/join/lineage';
+import type { RecipePart } from '../document/join/lineage';
 import { membersOf, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import { mayBeSamePowder } from './charges/powder-names';
 import { joinedRecipes } from './former-recipes';
 import { formerG7Doubt, formerVelocityDoubt } from './former-values';
 import { asCalledNow, isOnePart } from './part-names';
+import { changerOf, partsIn, withPartTimes } from './recipe-parts';
 import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from './record-fields';
 import type { LoadProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
@@ -36,12 +37,6 @@ export function areComparable(...both: [object, object]): boolean {
     (one === other || isSameCartridge(one, other))
   );
 }
-
-/** Which phone has changed this part of the recipe. */
-const changerOf = (
-  part: RecipePart,
-  ...[, local, remote, changedBy]: Parameters<SettleChoices<LoadProfile>>
-) => changedBy(recipeMark(local, part), recipeMark(remote, part));
 
 /** A phone that has only measured what a round does says nothing against what the other one has made it of. */
 const withOwnRound: SettleChoices<LoadProfile> = (...both) => {
@@ -74,11 +69,6 @@ const FOUND_OUT = {
   velocity: (found: LoadProfile, kept: LoadProfile) =>
     formerVelocityDoubt(found.muzzleVelocityFps, kept, found),
   g7: (found: LoadProfile, kept: LoadProfile) => formerG7Doubt(found.bcG7, kept, found),
-};
-
-const partsIn = (load: LoadProfile, parts: readonly RecipePart[]): object => {
-  const members = parts.flatMap<keyof LoadProfile>((part) => RECIPE_PARTS[part]);
-  return Object.fromEntries(members.map((member) => [member, load[member]]));
 };
 
 /**
@@ -133,7 +123,12 @@ const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
 
 /** What two phones changed in one load, without making a round of it that nobody has. */
 export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, changedBy) =>
-  [settleLoadNames, withOwnRound, withLowerCharge, withFoundOut, withOwnSize, withBothHistories].reduce(
-    (settled, settle) => settle(settled, local, remote, changedBy),
-    choices,
-  );
+  [
+    settleLoadNames,
+    withOwnRound,
+    withLowerCharge,
+    withFoundOut,
+    withOwnSize,
+    withBothHistories,
+    withPartTimes,
+  ].reduce((settled, settle) => settle(settled, local, remote, changedBy), choices);

@@ -107,3 +107,46 @@ test.each<[what: string, one: object, other: object, stands: object, told?: stri
       }
     }
 });
+
+/** Taking an applied value back, or applying it again, says what the record has said before. */
+test.each<[what: string, before: object, applied: object, earlier: object, later: object, stands?: object]>([
+  [
+    'velocity',
+    { muzzleVelocityFps: 2725 },
+    { muzzleVelocityFps: 2699.1 },
+    VELOCITY,
+    { muzzleVelocityFps: 2725 },
+  ],
+  ['G7', { bcG7: 0.25 }, { bcG7: 0.255 }, { bcG7: 0.26 }, { bcG7: 0.25 }],
+  ['charge', { powderChargeGrains: 42 }, NEAR, { powderChargeGrains: 42.6 }, { powderChargeGrains: 42 }],
+  [
+    'G7 beside a velocity',
+    { bcG7: 0.25 },
+    { bcG7: 0.255 },
+    { bcG7: 0.25 },
+    VELOCITY,
+    { ...VELOCITY, bcG7: 0.25 },
+  ],
+])('a former %s that comes back later is a change like any other', async (...test) => {
+  const [, before, applied, earlier, later, stands = later] = test;
+  for (const first of ['earlier', 'later']) {
+    const { world, buy } = household();
+    const [a, b] = [buy('a'), buy('b')];
+    a.put('load', 'x', { ...LOAD, ...before });
+    await world.pass(3000);
+    await b.sync();
+    a.put('load', 'x', applied);
+    await world.pass(3000);
+    await b.sync();
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put('load', 'x', earlier);
+    await world.pass(12_000);
+    b.put('load', 'x', later);
+    const order = first === 'earlier' ? [a, b] : [b, a];
+    for (const one of [...order, ...order]) {
+      one.phone.weather = FAIR;
+      await one.sync();
+    }
+    for (const { find } of [a, b]) expect(find('load', 'x')).toMatchObject(stands);
+  }
+});
