@@ -757,7 +757,8 @@ test.each([
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
   expect(message).toBe(
-    maximum && `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Is it right?`,
+    maximum &&
+      `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Keep the note? The load then warns of its charge.`,
   );
 });
 

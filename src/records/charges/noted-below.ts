@@ -203,19 +203,24 @@ export const lowerInOwnNotes = (
   words: string,
   said: string,
   { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
-): string | undefined =>
-  of &&
-  allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0]?.shown;
+): ToldMaximum | undefined =>
+  of && allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0];
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
   words: string;
   message: string;
+  /** What the button says by which the charge stands all the same. */
+  kept?: string;
   /** Where the question isn't whether they are right. */
   answers?: readonly KeptAnswer[];
   /** What can be asked in its place by whom the answer only tells that the charge is right. */
   ofCharge?: string;
 }
+
+/** Whoever overrules a maximum reads both numbers on the button: “as recorded” is true of any charge. */
+export const overruling = (grains: number, most: number): string =>
+  `${weighed(grains)} IS RIGHT, NOT ${weighed(most)}`.toUpperCase();
 
 /** The same in few words, for paper and labels. */
 export const aboveNotedText = (below: WordsNotice | undefined): string =>
@@ -243,7 +248,7 @@ function holdsForOwn(below: Below, { of, answers = NO_ANSWERS }: Asked): boolean
 
 /** What is asked of a charge beside a noted maximum for its powder; nothing where its owner stands by so much. */
 function chargeQuestion(
-  { shown, place, because }: Below,
+  { shown, place, because, leavesGrains }: Below,
   { of, answers = NO_ANSWERS, grains }: Asked,
 ): WordsNotice | undefined {
   const { recipe } = of;
@@ -262,7 +267,11 @@ function chargeQuestion(
   });
   return isAnswered
     ? undefined
-    : { words: shown, message: `${begin}${weighed(grains)}${FOR}${called}${end}` };
+    : {
+        words: shown,
+        message: `${begin}${weighed(grains)}${FOR}${called}${end}`,
+        kept: overruling(grains, leavesGrains),
+      };
 }
 
 const FOR = ' right for ';
@@ -285,18 +294,14 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   return { words, message, answers, ofCharge: ofCharge.message };
 }
 
-/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
-export function notedBelow(
+type KnownNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
+
+/** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
+function heldAgainst(
   grains: number,
-  {
-    maxima = [],
-    ownIds = [],
-    loadId,
-    of,
-    answers = NO_ANSWERS,
-  }: Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>,
-): WordsNotice | undefined {
-  if (!of || grains <= 0 || maxima.length === 0) return undefined;
+  { maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownNotes,
+): { below: Below; question?: WordsNotice }[] {
+  if (!of || grains <= 0 || maxima.length === 0) return [];
   const { recipe } = of;
   const own = textOf(recipe.powder);
   // What stands at a rifle is said of that one: another barrel has its own.
@@ -320,10 +325,26 @@ export function notedBelow(
     ),
   );
   const asked = { of, answers, grains };
-  const questions = below
+  return below
     .filter((each) => holdsForOwn(each, asked) !== false)
-    .map((each) => ({ most: each.leavesGrains, question: questionAbout(each, asked) }));
-  // The same number is noted in many places.
-  const isCompared = (grains: number) => questions.some(({ most, question }) => most === grains && !question);
-  return questions.find(({ most, question }) => question && !isCompared(most))?.question;
+    .map((each) => ({ below: each, question: questionAbout(each, asked) }));
 }
+
+/** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
+export function notedBelow(grains: number, known: KnownNotes): WordsNotice | undefined {
+  const held = heldAgainst(grains, known);
+  // The same number is noted in many places.
+  const isCompared = ({ leavesGrains }: Below) =>
+    held.some(({ below, question }) => below.leavesGrains === leavesGrains && !question);
+  return held.find(({ below, question }) => question && !isCompared(below))?.question;
+}
+
+/** Says that somebody stands by a charge above a maximum: whoever noted that one sees it, too. */
+export const overruledText = (grains: number, words: string, place = ''): string =>
+  `${weighed(grains)} was called right, though “${words}” is noted${place && ` at ${place}`}.`;
+
+/** The same of all that was noted elsewhere. */
+export const overruledBy = (grains: number, known: KnownNotes): string[] =>
+  heldAgainst(grains, known).flatMap(({ below: { shown, place }, question }) =>
+    question ? [] : overruledText(grains, shown, place),
+  );

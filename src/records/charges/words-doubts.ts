@@ -18,7 +18,7 @@ import { type KnownCharge, saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { tellsOfMaximum, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { lowerInOwnNotes, notedBelow, type WordsNotice } from './noted-below';
+import { lowerInOwnNotes, notedBelow, overruledText, overruling, type WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
@@ -295,24 +295,41 @@ const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
     .join('');
 };
 
-/** What its form asks of that, and what stands at the load until somebody has answered it: it may have got another charge since. */
-export function ownMaximumQuestion(notes: string, known: KnownBesideWords): string {
+/** What stands at a load whose own notes tell a lower maximum, until somebody has called its charge right; then, what they have overruled. */
+export function ownMaximumNotice(
+  notes: string,
+  known: KnownBesideWords,
+): { told: string; question?: WordsNotice; overruled?: string } | undefined {
+  const { ofLoad, powder, answers } = known;
   const maximum = lowerInOwnNotes(notes, saidOfOwn(notes, known), known);
-  return maximum
-    ? `“${maximum}” is written here, and this load has ${heldText(known.ofLoad, known.powder)}. Is it right?`
-    : '';
+  if (!maximum) return undefined;
+  const { shown, grains } = maximum;
+  const told = `“${shown}” is written here, and this load has ${heldText(ofLoad, powder)}.`;
+  const message = `${told} Is ${weighed(ofLoad)} right all the same?`;
+  return isKept(message, answers, () => true)
+    ? { told, overruled: overruledText(ofLoad, shown) }
+    : { told, question: { words: notes, message, kept: overruling(ofLoad, grains) } };
+}
+
+/** Whoever keeps such a note has said that the note is right, and nothing of the charge. */
+function ownMaximumDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { told, question } = ownMaximumNotice(notes, known) ?? {};
+  return (
+    question && {
+      message: `${told} Keep the note? The load then warns of its charge.`,
+      kept: 'KEEP THE NOTE',
+    }
+  );
 }
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
-  const aboveOwn = ownMaximumQuestion(notes, known);
   return (
     notesDoubt(notes, known) ??
-    (aboveOwn
-      ? { message: aboveOwn }
-      : (sameChargeQuestion(own, known) ??
-        (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)))
+    ownMaximumDoubt(notes, known) ??
+    sameChargeQuestion(own, known) ??
+    (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)
   );
 }
 
