@@ -680,7 +680,7 @@ test('whoever notes what may be of powder beside a charge with a known maximum s
   const known = knownCharge(load(), [published(42.5)]);
   const question = {
     message: 'Whatever is noted here: is it 41.7 gr of Kestrel N 150 in each round?',
-    kept: 'YES, 41.7 GR',
+    kept: 'YES, 41.7 GR OF KESTREL N 150',
   };
   for (const notes of ['alles ’n grein op', 'a heaped scoop each']) {
     expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toMatchObject([question, question]);

@@ -45,14 +45,13 @@ export interface KnownBesideWords
     | 'maxima'
     | 'ownIds'
     | 'loadId'
+    | 'ownPowders'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
   loaded?: number;
   /** The same where rounds have several charges: "41 to 44 gr". */
   loadedText?: string;
-  /** Whatever else their owner loads with: notes may tell the maximum of that. */
-  ownPowders?: readonly string[];
   /** Of notes that may tell of another rifle's rounds. What stands on a box or is its name is read as what is in it. */
   ownRifles?: OwnRifles;
 }

@@ -210,6 +210,8 @@ export const lowerInOwnNotes = (
 export interface WordsNotice {
   words: string;
   message: string;
+  /** Where a maximum is noted. */
+  place?: string;
   /** What the button says by which the charge stands all the same. */
   kept?: string;
   /** Where the question isn't whether they are right. */
@@ -336,7 +338,8 @@ export function notedBelow(grains: number, known: KnownNotes): WordsNotice | und
   // The same number is noted in many places.
   const isCompared = ({ leavesGrains }: Below) =>
     held.some(({ below, question }) => below.leavesGrains === leavesGrains && !question);
-  return held.find(({ below, question }) => question && !isCompared(below))?.question;
+  const open = held.find(({ below, question }) => question && !isCompared(below));
+  return open?.question && { ...open.question, place: open.below.place };
 }
 
 /** Says that somebody stands by a charge above a maximum: whoever noted that one sees it, too. */

@@ -17,7 +17,7 @@ import { chargeAbove, chargeBeside, chargesNear, tooMuchMore } from './charge-wo
 import { type KnownCharge, saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { tellsOfMaximum, withoutBook } from './lower-maximum';
-import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { lowerInOwnNotes, notedBelow, overruledText, overruling, type WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
@@ -56,12 +56,14 @@ export function namedDoubt(
   if (named) {
     return {
       message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+      kept: `YES, IT IS ${named.own.toUpperCase()}`,
     };
   }
   const heavier = of && tooMuchForHeavier(words, loaded, of);
   return heavier
     ? {
         message: `“${heavier.shown}” is written here. ${saidWords(heavier.said)} Compare ${weighed(loaded)} with what is published for the heavier one. Is it ${bulletWithWeight(of.recipe)} after all?`,
+        kept: `YES, IT IS ${bulletWithWeight(of.recipe).toUpperCase()}`,
       }
     : undefined;
 }
@@ -73,9 +75,9 @@ export function namedDoubt(
 export const namedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
   texts.flatMap((text) => {
     const words = text.trim();
-    const message = namedDoubt(partedNotes(words, known).own, known)?.message;
+    const { message, kept } = namedDoubt(partedNotes(words, known).own, known) ?? {};
     const isSaid = (former: string) => former === words || former.startsWith(`${words}: `);
-    return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
+    return message && !isKept(message, known.answers, isSaid) ? { words, message, kept } : [];
   });
 
 /** The same of a number above a maximum that nothing explains. What reads like a charge by itself is told of anyway. */
@@ -109,12 +111,13 @@ export const heldText = (grains: number, powder?: string): string => `${weighed(
 
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
 function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
-  const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers } = known;
+  const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers, ownPowders } = known;
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
     mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded) ||
     unexplainedAbove(text, known) !== undefined ||
-    unknownIn(text) !== undefined;
+    unknownIn(text) !== undefined ||
+    (of !== undefined && namesOtherPowder(text, of, ownPowders));
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
@@ -122,7 +125,8 @@ function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
     ? undefined
     : {
         message,
-        kept: `YES, ${loadedText.toUpperCase()}`,
+        // Whoever took the wrong tin may have loaded as much: the answer names the powder, too.
+        kept: `YES, ${loadedText}${ofPowder(powder)}`.toUpperCase(),
         otherwise: 'If not, name each powder under Powder, here or in MY WORKSPACE.',
         isAnsweredBy: isAnswered,
       };
@@ -136,7 +140,12 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
     namedDoubt(words, known),
   ].filter((doubt) => doubt !== undefined);
   // Whoever keeps the words answers all that was said of them: neither may hide the other.
-  if (tooMuch.length > 0) return { message: tooMuch.map(({ message }) => message).join(' ') };
+  const [first, second] = tooMuch;
+  if (first && second) {
+    const message = [first.otherwise, first.message, second.message].filter(Boolean).join(' ');
+    return { message, kept: second.kept };
+  }
+  if (first) return first;
   return (
     (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
     unknownDoubt(words, known)
@@ -152,7 +161,13 @@ function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefi
     .filter(({ grains, isOther }) => !isOther && grains > loaded + WEIGHED)
     .sort((one, other) => other.grains - one.grains);
   const noted = written && notedBelow(written.grains, known);
-  return noted && { message: `“${written.shown}” is written here, and ${noted.message}` };
+  if (!noted) return undefined;
+  const here = `“${written.shown}” is written here, and `;
+  if (loaded <= 0) return { message: here + noted.message, kept: noted.kept };
+  // Asked whether so much is right, whoever keeps the words would overrule the maximum.
+  const question = sameCharge(words, known);
+  const told = `${here}“${noted.words}” is noted at ${noted.place}.`;
+  return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
 }
 
 function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -267,10 +282,17 @@ const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | u
     : undefined;
 };
 
+/** “Wrong tin, this is S321”: whatever words stand around it, another powder’s name may tell what is in the rounds. */
+const otherPowderQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
+  const { of, ofLoad, loaded = ofLoad, ownPowders } = known;
+  return of && loaded > 0 && namesOtherPowder(notes, of, ownPowders) ? sameCharge(notes, known) : undefined;
+};
+
 /** Notes on rounds, which may hold something else than their record says. */
 export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
   loadedWordsDoubt(notes, known) ??
   sameChargeQuestion(notes, known) ??
+  otherPowderQuestion(notes, known) ??
   addedQuestion(notes, known) ??
   unsaidChargeQuestion(notes, known);
 
