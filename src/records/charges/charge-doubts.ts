@@ -341,7 +341,12 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const message = [pressure, doubt?.message, noted?.message, question].filter(Boolean).join(' ');
   // Once the account has the answer, the rest would be asked anew.
   const isAlone = !pressure && !doubt;
-  return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
+  return {
+    ...doubt,
+    message,
+    ...(noted && { kept: noted.kept, isFault: true }),
+    ...(isAlone && { isAskedElsewhere: true }),
+  };
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {

@@ -363,5 +363,6 @@ test('the account keeps an answer for all places only where nothing else was ask
   const asked = (ofLoad: number) =>
     besideLoadDoubt(38, { ...knownCharge(loads[0], []), ofLoad, maxima, ownIds: ['load-1'] });
   expect([asked(38), asked(35)].map((doubt) => doubt?.isAskedElsewhere)).toEqual([true, undefined]);
+  expect(asked(38)?.kept).toBe('38 GR IS RIGHT, NOT 36 GR');
   expect(asked(35)?.message).toMatch(/^38 gr is 3 gr more .* “max 36 gr” is noted at/);
 });

@@ -293,7 +293,7 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
     { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
     { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
   ];
-  return { words, message, answers, ofCharge: ofCharge.message };
+  return { words, message, answers, ofCharge: ofCharge.message, kept: ofCharge.kept };
 }
 
 type KnownNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;

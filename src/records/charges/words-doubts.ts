@@ -1,6 +1,7 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
+import { answerTo } from '../called-right';
 import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import {
@@ -127,7 +128,8 @@ function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
         message,
         // Whoever took the wrong tin may have loaded as much: the answer names the powder, too.
         kept: `YES, ${loadedText}${ofPowder(powder)}`.toUpperCase(),
-        otherwise: 'If not, name each powder under Powder, here or in MY WORKSPACE.',
+        otherwise:
+          'If not, name each powder under Powder. Once this is saved, MY WORKSPACE has that field, too.',
         isAnsweredBy: isAnswered,
       };
 }
@@ -163,7 +165,7 @@ function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefi
   const noted = written && notedBelow(written.grains, known);
   if (!noted) return undefined;
   const here = `“${written.shown}” is written here, and `;
-  if (loaded <= 0) return { message: here + noted.message, kept: noted.kept };
+  if (loaded <= 0) return { message: here + (noted.ofCharge ?? noted.message), kept: noted.kept };
   // Asked whether so much is right, whoever keeps the words would overrule the maximum.
   const question = sameCharge(words, known);
   const told = `${here}“${noted.words}” is noted at ${noted.place}.`;
@@ -288,13 +290,37 @@ const otherPowderQuestion = (notes: string, known: KnownBesideWords): Doubt | un
   return of && loaded > 0 && namesOtherPowder(notes, of, ownPowders) ? sameCharge(notes, known) : undefined;
 };
 
-/** Notes on rounds, which may hold something else than their record says. */
-export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  loadedWordsDoubt(notes, known) ??
-  sameChargeQuestion(notes, known) ??
-  otherPowderQuestion(notes, known) ??
-  addedQuestion(notes, known) ??
-  unsaidChargeQuestion(notes, known);
+const NOT_SO = ' No.';
+const [HELD = ''] = heldQuestion('\n').split('\n');
+
+/** Notes on rounds, which may hold something else than their record says. Whoever can't correct that yet says so, and keeps the note. */
+export function roundsNoteDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const doubt =
+    loadedWordsDoubt(notes, known) ??
+    sameChargeQuestion(notes, known) ??
+    otherPowderQuestion(notes, known) ??
+    addedQuestion(notes, known) ??
+    unsaidChargeQuestion(notes, known);
+  if (!doubt?.isAnsweredBy) return doubt;
+  const notSo = doubt.message + NOT_SO;
+  return isKept(notSo, known.answers, (former) => former === notes.trim())
+    ? undefined
+    : { ...doubt, answers: [{ label: 'NO, NOT IN EACH', keeps: [notSo] }] };
+}
+
+/** What stands at rounds of which their owner has said that they hold something else, until they have said it of what is recorded by now. */
+export function heldOtherwise(notes: string, known: KnownBesideWords): WordsNotice[] {
+  const { ofLoad, loaded = ofLoad, powder, answers = [] } = known;
+  const words = notes.trim();
+  const held = heldText(loaded, powder);
+  const question = heldQuestion(held);
+  const isOpen =
+    answers.some((answer) => answer.startsWith(`${words}: ${HELD}`) && answer.endsWith(NOT_SO)) &&
+    !answers.includes(answerTo(question, words));
+  if (!isOpen) return [];
+  const message = `By “${words}”, not each of these rounds held what was recorded. Do not fire them before their record is right. Is it ${held} in each round now?`;
+  return [{ words, message, answers: [{ label: `YES, ${held.toUpperCase()}`, keeps: [question] }] }];
+}
 
 /** Bought rounds have neither a charge nor a powder that anybody knows. */
 const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean =>
