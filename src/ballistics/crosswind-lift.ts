@@ -8,8 +8,6 @@ import type { BallisticSolution } from './firing-solution-types';
  * downwards: so it is of the long bullets and fast twists that are shot far.
  */
 const LIFTED_SHARE = 0.02;
-/** Another bullet or twist may make so much more or less of it. */
-export const OPEN_SHARE_OF_LIFT = 0.5;
 
 type InWind = Pick<BallisticSolution['inputs'], 'muzzleVelocityFps' | 'environment'>;
 type Twist = Pick<RifleProfile, 'twistDirection'>;

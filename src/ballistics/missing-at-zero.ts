@@ -105,6 +105,13 @@ export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) =
   wind: wind || (besideMiss?.wind ?? 0),
 });
 
+/** The same as angles, before they were rounded. */
+export function radToCentre(missing: MissingClicks): Readonly<Record<'elevation' | 'wind', number>> {
+  const { elevation, wind } = clicksToCentre(missing);
+  const { exactRad } = missing;
+  return { elevation: elevation && exactRad.elevation, wind: wind && exactRad.wind };
+}
+
 /**
  * How the scope is zeroed with a load that misses there; empty where no click would bring a hit nearer. Clicks that stay on the
  * scale at the zero are missing in every solution. Those that would have centred the shot may stand beside them, with its wind in

@@ -54,10 +54,13 @@ export function elevationInWindOf(
 }
 
 /** A shot without the clicks that were dialled for a miss at the zero: only so those for a level wind are known again. */
-export function withoutZeroMiss<Shot extends DialledShot>(shot: Shot, missingClicks: number): Shot {
+export function withoutZeroMiss<Shot extends DialledShot>(shot: Shot, missingRad: number): Shot {
   const { snapshot, actualInitialDial: dial } = shot;
-  const elevationClicks = dial.elevationClicks - missingClicks;
-  return levelWindClicks(snapshot.calculation) === elevationClicks
+  const { calculation } = snapshot;
+  const elevationClicks = levelWindClicks(calculation);
+  const [, inLevelWind] = elevationsRad(calculation);
+  return elevationClicks !== null &&
+    wholeClicks(inLevelWind + missingRad, calculation.inputs) === dial.elevationClicks
     ? { ...shot, actualInitialDial: { ...dial, elevationClicks } }
     : shot;
 }

@@ -1,4 +1,4 @@
-import { clickRadians, moreClicks, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles';
+import { clickRadians, moreClicks, wholeClicks } from '../ballistics/angles';
 import type {
   BallisticSolution,
   ElevationDirection,
@@ -7,6 +7,7 @@ import type {
 import { clicksToCentre, type MissingClicks } from '../ballistics/missing-at-zero';
 import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
+import { unroundedRad } from '../ballistics/unrounded';
 import type { ActualDial } from '../calibration/shots/actual-dial';
 import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
@@ -175,24 +176,14 @@ export function besideResults(corrections: readonly Correction[], misses: readon
   };
 }
 
-/** What one turret's clicks were rounded from. */
-function exactClicksOf(turret: Correction['turret'], solution: BallisticSolution): number {
-  const { calibrationAdjustment: observed, elevationRadSigned, windageRadSigned, inputs } = solution;
-  const { elevationMoaSigned, windMoaSigned } = observed?.applied ?? {
-    elevationMoaSigned: elevationRadSigned / RADIANS_PER_MOA,
-    windMoaSigned: windageRadSigned / RADIANS_PER_MOA,
-  };
-  const moa = turret === 'elevation' ? elevationMoaSigned : windMoaSigned;
-  return (moa * RADIANS_PER_MOA) / clickRadians(inputs);
-}
-
 /** What to hold on one turret's scale, in parts of its clicks: all that may be right, as far as only the shooter knows. */
 export function holdsOf(
   turret: Correction['turret'],
   solution: BallisticSolution,
   corrections: readonly Correction[],
 ): Clicks[] {
-  const { clicks, addedClicks } = partsOf(turret, exactClicksOf(turret, solution), corrections, unrounded);
+  const solvedClicks = unroundedRad(solution)[turret] / clickRadians(solution.inputs);
+  const { clicks, addedClicks } = partsOf(turret, solvedClicks, corrections, unrounded);
   const holds = [0, addedClicks].flatMap((more) => clicks.map((each) => each + more));
   return [...new Set(holds)].map((each) => clicksOn(turret, each));
 }

@@ -16,6 +16,9 @@ import { createPhotographer } from './photographed-sheets';
 const STEPS = 40;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
+/** The next line of a notebook, where the loads of one bullet have one name. */
+const RECIPE = ['powder', 'charge', 'velocity'];
+
 /** What a person does with a record in the cabinet. */
 const ACTIONS = {
   active: ['archive', 'trash', 'edit'],
@@ -66,6 +69,15 @@ export async function simulate(seed: number, steps = STEPS) {
     return Object.fromEntries(said.map((key) => [key, textOf(key)]));
   }
 
+  /** Whoever types the next load over one that has a recipe may leave all else as it is. */
+  const isNextRecipe = (kind: FormKind, found: Texts) =>
+    kind === 'load' && RECIPE.every((key) => found[key]) && chance(0.5);
+
+  function inventRecipe(found: Texts): Texts {
+    const recipe = invent('load', RECIPE);
+    return recipe.charge === found.charge ? inventRecipe(found) : recipe;
+  }
+
   const someFields = (kind: FormKind) => typedKeys(kind).filter(() => chance(0.4));
 
   /** A sheet has only the measurements that were chosen for it. */
@@ -114,9 +126,14 @@ export async function simulate(seed: number, steps = STEPS) {
     const tools = inUse('equipment');
     if (kind === 'equipmentSetting' && !tools.some(({ id }) => id === work.owner)) {
       const tool = pick(tools)!;
-      // Only where there is no other one does a new setting have its tool already.
-      if (!isNew || begun || tools.length > 1) await phone().press(`Equipment: ${nameOf(tool)}`);
+      await phone().press(`Equipment: ${nameOf(tool)}`);
       work.owner = tool.id;
+    }
+    const isAsStored = !isNew && !phone().works.some((other) => other.kind === kind && other.isGuarded);
+    if (isAsStored && isNextRecipe(kind, work.found)) {
+      await type(work, inventRecipe(work.found));
+      await save(work);
+      return;
     }
     const chosen = chance(0.2) ? await person.choosePublished(kind) : await person.chooseSame(kind);
     work.typed = { ...work.typed, ...chosen };
@@ -177,6 +194,12 @@ export async function simulate(seed: number, steps = STEPS) {
   async function typeOver(kind: 'load' | 'reloadBatch'): Promise<void> {
     const chosen = await openCard(kind);
     if (!chosen) return;
+    if (isNextRecipe(kind, chosen.texts)) {
+      const next = await change(chosen.id, [], inventRecipe(chosen.texts));
+      next.id = null;
+      await save(next);
+      return;
+    }
     const work = await change(chosen.id, NEEDED[kind]);
     if (chance(0.2)) return;
     const { save: saveIt } = WORDS[kind];
@@ -213,7 +236,7 @@ export async function simulate(seed: number, steps = STEPS) {
   }
 
   /** Types into the form that was opened of a record. */
-  async function change(id: string, keys: Iterable<string>): Promise<Work> {
+  async function change(id: string, keys: Iterable<string>, texts: Texts = {}): Promise<Work> {
     const { kind, texts: found, owner } = ledger.get(id)!;
     await person.restoreRifleOf({ kind, owner });
     // What was typed into this very record before is still there.
@@ -222,7 +245,7 @@ export async function simulate(seed: number, steps = STEPS) {
       (work) => work.isGuarded && work.kind === kind && (sheet ? work.sheet === sheet : work.id === id),
     );
     const work: Work = begun ?? { kind, id, owner, sheet, typed: {}, found, isGuarded: true };
-    await type(work, invent(kind, [...keys].filter(isAsked(kind))));
+    await type(work, { ...invent(kind, [...keys].filter(isAsked(kind))), ...texts });
     return work;
   }
 
@@ -363,6 +386,7 @@ export async function simulate(seed: number, steps = STEPS) {
     [2, renameCartridge],
     [6, () => add('reloadBatch')],
     [2, () => typeOver('reloadBatch')],
+    [3, () => typeOver('load')],
     [2, complete],
     [2, choose],
     [3, () => (spokenOf ? enterSpoken() : speak())],

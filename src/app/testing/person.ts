@@ -445,7 +445,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           if (chance(0.5)) await type(work, toEnter);
           await pressSave();
         } else {
-          // With the last answer, the save goes on by itself.
+          // With the last answer, the save goes on by itself. What has become a new record meanwhile is in use then.
+          isUsed ||= work.id === null && !phone.sees(AND_USE);
           await phone.press(DOUBT);
           await answer(work);
         }

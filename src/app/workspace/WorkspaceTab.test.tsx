@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { useCore } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { createFormRequests } from '../../records/form-requests';
@@ -132,6 +133,19 @@ test('the news is about what was done last', async () => {
   type('Notes', 'New barrel');
   await press('Save item changes');
   expect(news()).toBe('Spare rifle is saved on this device.');
+  // Nobody finds it among the others any more, whichever phone put it away.
+  const trashed = { state: 'trashed' as const, trashedAt: '2026-05-02T08:00:00.000Z' };
+  act(
+    () =>
+      void core.documents.update((current) => ({
+        ...current,
+        rifles: current.rifles.map((rifle) => ({
+          ...rifle,
+          lifecycle: { ...lifecycleOf(rifle), ...trashed },
+        })),
+      })),
+  );
+  expect(news()).toBe('');
 
   go({ recordTab: 'components' });
   act(() => void core.tellDone('Range rifle is restored.'));

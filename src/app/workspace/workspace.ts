@@ -46,6 +46,7 @@ export function createWorkspace(core: Core) {
   const state = createStore<WorkspaceState>(() => NOTHING_OPEN);
   session.onAccountChange(() => state.setState(NOTHING_OPEN));
 
+  const tellOf = createPlaceNews(core);
   const actions = createCabinetActions({
     documents,
     dialogs,
@@ -54,7 +55,7 @@ export function createWorkspace(core: Core) {
     serverRevision,
     appPrivateRoots: [files.documents, files.cache],
     deletePrivateFile: privateFileDeletion(files),
-    report: createPlaceNews(core),
+    report: tellOf,
     itemsChanged(refs) {
       const { editorTarget } = state.getState();
       const isOpen = refs.some(({ kind, id }) => kind === editorTarget?.kind && id === editorTarget.id);
@@ -134,7 +135,7 @@ export function createWorkspace(core: Core) {
       if (!item) return;
       const name = personalItemLabel(saved.kind, membersOf(item), documents.latest());
       const place = PUT_AWAY[lifecycleOf(item).state];
-      core.tellDone(place ? `${name} is saved, and still ${place}.` : `${name} is saved on this device.`);
+      tellOf(place ? `${name} is saved, and still ${place}.` : `${name} is saved on this device.`, [saved]);
     },
 
     async reviewProposal(proposal: ProposalRecord, approve: boolean): Promise<void> {

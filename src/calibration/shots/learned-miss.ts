@@ -1,6 +1,5 @@
-import { moreClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { clicksToCentre, isNearlyAt, type MissingClicks } from '../../ballistics/missing-at-zero';
+import { isNearlyAt, radToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isMeasuredAbout } from '../../records/measured-velocity';
 import { isReadLater } from '../../shared/read-later';
@@ -49,7 +48,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
     const zero = zeroOfLoad(document, solution);
     // Those clicks stand beside the solution's: only what they leave is still a miss.
-    const missing = zero?.state === 'misses' ? toldClicks(solution, zero.result.missingClicks) : HITS;
+    const missingRad = zero?.state === 'misses' ? radToCentre(zero.result.missingClicks) : HITS;
     const ledger = flightLedger(document);
     // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
     const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
@@ -57,13 +56,14 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       ledger,
-      missing.elevation,
+      missingRad.elevation,
       (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
     );
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
       zeroedAt: zeroSaidAt(document, solution),
       turnedAt: since,
       isSure: zero?.state !== 'unknown',
+      missingRad: missingRad.elevation,
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
       wasMeasured: (muzzleVelocityFps, at) =>
@@ -71,8 +71,8 @@ const judgedOnce = (areSessionsRead: boolean) =>
         isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
     });
     const misses = [
-      repeated && ownZero.onScales(repeated),
-      sidewaysMiss(ledger, solution, load, since, missing.wind, (shot) => !!zeroThen(shot)?.isSure),
+      repeated && ownZero.asStored(repeated),
+      sidewaysMiss(ledger, solution, load, since, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
     const learned = misses.filter(({ isOfFew }) => !isOfFew);
     const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
@@ -92,13 +92,6 @@ const judgedMisses = (document: LocalData, solution: BallisticSolution): JudgedM
   (isReadLater(document.chronographSessions) ? withoutSessions : withSessions)(document, solution);
 
 const HITS = { elevation: 0, wind: 0 };
-
-/** As they stand there. */
-function toldClicks({ elevationRadSigned, inputs }: BallisticSolution, missing: MissingClicks) {
-  const { elevation, wind } = clicksToCentre(missing);
-  const told = moreClicks(elevationRadSigned, missing.exactRad.elevation, inputs);
-  return { elevation: elevation === 0 ? 0 : told, wind };
-}
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = rememberedBeside(

@@ -1,3 +1,4 @@
+import { clickRadians } from '../../ballistics/angles';
 import { withoutZeroMiss } from '../../ballistics/slope-wind';
 import { findShot } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -6,8 +7,8 @@ import type { RepeatedMiss } from './told-miss';
 
 interface OwnZero {
   ledger: CalibrationLedger;
-  /** What these results say, as the turret reads it. */
-  onScales(miss: RepeatedMiss): RepeatedMiss;
+  /** The same miss, with its result as it is stored. */
+  asStored(miss: RepeatedMiss): RepeatedMiss;
 }
 
 /**
@@ -16,18 +17,19 @@ interface OwnZero {
  */
 export function ownZeroOf(
   ledger: CalibrationLedger,
-  missingClicks: number,
+  missingRad: number,
   isOfThisZero: (shot: UsedSolutionShotEvent) => boolean,
 ): OwnZero {
-  if (missingClicks === 0) return { ledger, onScales: (miss) => miss };
+  if (missingRad === 0) return { ledger, asStored: (miss) => miss };
+  const moved = new Map(ledger.shotEvents.filter(isOfThisZero).map((shot) => [shot.id, shot]));
   const movedResult = (result: DopeObservation): DopeObservation => {
-    const { observedCorrection: centred } = result;
-    if (!centred) return result;
-    const elevation = { ...centred.elevation, clicks: centred.elevation.clicks - missingClicks };
-    return { ...result, observedCorrection: { ...centred, elevation } };
+    const { observedCorrection: centred, shotEventId } = result;
+    const shot = moved.get(shotEventId);
+    if (!centred || !shot) return result;
+    const clicks = centred.elevation.clicks - missingRad / clickRadians(shot.actualInitialDial);
+    return { ...result, observedCorrection: { ...centred, elevation: { ...centred.elevation, clicks } } };
   };
-  const moved = new Set(ledger.shotEvents.filter(isOfThisZero).map(({ id }) => id));
-  const asStored = <Result extends ShotResult>(result: Result): Result => ({
+  const stored = <Result extends ShotResult>(result: Result): Result => ({
     ...result,
     shot: findShot(ledger, result.shot.id) ?? result.shot,
     observation: ledger.dopeObservations.find(({ id }) => id === result.observation.id) ?? result.observation,
@@ -36,20 +38,13 @@ export function ownZeroOf(
     ledger: {
       ...ledger,
       shotEvents: ledger.shotEvents.map((shot) =>
-        moved.has(shot.id) ? withoutZeroMiss(shot, missingClicks) : shot,
+        moved.has(shot.id) ? withoutZeroMiss(shot, missingRad) : shot,
       ),
-      dopeObservations: ledger.dopeObservations.map((result) =>
-        moved.has(result.shotEventId) ? movedResult(result) : result,
-      ),
+      dopeObservations: ledger.dopeObservations.map(movedResult),
     },
-    onScales(miss) {
-      const [least, most] = miss.neededClicks ?? [];
-      const isKnown = least !== undefined && most !== undefined;
-      return {
-        ...asStored(miss),
-        ...(miss.laterOfFew && { laterOfFew: asStored(miss.laterOfFew) }),
-        neededClicks: isKnown ? [least + missingClicks, most + missingClicks] : null,
-      };
-    },
+    asStored: (miss) => ({
+      ...stored(miss),
+      ...(miss.laterOfFew && { laterOfFew: stored(miss.laterOfFew) }),
+    }),
   };
 }

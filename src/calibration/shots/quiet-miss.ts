@@ -26,7 +26,9 @@ export function quietMissOf(
   if (!isOfNow) return null;
   if (wasCentred(result, true)) {
     const right = Math.round(result.observation.observedCorrection?.elevation.clicks ?? elevationClicks);
-    return right === elevationClicks
+    // Other distances have other clicks anyway.
+    const isThere = Math.abs(result.shot.target.distanceM - distanceM) < 1;
+    return !isThere || right === elevationClicks
       ? null
       : { ...result, why: 'So small a difference from the calculated clicks may be chance, or the air.' };
   }

@@ -3,6 +3,8 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 interface Place {
   distanceM: number;
   askedRad: number;
+  /** How far up the crosswind there usually sends a bullet. */
+  liftRad: number;
 }
 
 /** What a group missed by, beside the angle that its rifle and load asked for. */
@@ -21,7 +23,7 @@ export interface SeenZero {
 
 /**
  * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
- * with the distance. Each is likely to be off by so much.
+ * with the distance; a crosswind, by a share of the usual lift. Each is likely to be off by so much.
  */
 const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
@@ -29,14 +31,24 @@ const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
 const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
 const VELOCITY = 0.12;
 const DRAG_PER_KM = 0.05;
+/** From none to one and a half times the usual lift. */
+const LIFTED = 0.75;
+const LIFTED_SPREAD = 0.5;
 
 /** What is farther from its likely place contradicts what is believed. */
 const MOST_DEVIATIONS = 2.5;
 /** The truth is within these more often than not. */
 const LIKELY_DEVIATIONS = 0.8;
 
-/** The causes: the zero of now, velocity, drag, and a former zero. */
+/** Between which shares a crosswind lifts a bullet of which no group has told. */
+export const LIKELY_LIFT: Between = [
+  LIFTED - LIKELY_DEVIATIONS * LIFTED_SPREAD,
+  LIFTED + LIKELY_DEVIATIONS * LIFTED_SPREAD,
+];
+
+/** The causes: the zero of now, velocity, drag, a former zero, and the share of the usual lift. */
 const FORMER_ZERO = 3;
+const LIFT = 4;
 
 /** The causes as they are believed to be, and how surely: their covariance. */
 interface Belief {
@@ -44,19 +56,20 @@ interface Belief {
   spread: readonly (readonly number[])[];
 }
 
-const effectAt = ({ distanceM, askedRad }: Place, isOfFormerZero = false): number[] => [
+const effectAt = ({ distanceM, askedRad, liftRad }: Place, isOfFormerZero = false): number[] => [
   isOfFormerZero ? 0 : 1,
   askedRad,
   (askedRad * distanceM) / 1000,
   isOfFormerZero ? 1 : 0,
+  -liftRad,
 ];
 
 const dot = (one: readonly number[], other: readonly number[]): number =>
   one.reduce((sum, value, index) => sum + value * other[index]!, 0);
 
 const firstBelief = (zeroRad: number): Belief => ({
-  causes: [0, 0, 0, 0],
-  spread: [zeroRad, VELOCITY, DRAG_PER_KM, 0].map((likely, row, all) =>
+  causes: [0, 0, 0, 0, LIFTED],
+  spread: [zeroRad, VELOCITY, DRAG_PER_KM, 0, LIFTED_SPREAD].map((likely, row, all) =>
     all.map((_, column) => (row === column ? likely ** 2 : 0)),
   ),
 });
@@ -104,14 +117,25 @@ function learnedFrom(groups: readonly SeenMiss[], before: Belief, isOfFormerZero
   return { belief, count };
 }
 
+type Between = readonly [least: number, most: number];
+
+export interface Reckoned {
+  missedRads: Between;
+  liftedShares: Between;
+  count: number;
+  /** All groups of now are nearer, and by what they tell, it missed there by no more. */
+  isNoLess: boolean;
+}
+
 /**
  * Between which angles the load misses at another place, by what its groups did at the zero of now and at former ones, the latest
- * first; and how many of now still tell. What flight can't explain is a zero that is off, however sure it was.
+ * first; how many of now still tell; and between which shares of the usual lift its crosswinds send it. What flight can't explain is
+ * a zero that is off, however sure it was.
  */
 export function reckonedMiss(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   there: Place,
-): { missedRads: readonly [least: number, most: number]; count: number } {
+): Reckoned {
   const taught = ({ isSure, groups }: SeenZero, before: (zeroRad: number) => Belief, isFormer: boolean) => {
     const open = learnedFrom(groups, before(OPEN_ZERO_RAD), isFormer);
     // The latest group contradicts no other.
@@ -126,22 +150,19 @@ export function reckonedMiss(
   );
   const { missedRad, variance } = expected(belief, effectAt(there));
   const deviation = LIKELY_DEVIATIONS * Math.sqrt(variance);
-  const side = missedRad < 0 ? -1 : 1;
-  const groups = [now.groups.slice(0, count), ...formerZeros.map((zero) => zero.groups)].flat();
-  const nearerRad = missedNearer(belief, groups, there);
-  // Whatever makes a load miss does so by no less farther away: how much more it is may be open, and not its side.
-  const isSideSure = nearerRad !== 0 && missedRad / nearerRad >= 1;
-  const leastRad = isSideSure && deviation > Math.abs(missedRad) ? nearerRad : missedRad - side * deviation;
-  return { missedRads: [leastRad, missedRad + side * deviation], count };
-}
-
-/** What the load misses at the farthest group on the way there, where that is more than chance; or else 0. */
-function missedNearer(belief: Belief, groups: readonly SeenMiss[], there: Place): number {
-  const farthest = groups.reduce<SeenMiss | null>(
-    (far, each) => (each.distanceM > (far?.distanceM ?? 0) ? each : far),
-    null,
-  );
-  if (!farthest || farthest.distanceM >= there.distanceM) return 0;
-  const { missedRad } = expected(belief, effectAt(farthest));
-  return Math.abs(missedRad) > MOST_DEVIATIONS * farthest.scatterRad ? missedRad : 0;
+  const isNoLess = now.groups
+    .slice(0, count)
+    .every(
+      (group) =>
+        group.distanceM <= there.distanceM &&
+        expected(belief, effectAt({ ...group, liftRad: there.liftRad })).missedRad / missedRad <= 1 + 1e-9,
+    );
+  const lifted = belief.causes[LIFT]!;
+  const liftedDeviation = LIKELY_DEVIATIONS * Math.sqrt(belief.spread[LIFT]![LIFT]!);
+  return {
+    missedRads: [missedRad - deviation, missedRad + deviation],
+    liftedShares: [lifted - liftedDeviation, lifted + liftedDeviation],
+    count,
+    isNoLess,
+  };
 }

@@ -338,3 +338,17 @@ test.each([
     expect(added.at(-1)).toBe(0);
   },
 );
+
+test('a load that is high by its zero, and slows down too fast, is not taken for as high farther away', () => {
+  const shooter = createShooter({ trueBcG7: 0.265, conditions: { windSpeedKmh: 0 } });
+  const highMoa = 3;
+  for (const distanceM of [200, 300, 500]) {
+    shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, -highMoa);
+  }
+  const { solution, load } = shooter.calculate(800);
+  const slower = createShooter({ load: { ...load, bcG7: 0.265 }, conditions: { windSpeedKmh: 0 } });
+  const needed = slower.calculate(800).solution.elevationClicks - 4 * highMoa;
+  const asked = repeatedMiss(shooter.ledger, solution, load)?.neededClicks ?? [needed, needed];
+  expect(Math.min(...asked) - 2).toBeLessThanOrEqual(needed);
+  expect(Math.max(...asked) + 2).toBeGreaterThanOrEqual(needed);
+});

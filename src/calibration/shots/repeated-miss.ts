@@ -1,16 +1,27 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile } from '../../records/record-types';
 import { isSameClick } from '../../records/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
-import { reckonedMiss } from './reckoned-miss';
-import { isAirOpen, isWindOther, type Reading, readingsOf } from './result-by-now';
+import { LIKELY_LIFT, type Reckoned, reckonedMiss } from './reckoned-miss';
+import {
+  isAirOpen,
+  isOtherLift,
+  type Lifts,
+  liftsOf,
+  missedInWindOfNow,
+  type Reading,
+  readingsOf,
+} from './result-by-now';
 import {
   hasSameZero,
   isOfFewShots,
+  LARGE_MISS_MOA,
+  leastOf,
   type Missing,
   type RepeatedMiss,
   resultsFor,
@@ -24,6 +35,9 @@ interface ReadResult extends ShotResult {
   readings: readonly Reading[];
   /** Null for that of now. */
   formerZero: FormerZero | null;
+  lifts: Lifts;
+  /** Between which shares of that its crosswinds lift the load, with each of the readings. */
+  liftedShares: readonly Reckoned['liftedShares'][];
 }
 
 /** What is known beside the results: the zero that the clicks count from, and what has been learned from them. */
@@ -33,6 +47,8 @@ interface KnownNow {
   /** When the scope was last turned, as far as words or shots tell. */
   turnedAt?: string;
   isSure?: boolean;
+  /** What the load misses there, and is dialled beside these clicks. */
+  missingRad?: number;
   /** The former zero that a shot counted from; null where it tells nothing of the load's flight. */
   zeroThen?: (shot: UsedSolutionShotEvent) => FormerZero | null;
   /** The results that the load's coefficient was made of. */
@@ -55,6 +71,7 @@ export function repeatedMiss(
     zeroedAt = '',
     turnedAt = zeroedAt,
     isSure: isZeroSure = true,
+    missingRad = 0,
     zeroThen = () => null,
     learned = new Set(),
     wasMeasured = () => false,
@@ -67,11 +84,13 @@ export function repeatedMiss(
     const isOfNow = usedAt > turnedAt && hasSameZero(result.shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(result.shot) : null;
+    const lifts = liftsOf(solution, result);
     const isOvertakenAt = (zero?: string) =>
       results.some(
         (later) =>
           later.formerZero?.at === zero &&
           !isOfFew(later) &&
+          !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
           isNearlyAt(target.distanceM, later.shot.target.distanceM),
       );
     const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
@@ -89,99 +108,135 @@ export function repeatedMiss(
         ? readingsOf(solution, result, velocitiesThen(solution, load, result.shot, wasMeasured), isLearned)
         : null;
     if (!readings) continue;
-    const read: ReadResult = { ...result, readings, formerZero };
+    const read: ReadResult = { ...result, readings, formerZero, lifts, liftedShares: [LIKELY_LIFT] };
     if (isFact) ofOtherZero = read;
     if (isTelling) results.push(read);
     if (results.length === MOST_RESULTS) break;
   }
-  const miss = results.length > 0 ? missHere(solution, results, isZeroSure) : null;
+  const now: Now = { solution, isZeroSure, solvedRad: unroundedRad(solution).elevation + missingRad };
+  const miss = results.length > 0 ? missHere(now, results) : null;
   if (!ofOtherZero || (miss && !miss.isOfFew)) return miss;
-  const former = missOf(solution, ofOtherZero, waysMissedOf(ofOtherZero), { isOfOtherZero: true });
-  return former?.isOfFew ? miss : (former ?? miss);
+  const former = asksForClicks(ofOtherZero) && missOf(now, ofOtherZero, waysMissedOf(ofOtherZero), true);
+  return former || miss;
+}
+
+interface Now extends Pick<Missing, 'solvedRad'> {
+  solution: BallisticSolution;
+  isZeroSure: boolean;
 }
 
 /** The latest result comes first. */
-function missHere(
-  solution: BallisticSolution,
-  results: readonly ReadResult[],
-  isZeroSure: boolean,
-): RepeatedMiss | null {
+function missHere(now: Now, read: readonly ReadResult[]): RepeatedMiss | null {
+  const { solution } = now;
   // Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss.
-  const ways = Math.max(...results.map(({ readings }) => readings.length));
-  const reckoned = Array.from({ length: ways }, (_, index) =>
-    reckonedWith(solution, results, isZeroSure, index),
-  );
+  const ways = Math.max(...read.map(({ readings }) => readings.length));
+  const reckoned = Array.from({ length: ways }, (_, index) => reckonedWith(now, read, index));
+  const liftedShares = reckoned.map((each) => each.liftedShares);
+  const results = read.map((result) => ({ ...result, liftedShares }));
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
-  const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
   const telling = ofNow.slice(0, Math.max(...reckoned.map(({ count }) => count)));
-  const here = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  const inAnyWind = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  // What was seen in such a wind goes before what another one leaves open.
+  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result)), ...inAnyWind];
+  const missSeen = (result: ReadResult) =>
+    isBeside(result) ? missOf(now, result, waysMissedOf(result)) : null;
   const [last] = here;
-  if (last) {
-    // One or two shots are no reason to forget what a group has shown.
-    const group = here.find((result) => !isOfFew(result)) ?? last;
-    // At a neighbouring distance, other whole clicks may be a little nearer.
-    const leastMoa = asksForClicks(group) ? LEAST_FADED_MOA : LEAST_MISS_MOA;
-    const miss = missOf(solution, group, waysMissedOf(group), { leastMoa });
-    if (!miss) return missOf(solution, last, waysMissedOf(last));
-    return group === last ? miss : { ...miss, laterOfFew: last };
-  }
+  const group = here.find((result) => !isOfFew(result));
+  const miss = group
+    ? missSeen(group)
+    : missElsewhere(
+        now,
+        telling,
+        results.filter(({ formerZero }) => formerZero !== null),
+        reckoned,
+      );
+  if (!last || last === group) return miss;
+  // One or two shots are no reason to forget what groups have shown.
+  return miss ? { ...miss, laterOfFew: last } : missSeen(last);
+}
+
+/** What groups at other distances say of this one. */
+function missElsewhere(
+  now: Now,
+  telling: readonly ReadResult[],
+  ofFormer: readonly ReadResult[],
+  reckoned: readonly Reckoned[],
+): RepeatedMiss | null {
+  const { distanceM, inputs } = now.solution;
   const waysMissed = reckoned.map(({ missedRads }) => missedRads);
+  const likeliestRad = waysMissed[0]!.reduce((sum, rad) => sum + rad, 0);
   const isOfThatSide = (result: ReadResult) =>
-    result.readings[0]!.missedRad * waysMissed[0]![0] > 0 && asksForClicks(result);
-  const isFarther = ({ shot }: ReadResult) =>
-    !isNearlyAt(shot.target.distanceM, solution.inputs.zeroDistanceM);
+    missedRadOf(result) * likeliestRad > 0 && asksForClicks(result);
+  const isFarther = ({ shot }: ReadResult) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM);
   // One from the zero tells little of a flight, and a former one little of this zero.
   const told = [telling.filter(isFarther), ofFormer.filter(isFarther), telling]
     .map((all) => all.filter(isOfThatSide))
     .find(({ length }) => length > 0);
-  return told
-    ? missOf(solution, nearestTo(solution.distanceM, told), waysMissed, { leastMoa: LEAST_FADED_MOA })
-    : null;
+  if (!told) return null;
+  const nearest = nearestTo(distanceM, told);
+  const isFarthest = telling.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
+  const isNoLess = isFarthest && telling.includes(nearest) && reckoned.every((way) => way.isNoLess);
+  return missOf(now, nearest, isNoLess ? noLess(waysMissed, missedRadOf(nearest)) : waysMissed);
 }
 
-const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, result.readings[0]!.missedRad);
+/** What makes a load miss does so by no less farther away, unless another cause makes up for it: of a large miss, only how much more it is may be open. */
+const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
+  waysMissed.map((missedRads) =>
+    Math.abs(seenRad) >= LARGE_MISS_MOA * RADIANS_PER_MOA || missedRads.every((rad) => rad * seenRad > 0)
+      ? missedRads.map((rad) => (seenRad < 0 ? Math.min(rad, seenRad) : Math.max(rad, seenRad)))
+      : missedRads,
+  );
+
+/** How far from its aim the whole clicks of now send such a group where it was shot: that alone says whether it is a miss, anywhere. */
+function besideRad(result: ReadResult): number {
+  const { askedRad } = result.readings[0]!;
+  const { actualInitialDial: turret } = result.shot;
+  const missedRad = missedRadOf(result);
+  return missedRad && missedRad + askedRad - wholeClicks(askedRad, turret) * clickRadians(turret);
+}
+
+const missedRadOf = (result: ReadResult): number => leastOf(waysMissedOf(result).flatMap(likeliest));
+
+const isBeside = (result: ReadResult): boolean =>
+  Math.abs(besideRad(result)) >= LEAST_MISS_MOA * RADIANS_PER_MOA;
+
+const isOfFew = (result: ReadResult): boolean => isOfFewShots(result, besideRad(result));
 
 /** Only what asks for other clicks where it was shot does so elsewhere: the rest tells how well the others are known. */
-function asksForClicks(result: ReadResult): boolean {
-  const { askedRad, missedRad } = result.readings[0]!;
-  const { actualInitialDial: turret } = result.shot;
-  const ofWholeClicksRad = askedRad - wholeClicks(askedRad, turret) * clickRadians(turret);
-  return Math.abs(missedRad + ofWholeClicksRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA && !isOfFew(result);
-}
-
-/** Of a miss that was seen, less is told elsewhere: clicks that end at once beside it look like a fault. */
-const LEAST_FADED_MOA = LEAST_MISS_MOA / 2;
+const asksForClicks = (result: ReadResult): boolean => isBeside(result) && !isOfFew(result);
 
 /** By how much the load misses, each way that a result can be read: once, or between two angles. */
 type WaysMissed = readonly (readonly number[])[];
 
-const waysMissedOf = ({ readings }: ReadResult): WaysMissed =>
-  readings.map(({ unsettledRad, openRad }) => [unsettledRad - openRad, unsettledRad + openRad]);
+const waysMissedOf = ({ readings, lifts, liftedShares }: ReadResult): WaysMissed =>
+  readings.map(({ unsettledRad }, index) =>
+    missedInWindOfNow(unsettledRad, lifts, liftedShares[index] ?? liftedShares[0]!),
+  );
+
+const isWindOther = (solution: BallisticSolution, { lifts }: ReadResult): boolean =>
+  isOtherLift(solution, lifts.shotRad, lifts.nowRad);
 
 function missOf(
-  solution: BallisticSolution,
+  { solution, solvedRad }: Now,
   result: ReadResult,
   waysMissed: WaysMissed,
-  told: Pick<Missing, 'isOfOtherZero' | 'leastMoa'> = {},
+  isOfOtherZero = false,
 ): RepeatedMiss | null {
-  // What is dialled for a miss at the zero of now, a shot from a former one lacked nothing of.
-  const fromZero =
-    result.formerZero !== null
-      ? wholeClicks(solution.elevationRadSigned, solution.inputs) * clickRadians(solution.inputs)
-      : dialledRad(solution);
-  const ways = waysMissed.map((missedRads) =>
-    missedRads.map((missedRad) => missedRad + solution.elevationRadSigned - fromZero),
-  );
+  // Observed clicks have in them what a load misses, from this zero.
+  const observedRad =
+    result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
+  const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
-    dialledRad: dialledRad(solution),
-    missingRads: ways.flatMap(likeliest),
+    solvedRad,
+    missedRads: ways.flatMap(likeliest),
     neededRads: ways.flat(),
-    ...told,
+    isOfOtherZero,
   });
   return (
     miss && {
       ...miss,
+      isOfFew: isOfFew(result),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
       ...(isWindOther(solution, result) && { isWindOther: true }),
     }
@@ -195,20 +250,21 @@ function likeliest(missingRads: readonly number[]): readonly number[] {
 }
 
 function reckonedWith(
-  { distanceM, elevationRadSigned }: BallisticSolution,
+  { solution: { distanceM, elevationRadSigned, inputs }, isZeroSure }: Now,
   results: readonly ReadResult[],
-  isZeroSure: boolean,
   index: number,
 ) {
   const groupsAt = (at?: string) =>
     results
       .filter(({ formerZero }) => formerZero?.at === at)
-      .map(({ shot, readings, observation }) => {
+      .map(({ shot, readings, observation, lifts }) => {
         const reading = readings[index] ?? readings[0]!;
         return {
           distanceM: shot.target.distanceM,
-          ...reading,
-          scatterRad: Math.hypot(scatterRad(observation.group.shotCount), reading.openRad),
+          askedRad: ofFlightRad(reading.askedRad, shot.target.distanceM, shot.snapshot.calculation.inputs),
+          missedRad: reading.missedRad,
+          liftRad: lifts.shotRad,
+          scatterRad: scatterRad(observation.group.shotCount),
         };
       });
   const ofNow = { isSure: isZeroSure, groups: groupsAt() };
@@ -218,8 +274,19 @@ function reckonedWith(
     isSure: formerZeros.find((zero) => zero.at === at)!.isSure,
     groups: groupsAt(at),
   }));
-  return reckonedMiss([ofNow, ...ofFormer], { distanceM, askedRad: elevationRadSigned });
+  return reckonedMiss([ofNow, ...ofFormer], {
+    distanceM,
+    askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
+    liftRad: results[0]!.lifts.nowRad,
+  });
 }
+
+/** Nearer than the zero, clicks make up for the scope's height above the barrel, which no velocity or drag changes. */
+const ofFlightRad = (
+  askedRad: number,
+  distanceM: number,
+  { zeroDistanceM }: BallisticSolution['inputs'],
+): number => (distanceM < zeroDistanceM ? 0 : askedRad);
 
 /** Half of what is a miss for a group; the centre of more shots is known better. */
 const scatterRad = (shotCount: number | null): number =>
@@ -229,6 +296,3 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
   const apart = ({ shot }: ReadResult) => Math.abs(Math.log(shot.target.distanceM / distanceM));
   return results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
 }
-
-const dialledRad = ({ inputs, elevationClicks, elevationDirection }: BallisticSolution): number =>
-  (elevationDirection === 'DOWN' ? -1 : 1) * elevationClicks * clickRadians(inputs);

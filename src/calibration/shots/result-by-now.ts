@@ -1,5 +1,5 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
-import { crosswindLiftRad, liftOfShotRad, OPEN_SHARE_OF_LIFT } from '../../ballistics/crosswind-lift';
+import { crosswindLiftRad, liftOfShotRad } from '../../ballistics/crosswind-lift';
 import type { Environment } from '../../ballistics/environment/environment';
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
@@ -19,8 +19,6 @@ export interface Reading {
   missedRad: number;
   /** The same, but for what no calibration can settle that was made of it. */
   unsettledRad: number;
-  /** Its crosswind may have moved it up or down by so much more, or less. */
-  openRad: number;
 }
 
 /**
@@ -35,7 +33,6 @@ export function readingsOf(
 ): Reading[] | null {
   const centredRad =
     (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
-  const higherRad = higherByWindRad(solution, shot);
   const readings: Reading[][] = [];
   for (const muzzleVelocityFps of velocitiesFps) {
     const ofVelocity: Reading[] = [];
@@ -44,14 +41,7 @@ export function readingsOf(
       if (askedRad === null) return null;
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      // So rough a figure explains a miss, or adds to it: a hit stays one in any wind.
-      const ofWindRad = Math.sign(higherRad) * Math.min(Math.abs(higherRad), Math.abs(missedRad));
-      ofVelocity.push({
-        askedRad,
-        missedRad: missedRad + ofWindRad,
-        unsettledRad: isSettled ? 0 : missedRad + ofWindRad,
-        openRad: isSettled ? 0 : OPEN_SHARE_OF_LIFT * Math.abs(ofWindRad),
-      });
+      ofVelocity.push({ askedRad, missedRad, unsettledRad: isSettled ? 0 : missedRad });
     }
     readings.push(ofVelocity);
   }
@@ -62,15 +52,36 @@ export function readingsOf(
   return (explaining.length > 0 ? explaining : readings).flat();
 }
 
-/** How much higher its crosswind sent a shot than the one of now would. */
-function higherByWindRad({ inputs }: BallisticSolution, shot: UsedSolutionShotEvent): number {
-  const thenRad = liftOfShotRad(shot);
-  return thenRad === null ? 0 : thenRad - crosswindLiftRad(inputs, shot.snapshot.rifle);
+/** How far up the crosswind of a shot usually sends a bullet, and that of now. */
+export interface Lifts {
+  shotRad: number;
+  nowRad: number;
 }
 
-/** Whether its crosswind has moved a shot up or down otherwise than that of now does, by what makes a click. */
-export const isWindOther = (solution: BallisticSolution, { shot }: ShotResult): boolean =>
-  Math.abs(higherByWindRad(solution, shot)) > clickRadians(solution.inputs) / 2;
+/** A wind that nobody had measured was as it is now. */
+export function liftsOf({ inputs }: BallisticSolution, { shot }: ShotResult): Lifts {
+  const nowRad = crosswindLiftRad(inputs, shot.snapshot.rifle);
+  return { shotRad: liftOfShotRad(shot) ?? nowRad, nowRad };
+}
+
+/** Whether a crosswind that usually lifts a bullet so far moves it otherwise than another one, by what makes a click. */
+export const isOtherLift = ({ inputs }: BallisticSolution, oneRad: number, otherRad: number): boolean =>
+  Math.abs(oneRad - otherRad) > clickRadians(inputs) / 2;
+
+/** What a load that missed by so much does in the wind of now: so rough a figure explains a miss, or adds to it, and a hit stays one. */
+export function missedInWindOfNow(
+  missedRad: number,
+  { shotRad, nowRad }: Lifts,
+  [least, most]: readonly [least: number, most: number],
+): readonly [least: number, most: number] {
+  const explained = (liftedShare: number) => {
+    const higherRad = liftedShare * (shotRad - nowRad);
+    return Math.sign(higherRad) * Math.min(Math.abs(higherRad), Math.abs(missedRad));
+  };
+  const likeliestRad = missedRad + explained((least + most) / 2);
+  const openRad = Math.abs(explained((most - least) / 2));
+  return [likeliestRad - openRad, likeliestRad + openRad];
+}
 
 /**
  * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,

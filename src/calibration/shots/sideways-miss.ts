@@ -4,6 +4,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { misjudgedWindRad } from '../../ballistics/misjudged-wind';
 import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
+import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -20,14 +21,14 @@ interface SidewaysResult extends ShotResult {
 
 /**
  * What results say of a scope that is off sideways, as it then is at every distance and in every wind: null where misjudged winds
- * may have done it. `addedClicks`: what is dialled beyond the solution, to the right.
+ * may have done it. `addedRad`: what is dialled beyond the solution, to the right.
  */
 export function sidewaysMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
   zeroedAt = '',
-  addedClicks = 0,
+  addedRad = 0,
   tellsOfFlight: (shot: UsedSolutionShotEvent) => boolean = () => false,
 ): RepeatedMiss | null {
   const results: SidewaysResult[] = [];
@@ -40,7 +41,6 @@ export function sidewaysMiss(
   }
   const [last] = results;
   const { missedRad, openRad } = likeliest(results);
-  const addedRad = addedClicks * clickRadians(solution.inputs);
   // What was last shot with these clicks, and hit, speaks for them in whatever wind.
   if (!last || isNear(last.missedRad, addedRad) || Math.abs(missedRad - addedRad) <= openRad) return null;
   const ofThatSide = results.filter(
@@ -51,13 +51,13 @@ export function sidewaysMiss(
   if (!here && Math.abs(missedRad - addedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
   const told = here ?? surest(ofThatSide);
   const { twistDirection } = told.shot.snapshot.rifle;
-  const dialledRad = dialledWithDrift(solution, twistDirection) + addedRad;
-  const missingRad = askedRad(solution, twistDirection) + missedRad - dialledRad;
+  const solvedRad = solvedWithDrift(solution, twistDirection) + addedRad;
+  const missingRad = askedRad(solution, twistDirection) + missedRad - solvedRad;
   const ofWindRad = isInWindOf(told, solution) ? 0 : LIKELY_SHARE * openRad;
   return toldMiss(told, solution, {
     turret: 'wind',
-    dialledRad,
-    missingRads: [missingRad],
+    solvedRad,
+    missedRads: [missingRad],
     neededRads: [missingRad - ofWindRad, missingRad + ofWindRad],
     isOfOtherZero: !hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot),
   });
@@ -121,11 +121,8 @@ export function missedBesideWindRad(result: ShotResult): number {
 }
 
 /** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
-function dialledWithDrift(
+const solvedWithDrift = (
   solution: BallisticSolution,
   twistDirection: RifleProfile['twistDirection'],
-): number {
-  const { calibrationAdjustment, windClicks, windDirection, inputs } = solution;
-  const clicksRad = (windDirection === 'LEFT' ? -1 : 1) * windClicks * clickRadians(inputs);
-  return calibrationAdjustment ? clicksRad : clicksRad + againstSpinDriftRad(solution, twistDirection);
-}
+): number =>
+  solution.calibrationAdjustment ? unroundedRad(solution).wind : askedRad(solution, twistDirection);

@@ -1,4 +1,4 @@
-import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
@@ -44,14 +44,13 @@ const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
 /** All that may be so, as angles that the turret lacks; up and right are positive. */
 export interface Missing {
   turret: RepeatedMiss['turret'];
-  dialledRad: number;
-  /** The least of them has to be a miss. */
-  missingRads: readonly number[];
+  /** What the clicks were rounded from: a miss is none of that, or it would come and go from metre to metre. */
+  solvedRad: number;
+  /** The least of them is told where it is a click at every distance, and not only at some. */
+  missedRads: readonly number[];
   /** Those that are likely enough to dial by. */
   neededRads?: readonly number[];
   isOfOtherZero?: boolean;
-  /** Less is none. */
-  leastMoa?: number;
 }
 
 /** Whether so few shots went beside by so little that it may be chance. */
@@ -64,28 +63,22 @@ export const isOfFewShots = ({ observation }: ShotResult, missedRad: number): bo
 export function toldMiss(
   result: ShotResult,
   { inputs }: Pick<BallisticSolution, 'inputs'>,
-  {
-    turret,
-    dialledRad,
-    missingRads,
-    neededRads = missingRads,
-    isOfOtherZero = false,
-    leastMoa = LEAST_MISS_MOA,
-  }: Missing,
+  { turret, solvedRad, missedRads, neededRads = missedRads, isOfOtherZero = false }: Missing,
 ): RepeatedMiss | null {
-  const missedMoa = Math.abs(leastOf(missingRads)) / RADIANS_PER_MOA;
-  const isLarge = missedMoa >= LARGE_MISS_MOA;
-  const isNearest = wholeClicks(leastOf(missingRads), inputs) === 0;
-  if (isNearest || (!isLarge && missedMoa < leastMoa)) return null;
+  const missedRad = leastOf(missedRads);
+  const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
+  const clicksOf = (rad: number) => wholeClicks(solvedRad + rad, inputs);
+  const clickMoa = clickRadians(inputs) / RADIANS_PER_MOA;
+  const leastMoa = Math.min(LEAST_MISS_MOA, Math.max(LEAST_MISS_MOA / 2, clickMoa));
+  if (missedMoa < leastMoa || clicksOf(missedRad) === clicksOf(0)) return null;
   const { actualInitialDial: dial } = result.shot;
   const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
-  const clicksOf = (rad: number) => wholeClicks(dialledRad + rad, inputs);
   return {
     ...result,
     turret,
-    isLarge,
-    isOfFew: isOfFewShots(result, leastOf(missingRads)),
-    side: SIDES[turret][leastOf(missingRads) > 0 ? 0 : 1],
+    isLarge: missedMoa >= LARGE_MISS_MOA,
+    isOfFew: isOfFewShots(result, missedRad),
+    side: SIDES[turret][missedRad > 0 ? 0 : 1],
     neededClicks:
       !isOfOtherZero && (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA
         ? [clicksOf(least), clicksOf(most)]
@@ -96,7 +89,7 @@ export function toldMiss(
 }
 
 /** What is missing in any case: 0 where it may be to either side. */
-function leastOf(missingRads: readonly number[]): number {
+export function leastOf(missingRads: readonly number[]): number {
   const [low, high] = [Math.min(...missingRads), Math.max(...missingRads)];
   return low > 0 ? low : Math.min(high, 0);
 }

@@ -130,6 +130,7 @@ test.each<
     conditions: Partial<Environment>,
     asked: RegExp,
     distanceM?: number,
+    hadHit?: boolean,
   ]
 >([
   ['both ways on that day', 0, '+12', CALM, /^The scope may have been knocked: shoot at 100 m first\.$/],
@@ -149,10 +150,19 @@ test.each<
     600,
   ],
   ['low on that day', 0, '0', CALM, /^Is 2700 fps right\?/],
-  ['low on another day', 3, '0', CALM, /^The scope may have been knocked: shoot at 100 m first\.$/],
+  ['low on another day, the first so far away', 3, '0', CALM, /^Is 2700 fps right\?/],
+  [
+    'low on another day, where it had hit',
+    3,
+    '0',
+    CALM,
+    /^The scope may have been knocked: shoot at 100 m first\.$/,
+    300,
+    true,
+  ],
 ])(
   'a zero that was confirmed, then a group %s',
-  (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300) => {
+  (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300, hadHit = false) => {
     let ms = Date.parse('2026-05-01T08:00:00.000Z');
     const now = () => {
       ms += 60_000;
@@ -166,6 +176,7 @@ test.each<
     };
     const hitAtZero = () => shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
     hitAtZero();
+    if (hadHit) shooter.enterResult(shooter.fire(distanceM), { impactVertical: '0' });
     ms += daysLater * DAY_MS;
     const { windClicks } = shooter.calculate(distanceM).solution;
     const shot = shooter.fire(distanceM, undefined, `${windClicks}`);

@@ -1,6 +1,6 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
-import { isNearlyAt, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
-import { missedInAnyWind } from '../../ballistics/slope-wind';
+import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
+import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
 import {
@@ -17,11 +17,12 @@ import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { flightLedger } from './flight-ledger';
 import { isSameRound } from './same-round';
 import { missedBesideWindRad } from './sideways-miss';
-import { isOfFewShots, LARGE_MISS_MOA } from './told-miss';
+import { isOfFewShots, LARGE_MISS_MOA, resultsFor } from './told-miss';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
 /** A miss beyond the zero that a wrong velocity explains, or a scope that was knocked. */
@@ -70,9 +71,10 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
-  const openZero = openZeroOf(zero, { shot, observation }, gap !== null);
   const askedMoa = Math.abs(centred.elevation.radians) / RADIANS_PER_MOA;
   const isOfFlight = Math.abs(missedMoa) < LARGE_MISS_MOA + MOST_OF_FLIGHT * askedMoa;
+  const hadHit = resultsFor(ledger, calculation, now, '').some((result) => hitAsFarBefore(result, shot));
+  const openZero = openZeroOf(zero, { shot, observation }, gap !== null, isOfFlight && !hadHit);
   if (!gap && !isOfScope({ isOfFlight, openZero })) return null;
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
@@ -106,11 +108,25 @@ export const besideDeveloped = (
   return isOfScope(doubt) ? { ...doubt, gap: null } : null;
 };
 
+/** Whether the clicks for that velocity were right as far away: then something has changed since. */
+function hitAsFarBefore({ shot, observation }: ShotResult, missed: UsedSolutionShotEvent): boolean {
+  const { distanceM } = missed.target;
+  const velocityOf = ({ snapshot }: UsedSolutionShotEvent) => snapshot.calculation.inputs.muzzleVelocityFps;
+  const missedRad = observation.observedCorrection!.elevation.radians - elevationInWindOf(shot);
+  return (
+    shot.usedAt < missed.usedAt &&
+    (shot.target.distanceM > distanceM || isNearlyAt(shot.target.distanceM, distanceM)) &&
+    !isOtherVelocity(velocityOf(shot), velocityOf(missed)) &&
+    Math.abs(missedRad) < leastMissRad()
+  );
+}
+
 /** A scope that was knocked misses at every distance, and a shot at the zero costs less than a velocity that was right. */
 function openZeroOf(
   zero: ZeroOfLoad | null,
   result: ShotResult,
   isVelocityOpen: boolean,
+  isFlightOpen: boolean,
 ): VelocityDoubt['openZero'] {
   if (zero?.state === 'unknown' && !zero.inOpenWind) return 'unconfirmed';
   const seenAt = heightSeenAt(zero);
@@ -118,8 +134,9 @@ function openZeroOf(
   if (seenAt > missedAt) return null;
   // No velocity moves a group sideways.
   if (missedBesideWindRad(result) !== 0) return 'moved sideways';
-  // On the day of a hit there, a velocity is the likelier reason.
-  return isVelocityOpen && seenAt && dayText(seenAt) === dayText(missedAt) ? null : 'moved';
+  // On the day of a hit there, or of a load that never flew as calculated, a velocity is the likelier reason.
+  const isOfVelocity = isVelocityOpen && seenAt && (isFlightOpen || dayText(seenAt) === dayText(missedAt));
+  return isOfVelocity ? null : 'moved';
 }
 
 /** When the load was last known to hit at the right height at the zero; empty where no shot or word says so. */

@@ -4,6 +4,7 @@ import {
   leastMissRad,
   type MissingClicks,
   missingAtZero,
+  radToCentre,
 } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, withoutZeroMiss } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
@@ -161,7 +162,7 @@ function doesStillMiss(
   const shotCount = result?.group.shotCount ?? 1;
   if (!result?.observedCorrection || shotCount < SHOTS_OF_GROUP || result.confidence.level === 'low')
     return null;
-  const askedRad = elevationInWindOf(withoutZeroMiss(later, missingClicks.elevation));
+  const askedRad = elevationInWindOf(withoutZeroMiss(later, radToCentre(missingClicks).elevation));
   const missedRad = result.observedCorrection.elevation.radians - askedRad;
   const missingRad = missingClicks.elevation * clickRadians(click);
   const scatterRad = Math.hypot(leastMissRad(observation.group.shotCount), leastMissRad(shotCount));

@@ -1,4 +1,4 @@
-import { clicksToCentre } from '../../ballistics/missing-at-zero';
+import { radToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/name-among';
 import type { ZeroOfFile } from '../../records/profile-file';
@@ -129,12 +129,9 @@ export function zeroToSend(
   const round = roundOf(load);
   if (zero?.state === 'hits') return { text: hitSentence(load.name, zero), round };
   if (zero?.state !== 'misses') return undefined;
-  const { missingClicks } = zero.result;
-  const toCentre = clicksToCentre(missingClicks);
-  const radOf = (turret: 'elevation' | 'wind') => (toCentre[turret] ? missingClicks.exactRad[turret] : 0);
   return {
     text: 'shot' in zero.result ? missText(zero.result, true) : zero.result.text,
-    missingRad: { elevation: radOf('elevation'), wind: radOf('wind') },
+    missingRad: radToCentre(zero.result.missingClicks),
     round,
   };
 }

@@ -1,5 +1,6 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
+import { PLAUSIBLE } from '../plausible/plausible';
 import { BOOK, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
 import { HOT, isSameCharge } from './charge-words';
 import { isAboveMaximum } from './known-charge';
@@ -155,9 +156,19 @@ const blank = (told: string): string => ' '.repeat(told.length);
 export const plainWords = (words: string): string =>
   inDecimals(words).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank);
 
-/** Far less or more than a charge is no maximum for it, and neither are the numbers of its bullet and powder. */
-export const isNearMaximum = (told: ToldMaximum, grains: number, others: readonly number[]): boolean =>
-  told.grains > grains / HOT && told.grains < grains * 2 && !others.includes(told.grains);
+/**
+ * Far less or more than a charge is no maximum for it, and neither are the numbers of its bullet and powder. Where no charge is known, any
+ * may be it that a case can hold.
+ */
+export const isNearMaximum = (
+  told: ToldMaximum,
+  grains: number | undefined,
+  others: readonly number[],
+): boolean => {
+  const [from, to] =
+    grains === undefined ? [FEWEST_GRAINS, PLAUSIBLE.powderChargeGrains.to] : [grains / HOT, grains * 2];
+  return told.grains > from && told.grains < to && !others.includes(told.grains);
+};
 
 /** In a load's own name, its own charge only labels the rounds: “Max 40.8”. A book's maximum is one, also where the load has as much. */
 const inName = (plain: string, ownCharges: readonly number[]): ToldMaximum[] =>
@@ -180,7 +191,7 @@ const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldM
  */
 export function maximaIn(
   words: string,
-  grains: number,
+  grains: number | undefined,
   others: readonly number[] = [],
   ownCharges?: readonly number[],
 ): ToldMaximum[] {

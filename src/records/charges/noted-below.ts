@@ -145,7 +145,7 @@ interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny'>
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
 function leftTo(
   { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
-  grains: number,
+  grains: number | undefined,
   noted: Meant,
 ): Below[] {
   const { words, amount, place, said: saidOfPowder = words } = noted;
@@ -210,8 +210,6 @@ export const lowerInOwnNotes = (
 export interface WordsNotice {
   words: string;
   message: string;
-  /** Where a maximum is noted. */
-  place?: string;
   /** What the button says by which the charge stands all the same. */
   kept?: string;
   /** Where the question isn't whether they are right. */
@@ -296,14 +294,11 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   return { words, message, answers, ofCharge: ofCharge.message, kept: ofCharge.kept };
 }
 
-type KnownNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
+type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
 
-/** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
-function heldAgainst(
-  grains: number,
-  { maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownNotes,
-): { below: Below; question?: WordsNotice }[] {
-  if (!of || grains <= 0 || maxima.length === 0) return [];
+/** All that somebody has noted of a recipe's rounds as the most, wherever that is. */
+function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
+  if (!of || maxima.length === 0) return [];
   const { recipe } = of;
   const own = textOf(recipe.powder);
   // What stands at a rifle is said of that one: another barrel has its own.
@@ -319,27 +314,42 @@ function heldAgainst(
       (noted.recordId === loadId && noted.powder === '') ||
       (noted.isForAny && isOfOwn(noted) && !isNamed(noted)),
   );
-  const below = allBelow(
-    grains,
-    of,
-    [...named, ...unnamed].filter(
-      ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
-    ),
+  return [...named, ...unnamed].filter(
+    ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
   );
+}
+
+/** What noted maxima leave to rounds with about so much powder, or with any, the lowest first: words are held to them as to a published one. */
+export function notedFor(
+  known: KnownOfNotes,
+  grains?: number,
+): Pick<Below, 'shown' | 'place' | 'leavesGrains'>[] {
+  const { of, answers } = known;
+  return of
+    ? notedOf(known)
+        .flatMap((each) => leftTo(of, grains || undefined, each))
+        .filter((each) => holdsForOwn(each, { of, answers, grains: 0 }) !== false)
+        .sort((a, b) => a.leavesGrains - b.leavesGrains)
+    : [];
+}
+
+/** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
+function heldAgainst(grains: number, known: KnownOfNotes): { below: Below; question?: WordsNotice }[] {
+  const { of, answers = NO_ANSWERS } = known;
+  if (!of || grains <= 0) return [];
   const asked = { of, answers, grains };
-  return below
+  return allBelow(grains, of, notedOf(known))
     .filter((each) => holdsForOwn(each, asked) !== false)
     .map((each) => ({ below: each, question: questionAbout(each, asked) }));
 }
 
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
-export function notedBelow(grains: number, known: KnownNotes): WordsNotice | undefined {
+export function notedBelow(grains: number, known: KnownOfNotes): WordsNotice | undefined {
   const held = heldAgainst(grains, known);
   // The same number is noted in many places.
   const isCompared = ({ leavesGrains }: Below) =>
     held.some(({ below, question }) => below.leavesGrains === leavesGrains && !question);
-  const open = held.find(({ below, question }) => question && !isCompared(below));
-  return open?.question && { ...open.question, place: open.below.place };
+  return held.find(({ below, question }) => question && !isCompared(below))?.question;
 }
 
 /** Says that somebody stands by a charge above a maximum: whoever noted that one sees it, too. */
@@ -347,7 +357,7 @@ export const overruledText = (grains: number, words: string, place = ''): string
   `${weighed(grains)} was called right, though “${words}” is noted${place && ` at ${place}`}.`;
 
 /** The same of all that was noted elsewhere. */
-export const overruledBy = (grains: number, known: KnownNotes): string[] =>
+export const overruledBy = (grains: number, known: KnownOfNotes): string[] =>
   heldAgainst(grains, known).flatMap(({ below: { shown, place }, question }) =>
     question ? [] : overruledText(grains, shown, place),
   );

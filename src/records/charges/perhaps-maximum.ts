@@ -95,7 +95,7 @@ const BARE_GRAMS = /^\d[.,]\d+$/;
 /** All that may be a maximum in words, beside such a charge. */
 export function perhapsMaximaIn(
   words: string,
-  grains: number,
+  grains: number | undefined,
   others: readonly number[] = [],
 ): ToldMaximum[] {
   const told = maximaIn(words, grains, others);

@@ -2,7 +2,7 @@ import { openNumbersIn, partsOf } from './bare-numbers';
 import type { KnownBesideWords } from './charge-doubts';
 import { WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { notedBelow } from './noted-below';
+import { notedBelow, notedFor } from './noted-below';
 import { decimal } from './weights-in-words';
 
 // "44 gelaai in plaas van 41": no list has all words by which people tell a charge. Where a maximum is known, each number above it that nothing
@@ -15,6 +15,10 @@ const ROOM = 1.2;
 export const mostBeside = ({ published, similar }: Partial<KnownBesideWords>): number =>
   published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : 0);
 
+/** Whether anything says how much these rounds may have at most: a plan, or a note anywhere. */
+export const isMaximumKnown = (known: KnownBesideWords): boolean =>
+  mostBeside(known) > 0 || notedFor(known, known.loaded ?? known.ofLoad).length > 0;
+
 /** The first number in these words that is above a maximum, published or noted, and may be powder as far as anything tells. */
 export function unexplainedAbove(words: string, known: KnownBesideWords): string | undefined {
   const { ofLoad, loaded = ofLoad, of, powder = '', powderNames = [], bulletWeightGrains } = known;
@@ -26,7 +30,10 @@ export function unexplainedAbove(words: string, known: KnownBesideWords): string
     const isAbove = most > 0 && grains > most + WEIGHED && grains < most * ROOM;
     return (
       !own.includes(shown) &&
-      (isAbove || (grains > loaded && grains < loaded * ROOM && notedBelow(grains, known) !== undefined))
+      (isAbove ||
+        (grains > loaded &&
+          (loaded <= 0 || grains < loaded * ROOM) &&
+          notedBelow(grains, known) !== undefined))
     );
   })?.shown;
 }

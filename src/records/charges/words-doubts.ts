@@ -14,18 +14,26 @@ import {
   writtenAbove,
   writtenHere,
 } from './charge-doubts';
-import { chargeAbove, chargeBeside, chargesNear, tooMuchMore } from './charge-words';
-import { type KnownCharge, saidWords, WEIGHED } from './known-charge';
+import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
+import { isAboveMaximum, type KnownCharge, saidWords, WEIGHED } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { tellsOfMaximum, withoutBook } from './lower-maximum';
+import { grainsOfAmount, withoutBook } from './lower-maximum';
 import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { lowerInOwnNotes, notedBelow, overruledText, overruling, type WordsNotice } from './noted-below';
+import {
+  lowerInOwnNotes,
+  notedBelow,
+  notedFor,
+  overruledText,
+  overruling,
+  type WordsNotice,
+} from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
+import { inFigures } from './spelled-numbers';
 import { withoutTolerances } from './tolerances';
-import { aboveAsCharge, mostBeside, unexplainedAbove } from './unexplained-numbers';
+import { aboveAsCharge, isMaximumKnown, mostBeside, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
@@ -154,22 +162,35 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
   );
 }
 
-/** The same beside what was only noted as the most, wherever that is. Words that tell a maximum themselves tell of no rounds. */
+/**
+ * The same beside what was only noted as the most, wherever that is. Up to the charge that stands there, that was asked about, and a higher
+ * maximum tells of no rounds.
+ */
 function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { maxima = [], ofLoad, loaded = ofLoad } = known;
-  if (maxima.length === 0 || tellsOfMaximum(words)) return undefined;
-  const said = withoutTolerances(words);
-  const [written] = [...weightsIn(said), ...(loaded > 0 ? chargesNear(said, loaded, besideWords(known)) : [])]
-    .filter(({ grains, isOther }) => !isOther && grains > loaded + WEIGHED)
-    .sort((one, other) => other.grains - one.grains);
-  const noted = written && notedBelow(written.grains, known);
-  if (!noted) return undefined;
-  const here = `“${written.shown}” is written here, and `;
-  if (loaded <= 0) return { message: here + (noted.ofCharge ?? noted.message), kept: noted.kept };
-  // Asked whether so much is right, whoever keeps the words would overrule the maximum.
-  const question = sameCharge(words, known);
-  const told = `${here}“${noted.words}” is noted at ${noted.place}.`;
-  return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
+  // Most words tell of no number at all, and which maxima are for a powder isn't soon seen.
+  if (maxima.length === 0 || !/\d|\p{L}{3}/u.test(words)) return undefined;
+  for (const { shown, place, leavesGrains } of notedFor(known, loaded)) {
+    const most = Math.max(leavesGrains, loaded);
+    const charge = readAbove(withoutBook(words, most), most, { ...known, published: undefined });
+    if (!charge) continue;
+    const grains = grainsOfAmount(inFigures(charge));
+    // "1 gr over max" is more than that, however much it is.
+    const isAbove = isAboveMaximum(grains, most);
+    const noted = isAbove ? notedBelow(grains, known) : undefined;
+    if (isAbove && !noted) continue;
+    const here = `“${charge}” is written here, and `;
+    const told = `${here}“${shown}” is noted at ${place}.`;
+    if (loaded <= 0) {
+      return noted
+        ? { message: here + (noted.ofCharge ?? noted.message), kept: noted.kept }
+        : { message: `${told} Is it right?` };
+    }
+    // Asked whether so much is right, whoever keeps the words would overrule the maximum.
+    const question = sameCharge(words, known);
+    return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
+  }
+  return undefined;
 }
 
 function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -260,8 +281,8 @@ function unexplainedQuestion(words: string, known: KnownBesideWords): Doubt | un
 
 /** The same of words that surely tell of powder. */
 export function besideMaximum(words: string, known: KnownBesideWords): Doubt | undefined {
-  const { ofLoad, loaded = ofLoad, published, similar } = known;
-  return loaded > 0 && (published || similar?.isClose) ? sameCharge(words, known) : undefined;
+  const { ofLoad, loaded = ofLoad } = known;
+  return loaded > 0 && isMaximumKnown(known) ? sameCharge(words, known) : undefined;
 }
 
 /** “1 gr more than last time”: whoever writes so may have left the charge as it was last time. */
@@ -272,10 +293,10 @@ const addedQuestion = (notes: string, known: KnownBesideWords): Doubt | undefine
 
 /** “2.5 over my old 55”: where no charge is recorded, a note may be all that tells of one, and no rule can add up what it says. */
 const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
-  const { ofLoad, loaded = ofLoad, powder, published, similar } = known;
+  const { ofLoad, loaded = ofLoad, powder } = known;
   const mayTell = () =>
     mayTellOfCharge(notes, powder ? [powder] : []) || unexplainedAbove(notes, known) !== undefined;
-  return loaded <= 0 && (published || similar?.isClose) && mayTell()
+  return loaded <= 0 && isMaximumKnown(known) && mayTell()
     ? {
         message:
           'No powder charge is entered, and this note may tell of one. If these rounds have it, enter it as the charge, too: only there is it compared with what is published.',

@@ -64,6 +64,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   enter: enterLoadText,
   identity: ['name', 'bullet'],
   madeOf: ['bullet', 'powder', 'charge'],
+  goesWithThat: ['velocity'],
   /** Each charge has a velocity of its own, and what is noted of one powder or bullet may burst a rifle with the next. */
   measured(form, stored, { settings }) {
     const isOther = (key: 'cartridge' | 'bullet' | 'weight' | 'powder' | 'charge') =>

@@ -29,19 +29,42 @@ test('a load may be completed or renamed, but the next one doesn’t take its pl
   expect(isOther({ name: 'Match 2', charge: '41.9' })).toBe(true);
 });
 
-test('a load whose bullet, powder and charge are all replaced may be the next one, whatever it is called', () => {
-  const form = {
-    ...emptyLoadForm(undefined),
-    name: 'Match',
-    bullet: 'Karoo',
-    powder: 'Harrier',
-    charge: '41.5',
-  };
-  const opened = draftOf(form, 'load');
-  const isOther = (entries: object) =>
-    isOtherRecord({ ...opened, form: { ...form, ...entries } }, loadSaving);
-  expect(isOther({ bullet: 'Hunter', powder: 'Kestrel' })).toBe(false);
-  expect(isOther({ bullet: 'Hunter', powder: 'Kestrel', charge: '38' })).toBe(true);
+const load = {
+  ...emptyLoadForm(undefined),
+  ...{ name: 'Match', bullet: 'Karoo', powder: 'Harrier', charge: '41.5', velocity: '2650' },
+};
+const tikka = {
+  ...emptyRifleForm(),
+  ...{
+    name: 'Tikka',
+    make: 'Tikka',
+    model: 'T3x',
+    caliber: '308',
+    barrel: '600',
+    twist: '11',
+    scope: 'Ridge',
+  },
+};
+
+test.each([
+  // A whole recipe under the old name is the next line of a notebook, or the load that was opened has changed: only its owner knows.
+  [loadSaving, load, { powder: 'Kestrel', charge: '38', velocity: '2590' }, 'opened or saved'],
+  [loadSaving, load, { powder: 'Kestrel', charge: '38' }, 'opened or saved'],
+  [loadSaving, load, { bullet: 'Hunter', charge: '38' }, 'opened or saved'],
+  // An opened load was worked up further.
+  [loadSaving, load, { charge: '42', velocity: '2690' }, 'saved'],
+  [loadSaving, load, { charge: '42' }, ''],
+  [loadSaving, load, { velocity: '2690' }, ''],
+  [rifleSaving, tikka, { caliber: '6.5x55', barrel: '650', twist: '8' }, 'saved'],
+  [rifleSaving, tikka, { make: 'Sauer', model: '404' }, 'saved'],
+  [rifleSaving, tikka, { caliber: '6.5x55', scope: 'Hawk' }, 'opened or saved'],
+  [rifleSaving, tikka, { caliber: '6.5x55', zero: '200' }, ''],
+])('what is replaced under the old name tells of another record: %#', (saving, form, entries, isAsked) => {
+  const typed = { ...draftOf<object>(form, 'x'), form: { ...form, ...entries } };
+  const isOther = (hasStayed: boolean) =>
+    // biome-ignore lint/suspicious/noExplicitAny: each kind has a form of its own.
+    isOtherRecord({ ...typed, hasStayed }, saving as any);
+  expect([isOther(false), isOther(true)]).toEqual([isAsked.includes('opened'), isAsked.includes('saved')]);
 });
 
 test('a rifle that was just saved may get another scope or barrel, with what is measured anew for that', () => {
@@ -57,9 +80,7 @@ test('a rifle that was just saved may get another scope or barrel, with what is 
   expect(isOtherRecord(withEntries(saved, scoped), rifleSaving)).toBe(false);
   const barrelled = { ...saved.form, caliber: '6.5x55', barrel: '600', zero: '200' };
   expect(isOtherRecord(withEntries(saved, barrelled), rifleSaving)).toBe(false);
-  const corrected = { ...scoped, caliber: '6.5x55', barrel: '600', twist: '8', notes: 'new' };
-  expect(isOtherRecord(withEntries(saved, corrected), rifleSaving)).toBe(false);
-  expect(isOtherRecord(withEntries(saved, { ...corrected, name: 'Sauer' }), rifleSaving)).toBe(true);
+  expect(isOtherRecord(withEntries(saved, { ...scoped, name: 'Sauer' }), rifleSaving)).toBe(true);
 });
 
 test.each([

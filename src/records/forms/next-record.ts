@@ -26,12 +26,12 @@ export const isNamesake = <Form, Item extends PersonalRecord>(
 
 /**
  * Whether the record would give way to what seems to be another one. Whoever opened the record may give it another name,
- * or correct the rest; with both, or with all that it is made of replaced, it may as well be the next one. Whoever finds it still there after a save corrects one
- * thing at a time.
+ * or correct the rest; with both, or with two things replaced that it is made of, it may as well be the next one. Whoever
+ * finds it still there after a save corrects one thing at a time.
  */
 export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
   { form, untouched, isStored, hasStayed = false }: RecordDraft<Form>,
-  { fields, identity, madeOf = [], remeasured = {} }: RecordSaving<Form, Item>,
+  { fields, identity, madeOf = [], goesWithThat = [], remeasured = {} }: RecordSaving<Form, Item>,
 ): boolean {
   if (!isStored) return false;
   const replaced = Object.entries(form).filter(([key, now]) => {
@@ -39,7 +39,8 @@ export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
     return before && text && before !== text;
   });
   const isReplaced = (member: string) => replaced.some(([key]) => key === member);
-  if (madeOf.length > 0 && madeOf.every(isReplaced)) return true;
+  const told = hasStayed ? [...madeOf, ...goesWithThat] : madeOf;
+  if (told.filter(isReplaced).length > 1) return true;
   if (!hasStayed) return isReplaced(identity[0]) && changedFields(fields, untouched, form).size > 1;
   const others = { ...untouched, ...Object.fromEntries(replaced) };
   const changed = [...changedFields(fields, untouched, others)];

@@ -70,6 +70,8 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   enter: enterRifleText,
   identity: ['name'],
   toldApartBy: 'caliber',
+  madeOf: ['model', 'caliber', 'scope'],
+  goesWithThat: ['make', 'barrel', 'twist'],
   remeasured: {
     scope: ['sightHeight', 'zero', 'notes'],
     [BARREL]: ['scope', 'sightHeight', 'zero', 'notes'],

@@ -44,10 +44,8 @@ export function EquipmentRecords(screen: RecordScreenProps) {
     () => document.reloadingEquipment.filter(isPersonalItemVisible),
     [document.reloadingEquipment],
   );
-  // Of several tools, only the user knows which one a setting is of.
-  const onlyTool = (tools.length === 1 && tools[0]?.id) || '';
-  const emptyForm = () => emptySettingForm(onlyTool);
-  const settingForm = useRecordForm(settingSaving, screen, { emptyForm });
+  // Which tool a setting is of, only its owner knows: the only one here may be the first of several.
+  const settingForm = useRecordForm(settingSaving, screen, { emptyForm: () => emptySettingForm() });
   const toolForm = useRecordForm(equipmentSaving, screen, { emptyForm: emptyEquipmentForm });
   const toolField = useMemo(
     () => ({
@@ -69,12 +67,6 @@ export function EquipmentRecords(screen: RecordScreenProps) {
   });
   // Also where it is typed over the one that was saved last.
   const begunTool = tool.form.name.trim() === tool.untouched.name.trim() ? '' : tool.form.name.trim();
-  const isBlank = !setting.isStored && !settingForm.isChanged;
-  if (isBlank && setting.form.equipmentId !== onlyTool) settingForm.followUse(emptyForm());
-  // It was begun before there was any tool.
-  else if (onlyTool && !setting.form.equipmentId) {
-    settingForm.change({ ...setting.form, equipmentId: onlyTool });
-  }
   return (
     <View style={recordStyles.page}>
       <PageIntro

@@ -44,6 +44,8 @@ test.each([
   // A thousand to some, and a decimal to others.
   ['1,200 yd', 'm', '1,200 yd'],
   ['1,555 g', 'gr', '24'],
+  ['2,180 in', 'mm', '55.372'],
+  ['1,250 mil', 'MOA', '4.297'],
 ])('of %j, a field in %s takes %j', (typed, unit, number) => {
   expect(inUnit(typed, unit)).toBe(number);
 });
@@ -71,4 +73,8 @@ test('what is unclear is told by its unit', () => {
   expect(told('200 fps')).toBe('Distance must be a number in m.');
   expect(told('1,200 yd')).toBe('Is it 1200 yd or 1.2 yd? Type it without the comma.');
   for (const typed of ['far', '2OO']) expect(told(typed)).toBe('Distance must be a valid number.');
+});
+
+test('a number whose comma is plain keeps what is asked of it', () => {
+  expect(namingUnit('That is long. Is it right?', '2,180 in', 'mm')).toBe('That is long. Is it right?');
 });

@@ -85,6 +85,13 @@ function split(typed: string) {
   return { number, isIn: (unit: string) => isWritten(unit, written) };
 }
 
+/** Nothing here measures a thousand of these, so a comma between them can only be the decimal one. */
+const NEVER_THOUSANDS: readonly string[] = ['cm', 'in', 'g', 'inHg', 'MIL', 'MOA'];
+
+/** The number before a unit; none where its comma may mean thousands. */
+const readBefore = (unit: string, number: string): number | null =>
+  (NEVER_THOUSANDS.includes(unit) ? readTypedNumber : readPlainNumber)(number);
+
 /** What is added up never grows: its sum would pass what the same was converted to at once. */
 const roundStep = (value: number, decimals: number): number =>
   Math.sign(value) * roundDown(Math.abs(value), decimals);
@@ -99,8 +106,7 @@ function inOther(
   const measure = MEASURES.find((sizes) => unit in sizes);
   const name = number && !isIn(unit) && measure && Object.keys(measure).find(isIn);
   if (!name) return undefined;
-  // Nothing that is weighed in grains has a thousand grams.
-  const value = (unit === 'gr' && name === 'g' ? readTypedNumber : readPlainNumber)(number);
+  const value = readBefore(name, number);
   if (value === null) return { number, name };
   const here = ((value - (ZERO[name] ?? 0)) * measure[name]!) / measure[unit]! + (ZERO[unit] ?? 0);
   // "+2 in" also says on which side.
@@ -131,7 +137,7 @@ export function unitNote(typed: string, unit = '', isStep?: boolean): string | u
 export function onTargetAt(typed: string, targetDistanceM: number | undefined): string {
   const { number, isIn } = split(typed);
   const angle = number && (['MIL', 'MOA'] as const).find(isIn);
-  const size = angle ? readPlainNumber(number) : null;
+  const size = angle ? readBefore(angle, number) : null;
   if (!targetDistanceM || !angle || size === null) return typed;
   const mil = size * (angle === 'MOA' ? MIL_PER_MOA : 1);
   return `${number.startsWith('+') ? '+' : ''}${roundTo((mil * targetDistanceM) / 1000, 4)} m`;
@@ -175,7 +181,7 @@ export function withoutUnitAsked<Told extends { message: string; instead?: strin
 /** What is told of a text that is no number; of "200 yd" in a field for fps, that it must be one in fps. */
 export function namingUnit(message: string, typed: string, unit = ''): string {
   const other = inOther(typed, unit);
-  const thousands = other && withoutThousandsComma(other.number);
+  const thousands = other?.value === undefined && other && withoutThousandsComma(other.number);
   if (thousands) {
     return `Is it ${thousands} ${other.name} or ${readTypedNumber(other.number)} ${other.name}? Type it without the comma.`;
   }

@@ -53,8 +53,8 @@ export function createPhysics(
   let air = { ...createDefaultEnvironment(), windSpeedKmh: 0, pressureHpa: between(850, 1025) };
   /** Whoever misjudges a wind does so until it changes. */
   let misjudged = 0;
-  /** What share of the usual lift a crosswind has here. */
-  const lifted = isWindy ? 0.5 + random() : 0;
+  /** What share of the usual lift a crosswind has here: some rifles show none. */
+  const lifted = isWindy && chance(0.7) ? 0.5 + random() : 0;
   /** How much higher and farther right the rifle shoots with its scales at 0 than when it was zeroed at 100 m with the first load. */
   let scalesRad: Angles = { elevation: 0, wind: 0 };
   /** The clicks of a scope that came later, whatever the record says. */

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import type { Environment } from '../../ballistics/environment/environment';
+import { calculateBallistics } from '../../ballistics/firing-solution';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../../document/defaults';
+import { createShooter, impactCm } from '../testing/outing';
+import { fireSolution } from './fire';
+import { learnedMisses } from './learned-miss';
+
+const CLICK_RAD = 0.0001;
+const CLICK = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+const BELIEVED = { ...exampleLoad, muzzleVelocityFps: 2625, bcG7: 0.243 };
+const TRUE = { ...BELIEVED, muzzleVelocityFps: 2579, bcG7: 0.236 };
+
+type Wind = readonly [fromClock: 3 | 9, speedKmh: number];
+
+/** Her load is slower than she believes, and no crosswind lifts it. */
+function createShooterInWind(distanceM: number) {
+  const conditions: Partial<Environment> = { temperatureC: 2, pressureHpa: 1008, windSpeedKmh: 0 };
+  const shooter = createShooter({ load: BELIEVED, conditions });
+  shooter.rifle = { ...exampleRifle, ...CLICK };
+  const hit = { impactVertical: '0', impactHorizontal: '0', shotCount: '3' };
+  shooter.enterResult(shooter.fire(100), hit);
+
+  const solveIn = ([windFromClock, windSpeedKmh]: Wind) => {
+    Object.assign(conditions, { windFromClock, windSpeedKmh });
+    return shooter.calculate(distanceM);
+  };
+  return {
+    right: () =>
+      calculateBallistics(shooter.rifle, TRUE, solveIn([3, 0]).solution.inputs.environment).elevationClicks,
+    /** Between which clicks her results ask for, beside the solution; null where they ask for none. */
+    askedIn(wind: Wind) {
+      const { solution } = solveIn(wind);
+      const { rifle, load, ledger } = shooter;
+      const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+      const miss = learnedMisses(document, solution).find(({ turret }) => turret === 'elevation');
+      return miss?.neededClicks ?? null;
+    },
+    shoot(wind: Wind, dialled: number) {
+      const { solution, ...pair } = solveIn(wind);
+      const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
+      const dials = { elevationDial: `${dialled}`, windDial: `${solution.windClicks}` };
+      shooter.take(fireSolution(shooter.ledger, { ...fired, ...dials, usedAt: shooter.now() }));
+      const highCm = impactCm(dialled * CLICK_RAD, TRUE, solution.inputs.environment, shooter.rifle);
+      const impactVertical = `${highCm < 0 ? '' : '+'}${highCm.toFixed(0)}`;
+      shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { ...hit, impactVertical });
+    },
+  };
+}
+
+test.each<[distanceM: number, fromRight: Wind, fromLeft: Wind, dialled: readonly number[]]>([
+  [700, [3, 24], [9, 24], [76, 72, 72, 72]],
+  [600, [3, 20], [9, 20], [56, 59, 54, 54]],
+  [500, [3, 18], [9, 25], [39, 44, 39, 39]],
+])(
+  'at %d m, what a group showed in a wind is asked for there again after others in wind from the other side',
+  (distanceM, fromRight, fromLeft, dialled) => {
+    const { right, askedIn, shoot } = createShooterInWind(distanceM);
+    const isRight = [right(), right()];
+    for (const [index, clicks] of dialled.entries()) {
+      const [wind, other] = index % 2 === 0 ? [fromRight, fromLeft] : [fromLeft, fromRight];
+      shoot(wind, clicks);
+      expect(askedIn(wind)).toEqual(isRight);
+      // Groups from both sides tell that no wind lifts this bullet.
+      if (index > 0) expect(askedIn(other)).toEqual(isRight);
+    }
+    for (const asked of askedIn([3, 0])!) expect(Math.abs(asked - right())).toBeLessThanOrEqual(1);
+  },
+);
