@@ -291,7 +291,7 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
     { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
     { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
   ];
-  return { words, message, answers, ofCharge: ofCharge.message, kept: ofCharge.kept };
+  return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
 }
 
 type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;

@@ -176,17 +176,10 @@ function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefi
     if (!charge) continue;
     const grains = grainsOfAmount(inFigures(charge));
     // "1 gr over max" is more than that, however much it is.
-    const isAbove = isAboveMaximum(grains, most);
-    const noted = isAbove ? notedBelow(grains, known) : undefined;
-    if (isAbove && !noted) continue;
-    const here = `“${charge}” is written here, and `;
-    const told = `${here}“${shown}” is noted at ${place}.`;
-    if (loaded <= 0) {
-      return noted
-        ? { message: here + (noted.ofCharge ?? noted.message), kept: noted.kept }
-        : { message: `${told} Is it right?` };
-    }
-    // Asked whether so much is right, whoever keeps the words would overrule the maximum.
+    if (isAboveMaximum(grains, most) && !notedBelow(grains, known)) continue;
+    // Asked whether so much is right for these rounds, whoever keeps the words would overrule the maximum.
+    const told = `“${charge}” is written here, and “${shown}” is noted at ${place}.`;
+    if (loaded <= 0) return { message: `${told} Is it right?` };
     const question = sameCharge(words, known);
     return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
   }

@@ -71,6 +71,8 @@ test.each(
     hoogstens 41,2
     perk 41.2
     plafond 41,2
+    plafon 41,2
+    limiet 41,2 gr
     pas au-delà de 41,2
     Sierra manual 37.8 / 41.1 max
     min/max 37.8/41.1
