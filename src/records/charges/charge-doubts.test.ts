@@ -430,9 +430,17 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
     powder: 'Kestrel N 150',
     published: mostGrains === undefined ? undefined : { mostGrains },
   };
-  const told = (charge: string | null) => charge && { message: expect.stringContaining(`“${charge}” is`) };
-  expect(nameDoubt(words, known) ?? null).toEqual(told(inName));
-  expect(notesDoubt(words, known) ?? null).toEqual(told(inNotes));
+  const told = (charge: string | null) => charge && expect.stringContaining(`“${charge}” is`);
+  expect(nameDoubt(words, known)?.message ?? null).toEqual(told(inName));
+  expect(notesDoubt(words, known)?.message ?? null).toEqual(told(inNotes));
+});
+
+test('whoever keeps another charge in words says which one is in the rounds', () => {
+  const known = knownCharge(load(), []);
+  const kept = [nameDoubt('Match 43 gr', known), roundsNoteDoubt('43 gr ingegooi', known)].map(
+    (doubt) => doubt?.kept,
+  );
+  expect(kept).toEqual(['THE CHARGE IS 41.7 GR', 'THE CHARGE IS 41.7 GR']);
 });
 
 test.each([

@@ -38,11 +38,22 @@ import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
 
-const writtenBeside = (charge: string | undefined, most: number, compared: string): Doubt | undefined =>
-  charge ? { message: `${writtenHere(charge, most)}, and ${compared}. Is it right?` } : undefined;
+/** `held`: the charge that the words stand at. Whoever keeps another one in words says that it is this one. */
+const writtenBeside = (
+  charge: string | undefined,
+  most: number,
+  compared: string,
+  held: number,
+): Doubt | undefined =>
+  charge
+    ? {
+        message: `${writtenHere(charge, most)}, and ${compared}. Is it right?`,
+        ...(held > 0 && { kept: `THE CHARGE IS ${weighed(held).toUpperCase()}`, isFault: true }),
+      }
+    : undefined;
 
 const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
-  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`);
+  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`, ofLoad);
 
 /** Where only a similar recipe's maximum is known. Up to the charge that stands there, that was asked about. */
 function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -195,6 +206,7 @@ function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | unde
     written.charge,
     mostGrains,
     `${weighed(mostGrains)} is the most that is published${ofOther}`,
+    known.loaded ?? known.ofLoad,
   );
 }
 
