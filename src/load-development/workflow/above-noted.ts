@@ -15,6 +15,8 @@ interface AboveNoted {
   round: RoundCharge;
   message: string;
   answer: string;
+  /** By which button the round’s charge stands all the same. */
+  kept?: string;
 }
 
 type Planned = PlanAtHand & { revision: PowderPlan };
@@ -54,7 +56,7 @@ export function aboveNoted(place: Planned, rounds: readonly RoundCharge[]): Abov
       const below = against(round, [...answers, ...above.map(({ answer }) => answer)]);
       const message = below?.ofCharge ?? below?.message;
       if (!below || !message || above.some((each) => each.message === message)) break;
-      above.push({ round, message, answer: answerTo(message, below.words) });
+      above.push({ round, message, answer: answerTo(message, below.words), kept: below.kept });
     }
   }
   return above;
@@ -74,6 +76,7 @@ export function aboveNotedQuestion(
   const { point, by } = first.round;
   const step = rounds.find((round) => round.point === point)!.step;
   // Several powders are told one by one: together they would read as all of them in one case.
+  const [kept, ...others] = new Set(above.map((each) => each.kept));
   const isOnePowder = new Set(above.map(({ round }) => round.powder)).size === 1;
   return {
     question: {
@@ -81,7 +84,7 @@ export function aboveNotedQuestion(
       message: above
         .map(({ round, message }) => (isOnePowder ? message : `${chargeLine(round)}: ${message}`))
         .join('\n\n'),
-      confirm: 'YES, AS PLANNED',
+      confirm: kept && others.length === 0 ? kept : 'ALL ARE RIGHT, ABOVE WHAT I NOTED',
       cancel: 'CHANGE IT',
       isDestructive: true,
       isCancelFirst: true,

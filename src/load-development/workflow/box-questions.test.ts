@@ -274,6 +274,7 @@ test('boxes above a maximum that was noted in the cabinet are asked about once, 
   const snapshot = { ...place.snapshot, notedMaxima: [{ ...noted, ...rounds }] };
   const ofPlan = aboveNotedQuestion({ ...place, snapshot }, place.revision)!;
   expect(ofPlan.question.message).toBe(question.message);
+  expect(ofPlan.question.confirm).toBe('42 GR IS RIGHT, NOT 41.2 GR');
   expect(asked(ofPlan.answers)).toBeNull();
 });
 

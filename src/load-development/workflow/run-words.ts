@@ -40,7 +40,8 @@ export function runWordsDoubt(
   const beside = besideRounds(text, place, rounds, testPointId);
   const known = key === RUN_DETAILS.label.key ? asOfRounds(beside) : beside;
   const doubt = notesDoubt(text, { ...known, onlyWithUnit: !isAboutRounds });
-  if (doubt && !doubt.kept) return doubt;
+  // Whoever says what the rounds hold is asked of all that may be in them.
+  if (doubt && !doubt.isAnsweredBy) return doubt;
   const powders = [...powdersOfPlans(snapshot), ...rounds.map(({ powder }) => powder)];
   const { own } = partedNotes(text, known);
   // "Loaded on Sunday" is harmless on a box, too.

@@ -72,10 +72,13 @@ export const OTHERWISE = word(
 /** Whose numbers are a start and a maximum. */
 export const BOOK = `(?<!${LETTER}|[\\d-])(?:(?:book|${LETTER}*buch|(?:hand)?boek|bók|manu[ae]l|handleiding|li[bv]r[eo])${LETTER}*|(?:hand|lade?)?bok(?:a|en)?(?!${LETTER}))`;
 
+/** What people call a limit, as each language spells it. */
+export const LIMIT = 'limi(?:te?|et)|ceiling|redline|plafond?|perk|(?:ober|boven)?gren[sz]e?';
+
 /** What makes the number beside it the most. Other things have a limit, too. */
 const MOST = [
   `(?:m[aá](?:x|ks|ssim)|h(?:ö|oe|oo)[cg]h?st)${LETTER}*`,
-  `(?:(?<!(?:time|speed|age|bag|temp|magazine|coal)\\s)limite?|ceiling|redline|plafond|perk|(?:ober|boven)?gren[sz]e?)(?!${LETTER})`,
+  `(?<!(?:time|speed|age|bag|temp|magazine|coal)\\s)(?:${LIMIT})(?!${LETTER})`,
 ].join('|');
 export const MAXIMUM = `(?:${BOOK}|(?<!${LETTER}|[\\d-])(?:${MOST}))`;
 export const MORE_WORDS =

@@ -430,9 +430,17 @@ test.each<[string, number | undefined, name: string | null, notes: string | null
     powder: 'Kestrel N 150',
     published: mostGrains === undefined ? undefined : { mostGrains },
   };
-  const told = (charge: string | null) => charge && { message: expect.stringContaining(`“${charge}” is`) };
-  expect(nameDoubt(words, known) ?? null).toEqual(told(inName));
-  expect(notesDoubt(words, known) ?? null).toEqual(told(inNotes));
+  const told = (charge: string | null) => charge && expect.stringContaining(`“${charge}” is`);
+  expect(nameDoubt(words, known)?.message ?? null).toEqual(told(inName));
+  expect(notesDoubt(words, known)?.message ?? null).toEqual(told(inNotes));
+});
+
+test('whoever keeps another charge in words says which one is in the rounds', () => {
+  const known = knownCharge(load(), []);
+  const kept = [nameDoubt('Match 43 gr', known), roundsNoteDoubt('43 gr ingegooi', known)].map(
+    (doubt) => doubt?.kept,
+  );
+  expect(kept).toEqual(['THE CHARGE IS 41.7 GR', 'THE CHARGE IS 41.7 GR']);
 });
 
 test.each([
@@ -680,7 +688,7 @@ test('whoever notes what may be of powder beside a charge with a known maximum s
   const known = knownCharge(load(), [published(42.5)]);
   const question = {
     message: 'Whatever is noted here: is it 41.7 gr of Kestrel N 150 in each round?',
-    kept: 'YES, 41.7 GR',
+    kept: 'YES, 41.7 GR OF KESTREL N 150',
   };
   for (const notes of ['alles ’n grein op', 'a heaped scoop each']) {
     expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toMatchObject([question, question]);
@@ -757,7 +765,8 @@ test.each([
 ])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
   const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
   expect(message).toBe(
-    maximum && `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Is it right?`,
+    maximum &&
+      `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Keep the note? The load then warns of its charge.`,
   );
 });
 

@@ -45,14 +45,13 @@ export interface KnownBesideWords
     | 'maxima'
     | 'ownIds'
     | 'loadId'
+    | 'ownPowders'
   > {
   published?: Maximum;
   /** What the rounds hold, where the words may also tell of others. */
   loaded?: number;
   /** The same where rounds have several charges: "41 to 44 gr". */
   loadedText?: string;
-  /** Whatever else their owner loads with: notes may tell the maximum of that. */
-  ownPowders?: readonly string[];
   /** Of notes that may tell of another rifle's rounds. What stands on a box or is its name is read as what is in it. */
   ownRifles?: OwnRifles;
 }
@@ -342,7 +341,12 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const message = [pressure, doubt?.message, noted?.message, question].filter(Boolean).join(' ');
   // Once the account has the answer, the rest would be asked anew.
   const isAlone = !pressure && !doubt;
-  return { ...doubt, message, ...(isAlone && { isAskedElsewhere: true }) };
+  return {
+    ...doubt,
+    message,
+    ...(noted && { kept: noted.kept, isFault: true }),
+    ...(isAlone && { isAskedElsewhere: true }),
+  };
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {

@@ -68,6 +68,8 @@ export interface KnownCharge {
   powderNames?: readonly string[];
   /** What its owner has answered so far, of words anywhere: see `isKept`. */
   answers?: readonly string[];
+  /** Whatever else their owner loads with: notes may tell the maximum of that, or that it was taken. */
+  ownPowders?: readonly string[];
   /** What was noted as the most anywhere in the account: see `notedBelow`. */
   maxima?: readonly NotedMaximum[];
   /** Whose own notes are asked about where they stand. */

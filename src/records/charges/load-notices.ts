@@ -6,7 +6,6 @@ import { nowAfter } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
-import { isKept } from './answered-notes';
 import {
   aboveForOther,
   maximumNotice,
@@ -16,10 +15,10 @@ import {
   writtenAbove,
 } from './charge-doubts';
 import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
-import { notedBelow, type WordsNotice } from './noted-below';
+import { notedBelow, overruledBy, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
-import { aboveNotedNotices, namedNotices, ownMaximumQuestion, unexplainedNotices } from './words-doubts';
+import { aboveNotedNotices, namedNotices, ownMaximumNotice, unexplainedNotices } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -80,13 +79,11 @@ type Held = Pick<LocalData, 'publishedCharges' | 'rifles'> &
   Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima'>>;
 
 /** Cards are drawn with every change, and most changes say nothing of a charge. */
-function rememberedOfLoad(
+function rememberedOfLoad<Told = WordsNotice>(
   parts: readonly (keyof Held)[],
-  work: (load: NamedLoad, document: Held) => WordsNotice[],
+  work: (load: NamedLoad, document: Held) => Told[],
 ): typeof work {
-  const told = rememberedBeside<Held, NamedLoad, WordsNotice[]>(parts, (document, load) =>
-    work(load, document),
-  );
+  const told = rememberedBeside<Held, NamedLoad, Told[]>(parts, (document, load) => work(load, document));
   return (load, document) => told(document, load);
 }
 
@@ -103,23 +100,35 @@ export const namedAtLoad = rememberedOfLoad(
   },
 );
 
+/** A load's charge beside all that was noted as the most, and what its notes say of their own maximum. */
+function besideNoted(load: NamedLoad, document: Held) {
+  const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
+  const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
+  const ownPowders = [...publishedCharges, ...(maxima ?? [])].map(({ powder }) => powder);
+  return { known, inOwn: () => ownMaximumNotice(textOf(load.notes), { ...known, ownPowders }) };
+}
+
 /** The lowest maximum that was noted elsewhere, or else by its own notes, where a load has more or tells of more. */
 export const notedBelowLoad = rememberedOfLoad(
   ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
-    const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
-    const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
+    const { known, inOwn } = besideNoted(load, document);
     const noted = notedBelow(known.ofLoad, known);
     if (noted) return [noted];
-    const words = textOf(load.notes);
     const told = [
       ...aboveNotedNotices([textOf(load.name)], known),
-      ...aboveNotedNotices([words], { ...known, ownRifles: document }),
+      ...aboveNotedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
     ];
-    if (told.length > 0) return told;
-    const ownPowders = [...publishedCharges, ...(maxima ?? [])].map(({ powder }) => powder);
-    const message = ownMaximumQuestion(words, { ...known, ownPowders });
-    return message && !isKept(message, answers, () => true) ? [{ words, message }] : [];
+    return told.length > 0 ? told : [inOwn()?.question ?? []].flat();
+  },
+);
+
+/** Each lower maximum in spite of which somebody has called a load's charge right. */
+export const overruledAtLoad = rememberedOfLoad(
+  ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
+  (load, document) => {
+    const { known, inOwn } = besideNoted(load, document);
+    return [...overruledBy(known.ofLoad, known), ...[inOwn()?.overruled ?? []].flat()];
   },
 );
 

@@ -1,7 +1,7 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { PLAUSIBLE } from '../plausible/plausible';
-import { BOOK, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
+import { BOOK, LIMIT, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
 import { HOT, isSameCharge } from './charge-words';
 import { isAboveMaximum } from './known-charge';
 import { isDecimal, isNumberOfOther } from './number-neighbours';
@@ -41,7 +41,7 @@ const BY_BOOK = `(?:${BOOK}|${word('published|publiziert')})`;
 const TELLS_BOOK = new RegExp(BY_BOOK, 'iu');
 const MOST_IN_NAME = word(
   'm[aá]x(?:i|imum|imal|imaal|imo)?|maks(?:imum|imal)?|h(?:ö|oe|oo)[cg]h?st(?:ens|ladung)?',
-  'limite?|ceiling|redline|plafond|perk|(?:ober|boven)?gren[sz]e?',
+  LIMIT,
 );
 
 /** People, rifles and bullets are called Max, and recipes by their book: a name tells the most only right beside that word. */
@@ -53,7 +53,7 @@ const IN_NAME = new RegExp(
 /** What each has to hold is seen much sooner: an account of years has thousands of notes. */
 const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
   [
-    /m[aá](?:x|ks|ss|nu[ae]l)|bo+k|bók|buch|boek|handl|li[bv]r|[cg]h?st|limit|ceil|redl|plaf|perk|gren/i,
+    /m[aá](?:x|ks|ss|nu[ae]l)|bo+k|bók|buch|boek|handl|li[bv]r|[cg]h?st|limi|ceil|redl|plaf|perk|gren/i,
     new RegExp(MAXIMUM, 'iu'),
   ],
   [

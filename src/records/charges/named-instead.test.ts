@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { unknownPowderIn } from './named-instead';
 import type { PublishedCharge } from './published-charges';
-import { notesDoubt } from './words-doubts';
+import { notesDoubt, roundsNoteDoubt } from './words-doubts';
 
 const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
   planId: `${powder} ${mostGrains}`,
@@ -265,4 +265,27 @@ test('where the other one’s maximum isn’t exceeded, or no charge is known, n
   expect(told('Used Harrier', { powderChargeGrains: 41.5 })).toBe('');
   expect(told('Used Harrier', { powderChargeGrains: 0 })).toBe('');
   expect(told('Kestrel N 160', { powder: 'Lanner N 160' })).toBe('');
+});
+
+test.each([
+  ['wrong tin, this is S321', true],
+  ['verkeerde blik gevat, dis S321', true],
+  ['dis S321, nie S341 nie', true],
+  ['helfte S341 helfte S321', true],
+  ['laaste 10 uit S335 blik', true],
+  ['half of it Zephyr', true],
+  ['S341 lot 321, 30 rounds', false],
+  ['Shot at 300 m, v0 2700 fps', false],
+  ['Box A 12, for Saturday', false],
+])('“%s” at rounds with S341, of which no maximum is known: asked what they hold: %s', (words, isAsked) => {
+  const recipe = {
+    rifleId: 'rifle-1',
+    cartridge: '.223 Remington',
+    bullet: 'Fielding 55',
+    bulletWeightGrains: 55,
+    powder: 'S341',
+    powderChargeGrains: 26.5,
+  };
+  const known = { ...knownCharge(recipe, []), ownPowders: ['S341', 'Zephyr'] };
+  expect(roundsNoteDoubt(words, known)?.kept).toBe(isAsked ? 'YES, 26.5 GR OF S341' : undefined);
 });

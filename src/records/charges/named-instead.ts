@@ -18,8 +18,9 @@ import {
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { unknownLoadedIn } from './loaded-instead';
+import { madeKinship } from './made-powders';
 import { withoutLots } from './own-label';
-import { numberOfName, otherPowderIn, partsOfName, powderKinship } from './powder-names';
+import { numberOfName, otherPowderIn, partsOfName, phrasesIn, powderKinship } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
 import { saidOfRounds } from './said-of-rounds';
@@ -163,6 +164,25 @@ export function tooMuchForHeavier(
   return !published && similar?.isClose && isAboveMaximum(loadedGrains, mostBehind(similar))
     ? { shown: heavier.shown, said: similar }
     : undefined;
+}
+
+/** So written, a powder that is sold is meant: “S321”, “N 140”. */
+const CODE = /^(?:\p{L}{1,4}[.-]?|\p{Lu}\p{L}* )\d{3}/u;
+
+/** Whether words name another powder than the rounds' own, whatever they say of it: one that their owner has, or that is sold. */
+export function namesOtherPowder(words: string, beside: Beside, ownPowders: readonly string[] = []): boolean {
+  const { recipe, publishedCharges, alsoOwn = [], withoutKnown = (text) => text } = beside;
+  if (!recipe.powder || !/\p{L}/u.test(words)) return false;
+  const own = [recipe.powder, ...otherPartNamesOf(recipe, 'powder', publishedCharges), ...alsoOwn];
+  const rounds = { powders: [...own, ...ownPowders], bulletGrains: recipe.bulletWeightGrains };
+  const told = withoutOwnBullet(withoutKnown(withoutLots(withoutDates(words))), beside);
+  const said = withoutOtherNumbers(told, rounds);
+  return (
+    otherPowderIn(said, own, ownPowders) !== undefined ||
+    phrasesIn(said, 2).some(
+      ({ phrase }) => CODE.test(phrase) && own.every((name) => madeKinship(name, phrase) === 'other'),
+    )
+  );
 }
 
 /** A powder that these words say was loaded, and of which nothing is published here. */

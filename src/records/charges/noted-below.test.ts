@@ -4,7 +4,8 @@ import { answerTo } from '../called-right';
 import { withNameFollowed } from '../renamed-part';
 import { besideLoadDoubt } from './charge-doubts';
 import { knownCharge } from './known-charge';
-import { askedAtLoad } from './load-notices';
+import { askedAtLoad, overruledAtLoad } from './load-notices';
+import { loadNotesDoubt } from './words-doubts';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const RIFLE = { id: 'rifle-1', name: 'Longbow', caliber: '6.5 Creedmoor', ...TIMES };
@@ -337,10 +338,39 @@ test('what stands in a load’s own notes is asked of each powder, too', () => {
   expect(told(noted('Accurate 4350', answerTo(asked, 'load-1')))).toHaveLength(1);
 });
 
+test('whoever keeps a note with a lower maximum has said nothing of the charge', () => {
+  const words = 'boek: maks 36,0 gr';
+  const noted = (...confirmedChanges: string[]) =>
+    account({ loads: [{ ...LOAD, notes: words }], confirmedChanges }, {});
+  const { loads } = noted();
+  const inForm = loadNotesDoubt(words, knownCharge(loads[0], []))!;
+  const kept = noted(answerTo(inForm.message, words), answerTo(inForm.message, 'load-1'));
+  const [asked] = askedAtLoad(kept.loads[0]!, kept);
+  expect([inForm.kept, asked?.kept]).toEqual(['KEEP THE NOTE', '38 GR IS RIGHT, NOT 36 GR']);
+  const settled = noted(answerTo(asked!.message, words));
+  expect(askedAtLoad(settled.loads[0]!, settled)).toEqual([]);
+  expect(overruledAtLoad(settled.loads[0]!, settled)).toEqual([
+    '38 gr was called right, though “maks 36,0 gr” is noted.',
+  ]);
+});
+
+test('a maximum is overruled by a button with both numbers, and that stays in sight', () => {
+  const open = account(notes('new book: max 36 gr'));
+  const [asked] = askedAtLoad(open.loads[0]!, open);
+  expect(asked?.kept).toBe('38 GR IS RIGHT, NOT 36 GR');
+  const settled = { ...open, confirmedChanges: [answerTo(asked!.message, 'load-1')] };
+  const told = [open, settled].map((document) => overruledAtLoad(document.loads[0]!, document));
+  expect(told).toEqual([
+    [],
+    [expect.stringMatching(/^38 gr was called right, though “.*max 36 gr” is noted at /)],
+  ]);
+});
+
 test('the account keeps an answer for all places only where nothing else was asked with it', () => {
   const { notedMaxima: maxima, loads } = account(notes('max 36 gr'));
   const asked = (ofLoad: number) =>
     besideLoadDoubt(38, { ...knownCharge(loads[0], []), ofLoad, maxima, ownIds: ['load-1'] });
   expect([asked(38), asked(35)].map((doubt) => doubt?.isAskedElsewhere)).toEqual([true, undefined]);
+  expect(asked(38)?.kept).toBe('38 GR IS RIGHT, NOT 36 GR');
   expect(asked(35)?.message).toMatch(/^38 gr is 3 gr more .* “max 36 gr” is noted at/);
 });

@@ -205,19 +205,24 @@ export const lowerInOwnNotes = (
   words: string,
   said: string,
   { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
-): string | undefined =>
-  of &&
-  allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0]?.shown;
+): ToldMaximum | undefined =>
+  of && allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0];
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
   words: string;
   message: string;
+  /** What the button says by which the charge stands all the same. */
+  kept?: string;
   /** Where the question isn't whether they are right. */
   answers?: readonly KeptAnswer[];
   /** What can be asked in its place by whom the answer only tells that the charge is right. */
   ofCharge?: string;
 }
+
+/** Whoever overrules a maximum reads both numbers on the button: “as recorded” is true of any charge. */
+export const overruling = (grains: number, most: number): string =>
+  `${weighed(grains)} IS RIGHT, NOT ${weighed(most)}`.toUpperCase();
 
 /** The same in few words, for paper and labels. */
 export const aboveNotedText = (below: WordsNotice | undefined): string =>
@@ -245,7 +250,7 @@ function holdsForOwn(below: Below, { of, answers = NO_ANSWERS }: Asked): boolean
 
 /** What is asked of a charge beside a noted maximum for its powder; nothing where its owner stands by so much. */
 function chargeQuestion(
-  { shown, place, because }: Below,
+  { shown, place, because, leavesGrains }: Below,
   { of, answers = NO_ANSWERS, grains }: Asked,
 ): WordsNotice | undefined {
   const { recipe } = of;
@@ -264,7 +269,11 @@ function chargeQuestion(
   });
   return isAnswered
     ? undefined
-    : { words: shown, message: `${begin}${weighed(grains)}${FOR}${called}${end}` };
+    : {
+        words: shown,
+        message: `${begin}${weighed(grains)}${FOR}${called}${end}`,
+        kept: overruling(grains, leavesGrains),
+      };
 }
 
 const FOR = ' right for ';
@@ -284,7 +293,7 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
     { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
     { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
   ];
-  return { words, message, answers, ofCharge: ofCharge.message };
+  return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
 }
 
 type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
@@ -331,15 +340,31 @@ export function notedFor(known: KnownOfNotes, grains = 0): Pick<Below, 'shown' |
   return left.filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains);
 }
 
+/** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
+function heldAgainst(grains: number, known: KnownOfNotes): { below: Below; question?: WordsNotice }[] {
+  const { of, answers = NO_ANSWERS } = known;
+  if (!of || grains <= 0) return [];
+  const asked = { of, answers, grains };
+  return allBelow(grains, of, notedOf(known))
+    .filter((each) => holdsForOwn(each, asked) !== false)
+    .map((each) => ({ below: each, question: questionAbout(each, asked) }));
+}
+
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
 export function notedBelow(grains: number, known: KnownOfNotes): WordsNotice | undefined {
-  const { of, answers = NO_ANSWERS } = known;
-  if (!of || grains <= 0) return undefined;
-  const asked = { of, answers, grains };
-  const questions = allBelow(grains, of, notedOf(known))
-    .filter((each) => holdsForOwn(each, asked) !== false)
-    .map((each) => ({ most: each.leavesGrains, question: questionAbout(each, asked) }));
+  const held = heldAgainst(grains, known);
   // The same number is noted in many places.
-  const isCompared = (grains: number) => questions.some(({ most, question }) => most === grains && !question);
-  return questions.find(({ most, question }) => question && !isCompared(most))?.question;
+  const isCompared = ({ leavesGrains }: Below) =>
+    held.some(({ below, question }) => below.leavesGrains === leavesGrains && !question);
+  return held.find(({ below, question }) => question && !isCompared(below))?.question;
 }
+
+/** Says that somebody stands by a charge above a maximum: whoever noted that one sees it, too. */
+export const overruledText = (grains: number, words: string, place = ''): string =>
+  `${weighed(grains)} was called right, though “${words}” is noted${place && ` at ${place}`}.`;
+
+/** The same of all that was noted elsewhere. */
+export const overruledBy = (grains: number, known: KnownOfNotes): string[] =>
+  heldAgainst(grains, known).flatMap(({ below: { shown, place }, question }) =>
+    question ? [] : overruledText(grains, shown, place),
+  );

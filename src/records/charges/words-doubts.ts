@@ -1,6 +1,7 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
+import { answerTo } from '../called-right';
 import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import {
@@ -17,8 +18,15 @@ import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
 import { endOf, isAboveMaximum, type KnownCharge, saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { grainsOfAmount, withoutBook } from './lower-maximum';
-import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { lowerInOwnNotes, notedBelow, notedFor, type WordsNotice } from './noted-below';
+import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
+import {
+  lowerInOwnNotes,
+  notedBelow,
+  notedFor,
+  overruledText,
+  overruling,
+  type WordsNotice,
+} from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
@@ -30,11 +38,22 @@ import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
 
-const writtenBeside = (charge: string | undefined, most: number, compared: string): Doubt | undefined =>
-  charge ? { message: `${writtenHere(charge, most)}, and ${compared}. Is it right?` } : undefined;
+/** `held`: the charge that the words stand at. Whoever keeps another one in words says that it is this one. */
+const writtenBeside = (
+  charge: string | undefined,
+  most: number,
+  compared: string,
+  held: number,
+): Doubt | undefined =>
+  charge
+    ? {
+        message: `${writtenHere(charge, most)}, and ${compared}. Is it right?`,
+        ...(held > 0 && { kept: `THE CHARGE IS ${weighed(held).toUpperCase()}`, isFault: true }),
+      }
+    : undefined;
 
 const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
-  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`);
+  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`, ofLoad);
 
 /** Where only a similar recipe's maximum is known. Up to the charge that stands there, that was asked about. */
 function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -57,12 +76,14 @@ export function namedDoubt(
   if (named) {
     return {
       message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
+      kept: `YES, IT IS ${named.own.toUpperCase()}`,
     };
   }
   const heavier = of && tooMuchForHeavier(words, loaded, of);
   return heavier
     ? {
         message: `“${heavier.shown}” is written here. ${saidWords(heavier.said)} Compare ${weighed(loaded)} with what is published for the heavier one. Is it ${bulletWithWeight(of.recipe)} after all?`,
+        kept: `YES, IT IS ${bulletWithWeight(of.recipe).toUpperCase()}`,
       }
     : undefined;
 }
@@ -74,9 +95,9 @@ export function namedDoubt(
 export const namedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
   texts.flatMap((text) => {
     const words = text.trim();
-    const message = namedDoubt(partedNotes(words, known).own, known)?.message;
+    const { message, kept } = namedDoubt(partedNotes(words, known).own, known) ?? {};
     const isSaid = (former: string) => former === words || former.startsWith(`${words}: `);
-    return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
+    return message && !isKept(message, known.answers, isSaid) ? { words, message, kept } : [];
   });
 
 /** The same where they give more than was noted elsewhere as the most. */
@@ -122,12 +143,13 @@ export const heldText = (grains: number, powder?: string): string => `${weighed(
 
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
 function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
-  const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers } = known;
+  const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers, ownPowders } = known;
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
     mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded) ||
     unexplainedAbove(text, known) !== undefined ||
-    unknownIn(text) !== undefined;
+    unknownIn(text) !== undefined ||
+    (of !== undefined && namesOtherPowder(text, of, ownPowders));
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
@@ -135,8 +157,10 @@ function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
     ? undefined
     : {
         message,
-        kept: `YES, ${loadedText.toUpperCase()}`,
-        otherwise: 'If not, name each powder under Powder, here or in MY WORKSPACE.',
+        // Whoever took the wrong tin may have loaded as much: the answer names the powder, too.
+        kept: `YES, ${loadedText}${ofPowder(powder)}`.toUpperCase(),
+        otherwise:
+          'If not, name each powder under Powder. Once this is saved, MY WORKSPACE has that field, too.',
         isAnsweredBy: isAnswered,
       };
 }
@@ -149,7 +173,12 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
     namedDoubt(words, known),
   ].filter((doubt) => doubt !== undefined);
   // Whoever keeps the words answers all that was said of them: neither may hide the other.
-  if (tooMuch.length > 0) return { message: tooMuch.map(({ message }) => message).join(' ') };
+  const [first, second] = tooMuch;
+  if (first && second) {
+    const message = [first.otherwise, first.message, second.message].filter(Boolean).join(' ');
+    return { message, kept: second.kept };
+  }
+  if (first) return first;
   return (
     (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
     unknownDoubt(words, known)
@@ -170,10 +199,12 @@ function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefi
     if (!charge) continue;
     const grains = grainsOfAmount(inFigures(charge));
     // "1 gr over max" is more than that, however much it is.
-    const noted = isAboveMaximum(grains, most)
-      ? notedBelow(grains, known)?.message
-      : `“${shown}” is noted at ${place}. Is it right?`;
-    if (noted) return { message: `“${charge}” is written here, and ${noted}` };
+    if (isAboveMaximum(grains, most) && !notedBelow(grains, known)) continue;
+    // Asked whether so much is right for these rounds, whoever keeps the words would overrule the maximum.
+    const told = `“${charge}” is written here, and “${shown}” is noted at ${place}.`;
+    if (loaded <= 0) return { message: `${told} Is it right?` };
+    const question = sameCharge(words, known);
+    return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
   }
   return undefined;
 }
@@ -187,6 +218,7 @@ function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | unde
     written.charge,
     mostGrains,
     `${weighed(mostGrains)} is the most that is published${ofOther}`,
+    known.loaded ?? known.ofLoad,
   );
 }
 
@@ -290,12 +322,43 @@ const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | u
     : undefined;
 };
 
-/** Notes on rounds, which may hold something else than their record says. */
-export const roundsNoteDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  loadedWordsDoubt(notes, known) ??
-  sameChargeQuestion(notes, known) ??
-  addedQuestion(notes, known) ??
-  unsaidChargeQuestion(notes, known);
+/** “Wrong tin, this is S321”: whatever words stand around it, another powder’s name may tell what is in the rounds. */
+const otherPowderQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
+  const { of, ofLoad, loaded = ofLoad, ownPowders } = known;
+  return of && loaded > 0 && namesOtherPowder(notes, of, ownPowders) ? sameCharge(notes, known) : undefined;
+};
+
+const NOT_SO = ' No.';
+const [HELD = ''] = heldQuestion('\n').split('\n');
+
+/** Notes on rounds, which may hold something else than their record says. Whoever can't correct that yet says so, and keeps the note. */
+export function roundsNoteDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const doubt =
+    loadedWordsDoubt(notes, known) ??
+    sameChargeQuestion(notes, known) ??
+    otherPowderQuestion(notes, known) ??
+    addedQuestion(notes, known) ??
+    unsaidChargeQuestion(notes, known);
+  if (!doubt?.isAnsweredBy) return doubt;
+  const notSo = doubt.message + NOT_SO;
+  return isKept(notSo, known.answers, (former) => former === notes.trim())
+    ? undefined
+    : { ...doubt, answers: [{ label: 'NO, NOT IN EACH', keeps: [notSo] }] };
+}
+
+/** What stands at rounds of which their owner has said that they hold something else, until they have said it of what is recorded by now. */
+export function heldOtherwise(notes: string, known: KnownBesideWords): WordsNotice[] {
+  const { ofLoad, loaded = ofLoad, powder, answers = [] } = known;
+  const words = notes.trim();
+  const held = heldText(loaded, powder);
+  const question = heldQuestion(held);
+  const isOpen =
+    answers.some((answer) => answer.startsWith(`${words}: ${HELD}`) && answer.endsWith(NOT_SO)) &&
+    !answers.includes(answerTo(question, words));
+  if (!isOpen) return [];
+  const message = `By “${words}”, not each of these rounds held what was recorded. Do not fire them before their record is right. Is it ${held} in each round now?`;
+  return [{ words, message, answers: [{ label: `YES, ${held.toUpperCase()}`, keeps: [question] }] }];
+}
 
 /** Bought rounds have neither a charge nor a powder that anybody knows. */
 const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean =>
@@ -318,24 +381,41 @@ const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
     .join('');
 };
 
-/** What its form asks of that, and what stands at the load until somebody has answered it: it may have got another charge since. */
-export function ownMaximumQuestion(notes: string, known: KnownBesideWords): string {
+/** What stands at a load whose own notes tell a lower maximum, until somebody has called its charge right; then, what they have overruled. */
+export function ownMaximumNotice(
+  notes: string,
+  known: KnownBesideWords,
+): { told: string; question?: WordsNotice; overruled?: string } | undefined {
+  const { ofLoad, powder, answers } = known;
   const maximum = lowerInOwnNotes(notes, saidOfOwn(notes, known), known);
-  return maximum
-    ? `“${maximum}” is written here, and this load has ${heldText(known.ofLoad, known.powder)}. Is it right?`
-    : '';
+  if (!maximum) return undefined;
+  const { shown, grains } = maximum;
+  const told = `“${shown}” is written here, and this load has ${heldText(ofLoad, powder)}.`;
+  const message = `${told} Is ${weighed(ofLoad)} right all the same?`;
+  return isKept(message, answers, () => true)
+    ? { told, overruled: overruledText(ofLoad, shown) }
+    : { told, question: { words: notes, message, kept: overruling(ofLoad, grains) } };
+}
+
+/** Whoever keeps such a note has said that the note is right, and nothing of the charge. */
+function ownMaximumDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
+  const { told, question } = ownMaximumNotice(notes, known) ?? {};
+  return (
+    question && {
+      message: `${told} Keep the note? The load then warns of its charge.`,
+      kept: 'KEEP THE NOTE',
+    }
+  );
 }
 
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
-  const aboveOwn = ownMaximumQuestion(notes, known);
   return (
     notesDoubt(notes, known) ??
-    (aboveOwn
-      ? { message: aboveOwn }
-      : (sameChargeQuestion(own, known) ??
-        (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)))
+    ownMaximumDoubt(notes, known) ??
+    sameChargeQuestion(own, known) ??
+    (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)
   );
 }
 

@@ -138,7 +138,7 @@ test('a tool that is set for a load is held to what was noted as the most for it
   const doubtOf = (charge: string) =>
     writtenDoubt(charge, { title: 'Charge', load, isSetting: true, maxima: [noted] }, [])?.message;
   expect(doubtOf('44.1 gr')).toMatch(
-    /^“44\.1 gr” is written here, and “max 43\.5 gr” is noted at the load “Winter”\. Is 44\.1 gr right/,
+    /^“44\.1 gr” is written here, and “max 43\.5 gr” is noted at the load “Winter”\. Is it right\?$/,
   );
   expect(doubtOf('43 gr')).toBeUndefined();
 });

@@ -71,6 +71,8 @@ test.each(
     hoogstens 41,2
     perk 41.2
     plafond 41,2
+    plafon 41,2
+    limiet 41,2 gr
     pas au-delà de 41,2
     Sierra manual 37.8 / 41.1 max
     min/max 37.8/41.1
@@ -240,7 +242,9 @@ test('a charge without its unit is held to what was only noted as the most, too'
     words: 'max 43 gr',
   };
   const told = roundsNoteDoubt('10x42, 10x45', { ...knownCharge(LOAD, []), maxima: [noted] });
-  expect(told?.message).toMatch(/45” is written here, and “max 43 gr” is noted at the part “N 140”/);
+  // The answer says what the rounds hold, and never that so much is right.
+  expect(told?.message).toMatch(/^Whatever is noted here: is it 42 gr of .* in each round\?$/);
+  expect(told?.otherwise).toMatch(/45” is written here, and “max 43 gr” is noted at the part “N 140”/);
 });
 
 test('a number that nothing explains, and that the case might hold, is read beside the charge', () => {

@@ -9,12 +9,11 @@ interface AsRecordedProps {
   documents: Pick<DocumentStore, 'update'>;
 }
 
-const AS_RECORDED = 'YES, IT IS AS RECORDED';
-
 /** Stands beneath what is said of rounds whose words name another powder or bullet: their owner knows what they hold. */
 export function AsRecorded({ named, documents }: AsRecordedProps) {
-  const all = named.flatMap(({ words, message, answers = [{ label: AS_RECORDED, keeps: [message] }] }) =>
-    answers.map(({ label, keeps }) => ({ label, kept: keeps.map((each) => answerTo(each, words)) })),
+  const all = named.flatMap(
+    ({ words, message, kept, answers = kept ? [{ label: kept, keeps: [message] }] : [] }) =>
+      answers.map(({ label, keeps }) => ({ label, kept: keeps.map((each) => answerTo(each, words)) })),
   );
   return [...grouped(all, ({ label }) => label)].map(([label, said]) => (
     <Button

@@ -20,7 +20,14 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
-import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
+import {
+  askedAtLoad,
+  comparisonOf,
+  isAtMaximum,
+  isToCompare,
+  overruledAtLoad,
+  withCompared,
+} from '../charges/load-notices';
 import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
@@ -344,7 +351,11 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             documents={documents}
             named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
           />
-          <NotedOfLoad load={load} published={document.publishedCharges} />
+          <NotedOfLoad
+            load={load}
+            overruled={overruledAtLoad(load, document)}
+            published={document.publishedCharges}
+          />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) &&
             !comparisonOf(load, document.publishedCharges)?.answers && (

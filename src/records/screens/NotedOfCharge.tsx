@@ -12,26 +12,29 @@ interface NotedOfChargeProps {
   known: Parameters<typeof notedOfCharge>[1];
   /** What was written of these very rounds. */
   notes?: string;
+  /** Lower maxima in spite of which the charge was called right. */
+  overruled?: readonly string[];
 }
 
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
-export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
-  const others = notedOfCharge(grains, known);
+export function NotedOfCharge({ grains, known, notes = '', overruled = [] }: NotedOfChargeProps) {
+  const others = [...overruled, ...notedOfCharge(grains, known)];
   const texts = [...(notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : []), ...others];
   const gist = [...(notes ? [notedText([notes])] : []), ...others];
   return texts.length > 0 ? <QuietLine gist={gist} lines={3} texts={texts} /> : null;
 }
 
-interface NotedOfLoadProps {
+interface NotedOfLoadProps extends Pick<NotedOfChargeProps, 'overruled'> {
   load: Recipe & { notes?: string };
   published: readonly PublishedCharge[];
 }
 
 /** No rule understands all that people write of powder: beside a charge, it is read. */
-export const NotedOfLoad = ({ load, published }: NotedOfLoadProps) => (
+export const NotedOfLoad = ({ load, published, overruled }: NotedOfLoadProps) => (
   <NotedOfCharge
     grains={load.powderChargeGrains}
     known={knownOfStored(load, published)}
+    overruled={overruled}
     notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
   />
 );

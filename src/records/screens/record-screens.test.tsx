@@ -1705,7 +1705,7 @@ test('a load whose notes name another powder tells what is published for that, u
   });
   const told = () => screen.queryByText(/^“Harrier” is written here, .* 41 gr is published/);
   expect(told()).not.toBeNull();
-  press('YES, IT IS AS RECORDED');
+  press('YES, IT IS KESTREL');
   expect(told()).toBeNull();
   // The words themselves stay in sight.
   screen.getByText(`NOTED: “${notes}”`);

@@ -7,6 +7,7 @@ import {
 } from '../../records/charges/known-charge';
 import { lowest } from '../../records/charges/left-by-others';
 import { withoutOwnNumbers } from '../../records/charges/own-numbers';
+import { powdersInUse } from '../../records/charges/published-names';
 import { formerLoad } from '../../records/former-records';
 import type { UsualLengths } from '../../records/round-lengths';
 import { isSameCartridge } from '../../records/same-cartridge';
@@ -37,6 +38,7 @@ export function knownForRounds(
     ...(of && { of }),
     answers: document.confirmedChanges,
     maxima: document.notedMaxima,
+    ownPowders: powdersInUse(document),
     loadId: rounds.loadId,
   };
 }

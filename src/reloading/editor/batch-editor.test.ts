@@ -216,7 +216,11 @@ test.each([
   ['box B, loaded with Sean', true],
 ])('“%s” is asked about only where the record doesn’t know what is called so', (notes, isAsked) => {
   const { documents } = reloadersDocuments([newBatch({ id: 'other', lot: '2609-A' })]);
-  const components = ['Kestrel lot 4471', 'Kestrel lot 5120'].map((name) => ({ id: name, name }));
+  const components = ['Kestrel lot 4471', 'Kestrel lot 5120'].map((name) => ({
+    id: name,
+    name,
+    categoryCode: 'powder',
+  }));
   const rounds = { loadId: 'load-1', powder: 'Kestrel 600 lot 12' };
   const known = knownForRounds(rounds, { ...documents.latest(), components: components as never });
   expect(roundsNoteDoubt(notes, known)?.message).toBe(

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
+import { roundsNoteDoubt } from '../../records/charges/words-doubts';
+import { knownForRounds } from '../batch/known-rounds';
 import { findBatchRow } from '../batch/stored-batches';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -31,3 +33,28 @@ test.each(['', 'Kestrel 600'])(
     expect(told()).toContain('“book max 39.0”');
   },
 );
+
+test('whoever says that rounds hold something else keeps the note, and the batch warns until its record is right', () => {
+  const notes = 'wrong tin, this is S321';
+  const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 26.5, notes })]);
+  const record = (powder: string) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder })),
+    }));
+  record('S341');
+  const row = () => findBatchRow(documents.latest(), 'reload-1')!;
+  const doubt = () => {
+    const known = knownForRounds(row(), documents.latest());
+    return roundsNoteDoubt(notes, { ...known, ofLoad: 26.5 });
+  };
+  const [no] = doubt()!.answers!;
+  documents.update(withConfirmed([answerTo(no!.keeps[0]!, notes)]));
+  expect(doubt()).toBeUndefined();
+  expect(chargeNotice(row(), documents.latest())).toContain('Is it 26.5 gr of S341 in each round now?');
+  record('S321');
+  const [asked] = askedAtBatch(row(), documents.latest());
+  expect(asked?.answers?.[0]?.label).toBe('YES, 26.5 GR OF S321');
+  documents.update(withConfirmed([answerTo(asked!.answers![0]!.keeps[0]!, notes)]));
+  expect(chargeNotice(row(), documents.latest())).toBe('');
+});

@@ -5,7 +5,12 @@ import { maximumNotice, pressureNotice, similarQuestion } from '../../records/ch
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { comparisonOf } from '../../records/charges/load-notices';
 import { notedBelow, type WordsNotice } from '../../records/charges/noted-below';
-import { aboveNotedNotices, namedNotices, unexplainedNotices } from '../../records/charges/words-doubts';
+import {
+  aboveNotedNotices,
+  heldOtherwise,
+  namedNotices,
+  unexplainedNotices,
+} from '../../records/charges/words-doubts';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
@@ -52,6 +57,7 @@ export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[]
   const uncompared = uncomparedQuestion(grains, known, row, document);
   return [
     ...(uncompared?.answers ? [{ words: textOf(known.powder), ...uncompared }] : []),
+    ...heldOtherwise(textOf(row.notes), { ...known, loaded: grains }),
     ...namedNotices(wordsOf(row), { ...known, loaded: grains }),
     ...aboveNotedNotices(wordsOf(row), { ...known, loaded: grains }),
     ...unexplainedNotices([row.lot, row.notes].map(textOf), { ...known, loaded: grains }),

@@ -438,7 +438,7 @@ test('what was said of a note in the quick form holds for its next words, until 
   type('Lot / batch', 'A');
   // Another question keeps the form open.
   type('COAL', '713');
-  const yes = 'YES, 41.5 GR';
+  const yes = 'YES, 41.5 GR OF HARRIER';
   const isAskedOf = async (notes: string) => {
     type('Measurements and notes', notes);
     await press('SAVE QUICK BASIC BATCH');

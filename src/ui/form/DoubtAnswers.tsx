@@ -122,7 +122,7 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           variant="ghost"
         />
       ))}
-      {mayStand && answers.length === 0 && (
+      {mayStand && (problem.kept !== undefined || answers.length === 0) && (
         <Button
           accessibilityLabel={problem.kept ?? `Keep ${kept} as ${name}`}
           label={problem.kept ?? (kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`)}

@@ -45,9 +45,11 @@ export interface Doubt {
   readings?: readonly DoubtAnswer[];
   /** What the button says by which the text stands, where that answers a question about something else. */
   kept?: string;
+  /** The text is doubted itself, and marked so, whatever its button says. */
+  isFault?: boolean;
   /** What to do where that isn't true: "If not, name each powder under Powder." */
   otherwise?: string;
-  /** All answers there are, where the question is about something else. The account keeps them, and the text is judged anew by that. */
+  /** All answers there are beside `kept`, where the question is about something else. The account keeps them, and the text is judged anew by that. */
   answers?: readonly KeptAnswer[];
   /** The account keeps the answer, as it does for words: the same is asked in other places. */
   isAskedElsewhere?: boolean;
@@ -208,7 +210,8 @@ export interface FieldProblem extends Doubt {
 }
 
 /** A question about something else finds no fault with the text. */
-export const isAboutOther = ({ kept, answers }: Doubt): boolean => (kept ?? answers) !== undefined;
+export const isAboutOther = ({ kept, answers, isFault }: Doubt): boolean =>
+  !isFault && (kept ?? answers) !== undefined;
 
 /** What is wrong with a field as it was typed. */
 export function fieldProblem(field: FormField, typed: string, subject?: unknown): string | undefined {
