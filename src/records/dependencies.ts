@@ -175,3 +175,6 @@ export function countDependencies(
   const active = linked.filter(({ record }) => lifecycleOf(record).state === 'active');
   return { dependencyCount: linked.length, activeDependencyCount: active.length };
 }
+
+/** Whether rounds of a session are shots of a run in load development, which go on without it. */
+export const isInDevelopment = (item: object): boolean => listOf(membersOf(item).firedGrains).length > 0;
