@@ -22,6 +22,7 @@ test('a record is made, changed, put away, brought back and deleted for good, an
   await press(page, 'add equipment');
   await page.getByLabel('Name', { exact: true }).fill('Press');
   await press(page, 'ADD EQUIPMENT');
+  await page.getByRole('radio', { name: 'Equipment: Press' }).click();
   await page.getByLabel('Setting name').fill('Die position');
   await page.getByLabel('Value', { exact: true }).fill('3.5');
   await press(page, 'SAVE STANDARD SETTING');

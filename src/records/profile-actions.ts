@@ -118,7 +118,7 @@ export async function importPersonalProfile({
     if (!picked) return;
     const copy = personalProfileCopy(
       await readPickedText(files, picked.uri, PROFILE_LIMIT),
-      documents.latest().publishedCharges,
+      documents.latest(),
     );
     const importCopy = (isToUse: boolean) => {
       const add = (now: LocalData): LocalData => {

@@ -17,7 +17,7 @@ import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
 import { chargeCaution } from './charges/charge-doubts';
 import { knownCharge } from './charges/known-charge';
-import { broughtByLoads, type PublishedCharge, toldByPlans } from './charges/published-charges';
+import { broughtByLoads, toldByPlans } from './charges/published-charges';
 import { withoutImportMark } from './import-mark';
 import { scopePartOf, scopeSince } from './mounted';
 import { RECORD_FIELDS } from './record-fields';
@@ -181,14 +181,20 @@ type Carried = Pick<
   'rifles' | 'loads' | 'components' | 'reloadingEquipment' | 'equipmentSettings'
 >;
 
+/** What charges are held to on the phone that gets a profile. */
+type KnownHere = Partial<Pick<LocalData, 'publishedCharges' | 'notedMaxima'>>;
+
 /**
  * What in a profile gives more powder than is published, by the load's own maximum or, where its plan is known here, by what that says
  * by now: somebody else will load by it.
  */
-export function chargeNotices(carried: Carried, knownHere: readonly PublishedCharge[] = []): string[] {
+export function chargeNotices(
+  carried: Carried,
+  { publishedCharges: knownHere = [], notedMaxima = [] }: KnownHere = {},
+): string[] {
   // What an earlier copy of a load has brought may have been lowered by its plan since.
   const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldByPlans(knownHere))];
-  const held = { ...carried, publishedCharges };
+  const held = { ...carried, publishedCharges, notedMaxima };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
     ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),
@@ -265,10 +271,7 @@ export function importedWhen(item: Stored | RifleProfile | LoadProfile): string 
 type FileRecord = Record<string, unknown>;
 
 /** Reads a profile file. Every record gets a new id, so that nothing links the copy to the sender's records. */
-export function personalProfileCopy(
-  fileText: string,
-  publishedCharges: readonly PublishedCharge[] = [],
-): PersonalProfileCopy {
+export function personalProfileCopy(fileText: string, knownHere: KnownHere = {}): PersonalProfileCopy {
   const file = parsed(fileText);
   if (!isRecord(file) || file.format !== PROFILE_FORMAT || !isRecord(file.rifle) || !isRecord(file.load)) {
     throw new Error('This is not a compatible TallowVane personal-profile export.');
@@ -332,7 +335,7 @@ export function personalProfileCopy(
     miss &&
       `The sender’s load misses at the zero. ${miss} The copy’s clicks say so until you have zeroed the scope.`,
     calibrationNote('The sender’s', file),
-    ...chargeNotices(added, publishedCharges),
+    ...chargeNotices(added, knownHere),
   ];
   return {
     summary: [...counts, ...notes.filter(Boolean).flatMap((note) => ['', note])].join('\n'),

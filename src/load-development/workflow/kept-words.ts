@@ -144,9 +144,11 @@ export function knownBeside(
 ): KnownBesideWords {
   const round = rounds.find(({ point }) => point.id === pointId);
   const published = mostPublished(round ? [round] : rounds, text);
+  // A maximum may also be noted for a powder of which no plan says what is published.
+  const { powder = '' } = published ?? round ?? rounds.find((each) => each.powder) ?? {};
   const of = known.of && {
     ...known.of,
-    recipe: { ...known.of.recipe, powder: published?.powder ?? '' },
+    recipe: { ...known.of.recipe, powder },
     // Words above all rounds may tell of each powder that is planned.
     alsoOwn: round ? [] : known.plannedPowders,
     isOfLoading,

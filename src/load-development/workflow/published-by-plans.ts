@@ -140,6 +140,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   return {
     bulletWeightGrains: weightGrains,
     answers: plans.answers,
+    maxima: plans.notedMaxima,
     otherPowders,
     ownRifles: { rifles: plans.rifles ?? [], publishedCharges: ofAllRifles },
     of: {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { answerTo } from '../called-right';
 import type { LoadProfile } from '../record-types';
 import { besideLoadDoubt, maximumNotice, notedOfCharge, withSoundOffer } from './charge-doubts';
-import { knownCharge, knownWhileEdited, type Recipe } from './known-charge';
+import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge, statementOf } from './published-charges';
 import {
@@ -876,4 +876,17 @@ test('in what may be the cartridge under another name, a powder is held to its o
   const plans = [osprey, { ...osprey, planId: 'plan-2', powder: 'Merlin', mostGrains: 53 }];
   const { similar } = knownCharge(load({ cartridge: '6.5 PCR', powder: 'Osprey' }), plans);
   expect([similar?.powder, similar?.mostGrains]).toEqual(['Osprey', 56]);
+});
+
+test.each([
+  [40.06, 40, true],
+  [41.52, 41.5, true],
+  [40, 40, false],
+  // 2.85 g, which another scale shows as 44 gr.
+  [44, 43.98, false],
+  [44.14, 43.98, true],
+  // 2.66 g for 41 gr: scales for grams show no less.
+  [41.05, 41, false],
+])('%d gr above a maximum of %d gr: %s', (grains, most, isAbove) => {
+  expect(isAboveMaximum(grains, most)).toBe(isAbove);
 });

@@ -10,12 +10,12 @@ import { isOnlyPraise } from './answered-notes';
 import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
+  endOf,
   isAboveMaximum,
   type KnownCharge,
   type Published,
   powderInPlan,
   saidWords,
-  WEIGHED,
 } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { notedBelow } from './noted-below';
@@ -75,7 +75,7 @@ export const besideWords = ({
 });
 
 export const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
-  chargeAbove(withoutForbidden(words), mostGrains + WEIGHED, besideWords(known));
+  chargeAbove(withoutForbidden(words), endOf(mostGrains), besideWords(known));
 
 type Maximum = Pick<Published, 'mostGrains'> & Partial<Published>;
 
@@ -135,7 +135,7 @@ export const writtenHere = (charge: string, most: number): string =>
  */
 export function maximumNotice(
   grains: number,
-  known: Omit<KnownCharge, 'ofLoad'>,
+  known: Omit<KnownCharge, 'ofLoad'> & Pick<KnownBesideWords, 'loaded'>,
   words: readonly unknown[] = [],
 ): string {
   const { published } = known;
@@ -275,7 +275,7 @@ export const withTooMuch = <Told extends FieldProblem>(
   grains: number,
   known: KnownCharge,
 ): Told | undefined =>
-  problem?.mayStand && known.published && isAbove(grains, known.published.mostGrains + WEIGHED, HOT)
+  problem?.mayStand && known.published && isAbove(grains, endOf(known.published.mostGrains), HOT)
     ? { ...problem, message: `${maximumNotice(grains, known)} ${problem.message}` }
     : problem;
 

@@ -1,3 +1,4 @@
+import { roundTo } from '../../shared/numbers';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
@@ -279,10 +280,17 @@ function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharg
   return isOtherCartridge ? { part: 'cartridge', name: stored.cartridge, grains } : undefined;
 }
 
-/** Nobody weighs so little: scales for grams show hundredths. A maximum of 2.85 g is one of 44 gr, though it has 43.98. */
-export const WEIGHED = GRAINS_PER_GRAM / 200;
+/** Scales for grams show hundredths, and people type grains in tenths. */
+const isOfGrams = (grains: number): boolean =>
+  roundTo(grains, 2) !== roundTo(grains, 1) &&
+  roundTo(roundTo(grains / GRAINS_PER_GRAM, 2) * GRAINS_PER_GRAM, 2) === roundTo(grains, 2);
 
-export const isAboveMaximum = (grains: number, mostGrains: number): boolean => grains > mostGrains + WEIGHED;
+/** Up to where a charge is no more than this: a maximum of 2.85 g is one of 44 gr, though it has 43.98. In grains, it has what was typed. */
+export const endOf = (mostGrains: number, grains = mostGrains): number =>
+  mostGrains + ([mostGrains, grains].some(isOfGrams) ? GRAINS_PER_GRAM / 200 : 0.005);
+
+export const isAboveMaximum = (grains: number, mostGrains: number): boolean =>
+  grains > endOf(mostGrains, grains);
 
 const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
   `${grains} ${statementOf(said)}`;

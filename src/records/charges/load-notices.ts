@@ -19,7 +19,7 @@ import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type R
 import { notedBelow, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
-import { namedNotices, ownMaximumQuestion, unexplainedNotices } from './words-doubts';
+import { aboveNotedNotices, namedNotices, ownMaximumQuestion, unexplainedNotices } from './words-doubts';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -35,6 +35,12 @@ const knownBeside = remembered((publishedCharges: readonly PublishedCharge[]) =>
 /** What a stored load's charge is held to: several notices of one card ask for it. */
 export const knownOfStored = (load: Recipe, publishedCharges: readonly PublishedCharge[]): KnownCharge =>
   knownBeside(publishedCharges)(load);
+
+/** What its words are read beside: "plus 2 gr" adds to the charge that it has. */
+function knownOfWords(load: Recipe, publishedCharges: readonly PublishedCharge[]) {
+  const known = knownOfStored(load, publishedCharges);
+  return { ...known, loaded: known.ofLoad };
+}
 
 /** What a load's notes say of its own rounds, and where they give another rifle too much. */
 const notesOf = (
@@ -53,7 +59,7 @@ function writtenKey(
   publishedCharges: readonly PublishedCharge[],
   rifles: OfRifles = [],
 ): string {
-  const known = knownOfStored(load, publishedCharges);
+  const known = knownOfWords(load, publishedCharges);
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return [writtenAbove([load.name], known), writtenAbove([own], known), above]
@@ -97,15 +103,20 @@ export const namedAtLoad = rememberedOfLoad(
   },
 );
 
-/** The lowest maximum that was noted elsewhere, or else by its own notes, where a load has more. */
+/** The lowest maximum that was noted elsewhere, or else by its own notes, where a load has more or tells of more. */
 export const notedBelowLoad = rememberedOfLoad(
-  ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
+  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
     const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
     const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
     const noted = notedBelow(known.ofLoad, known);
     if (noted) return [noted];
     const words = textOf(load.notes);
+    const told = [
+      ...aboveNotedNotices([textOf(load.name)], known),
+      ...aboveNotedNotices([words], { ...known, ownRifles: document }),
+    ];
+    if (told.length > 0) return told;
     const ownPowders = [...publishedCharges, ...(maxima ?? [])].map(({ powder }) => powder);
     const message = ownMaximumQuestion(words, { ...known, ownPowders });
     return message && !isKept(message, answers, () => true) ? [{ words, message }] : [];
@@ -154,7 +165,7 @@ export function loadWordsNotice(
   publishedCharges: readonly PublishedCharge[],
   rifles: OfRifles,
 ): string {
-  const known = knownOfStored(load, publishedCharges);
+  const known = knownOfWords(load, publishedCharges);
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return (
     maximumNotice(0, known, [load.name, own]) ||

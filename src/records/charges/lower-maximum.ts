@@ -7,6 +7,7 @@ import { isAboveMaximum } from './known-charge';
 import { isDecimal, isNumberOfOther } from './number-neighbours';
 import { FROM, SIGN, tellsOfPressure, withoutDenied } from './pressure-signs';
 import { FORBIDDEN } from './said-of-rounds';
+import { inFigures } from './spelled-numbers';
 import { DIGITS, decimal, inDecimals, UNIT, weightsIn } from './weights-in-words';
 
 /** Books give a start and a maximum: "33.0 - 36.0 gr", "33 to 36", "39.8 / 46.1". Behind "43.5/2650" stands a velocity. */
@@ -19,9 +20,14 @@ const BEFORE = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}(?:\\s+${LETTER}+){0
 const BEHIND = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}`, 'giu');
 const NEXT_SENTENCE = new RegExp(`${/[;\n]|[.!?]\s+(?=\p{Lu})/u.source}|${MAXIMUM}`, 'u');
 
-/** "Stop 36", "stopped at 41.5" and "tops out at 43.2". */
+const CHARGE = word('load|charge|powder|ladung|lading|laai|laddning|ladning|carga');
+
+/** "The most accurate" and "the highest ES" are none: nothing but whose or which charge it is may stand behind. */
+const THE_MOST = `${word('(?:is|was|as|ist|war|als|er|är|est|es)(?:\\s+(?:the|das|die|der|de|het|le|la|el))?\\s+(?:tops?|most|highest|heaviest|höchste|hoogste|høyeste|högsta|plus haute?)')}(?=\\s*(?:$|(?!${LETTER})\\S)|\\s+(?:${CHARGE}|${word('it|i|we|they|this|that|here|there|for|in|hier|für|voor|vir')}))`;
+
+/** "Stop 36", "stopped at 41.5", "tops out at 43.2" and "41.5 is the top here". */
 const STOP = new RegExp(
-  `${word('stop(?:p?ed)?|stopp(?:en)?|top(?:s|ped)?(?: out| load)?|schluss|ende|arrêter|au plus|the most')}(?:\\s+(?:is|at|bei|by|bij|ved|vid|à))?\\s+${AMOUNT}`,
+  `${word('stop(?:p?ed)?|stopp(?:en)?|top(?:s|ped)?(?: out| load)?|schluss|ende|arrêter|au plus|the most')}(?:\\s+(?:is|at|bei|by|bij|ved|vid|à))?\\s+${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}\\s+${THE_MOST}`,
   'giu',
 );
 
@@ -37,7 +43,6 @@ const MOST_IN_NAME = word(
   'm[aá]x(?:i|imum|imal|imaal|imo)?|maks(?:imum|imal)?|h(?:ö|oe|oo)[cg]h?st(?:ens|ladung)?',
   'limite?|ceiling|redline|plafond|perk|(?:ober|boven)?gren[sz]e?',
 );
-const CHARGE = word('load|charge|powder|ladung|lading|laai|laddning|ladning|carga');
 
 /** People, rifles and bullets are called Max, and recipes by their book: a name tells the most only right beside that word. */
 const IN_NAME = new RegExp(
@@ -55,7 +60,7 @@ const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
     /never|no |no[nt]|n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|pas |nunca|unsafe|dang|gef|gev|under|below|unter|onder|sous/i,
     new RegExp(FORBIDDEN.source, 'iu'),
   ],
-  [/stop|top|schluss|ende|arr|plus|most/i, new RegExp(STOP.source, 'iu')],
+  [/stop|top|schluss|ende|arr|plus|most|h(?:igh|eavi|öch|oog|øy|ög)/i, new RegExp(STOP.source, 'iu')],
 ];
 
 const TOO_MUCH = new RegExp(BY_PRESSURE.source, 'iu');
@@ -63,8 +68,10 @@ const tellsOfTooMuch = (words: string): boolean =>
   /\d\d/.test(words) && tellsOfPressure(words) && TOO_MUCH.test(withoutDenied(words));
 
 /** Whether words may tell a maximum. */
-export const tellsOfMaximum = (words: string): boolean =>
-  TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words)) || tellsOfTooMuch(words);
+export function tellsOfMaximum(text: string): boolean {
+  const words = inFigures(text);
+  return TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words)) || tellsOfTooMuch(words);
+}
 
 /** A number that somebody has told as the most. */
 export interface ToldMaximum {
@@ -154,7 +161,7 @@ const BOOK_OF_BOTH = new RegExp(
 const blank = (told: string): string => ' '.repeat(told.length);
 
 export const plainWords = (words: string): string =>
-  inDecimals(words).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank);
+  inDecimals(inFigures(words)).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank);
 
 /**
  * Far less or more than a charge is no maximum for it, and neither are the numbers of its bullet and powder. Where no charge is known, any
@@ -249,7 +256,7 @@ const VELOCITY_BEHIND = /^\s*[/@=]\s*[1-4]\d{3}(?!\d)/;
 
 /** Notes without the maxima that such a charge keeps to, and what a book begins with: they tell of no rounds. */
 export function withoutBook(words: string, grains: number): string {
-  const written = inDecimals(words);
+  const written = inDecimals(inFigures(words));
   const plain = withoutFine(written, grains).replace(BY_SOURCE, (told, least, _, most) =>
     decimal(least) <= grains && !isAboveMaximum(grains, decimal(most)) ? ' ' : told,
   );

@@ -88,6 +88,13 @@ test.each<[noted: object, told: string]>([
   [{ loads: [LOAD, { ...OLD, notes: 'Cheap brass. Published 33-36 gr' }] }, '“Published 33-36 gr”'],
   [{ loads: [LOAD, { ...OLD, notes: 'Harding: 33,0-36,0 gr' }] }, '“Harding: 33,0-36,0 gr”'],
   [notes('Max. 36 gr in 6.5 Creedmoor'), '“Max. 36 gr”'],
+  [notes('maximum: thirty-six and a half'), '“maximum: thirty-six and a half”'],
+  [notes('maks ses-en-dertig en ’n half'), '“maks ses-en-dertig en ’n half”'],
+  [notes('never over thirty-six'), '“never over thirty-six”'],
+  [notes('36.5 is the top here'), '“36.5 is the top”'],
+  [notes('36.5 is the most it takes'), '“36.5 is the most”'],
+  [notes('36.5 is tops'), '“36.5 is tops”'],
+  [notes('Lyman lists 36.5 as highest'), '“36.5 as highest”'],
   // Compressed, as tables print it.
   [notes('Max 36.0C'), '“Max 36.0”'],
   [batch('Book 33.0 - 36.0'), 'is noted at the batch “May”.'],
@@ -121,6 +128,7 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [{ loads: [LOAD, { ...OLD, notes: 'Ladder 33-36 gr. Tested: 33-36 gr' }] }],
   [notes('Lot 7, opened in May 2026, 20 - 25 °C')],
   [notes('Store dry, not over 35 °C')],
+  [notes('36.5 is the most accurate, and 36 gave the highest ES')],
   [notes('Use within 36 months max, stable to 35 C max')],
   [notes('Group not more than 36 mm, 36 rounds max, then clean')],
 ])('%j says nothing of a load with %j', (noted, load) => {

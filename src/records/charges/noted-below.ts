@@ -30,6 +30,7 @@ import {
   withoutLot,
 } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
+import { asWritten } from './spelled-numbers';
 import { namesNothing } from './unknown-names';
 import { type SaidOfName, whichPowder } from './which-powder';
 
@@ -185,7 +186,8 @@ function leftTo(
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
     const { maybe, isForAny } = noted;
-    return { ...each, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const shown = asWritten(each.shown, words);
+    return { ...each, shown, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
@@ -310,18 +312,23 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
   );
 }
 
+/** A load's name and notes are read several times beside the same maxima. */
+const leftToAny = remembered((of: NonNullable<KnownCharge['of']>) =>
+  remembered((noted: Meant) =>
+    rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
+  ),
+);
+
 /** What noted maxima leave to rounds with about so much powder, or with any, the lowest first: words are held to them as to a published one. */
-export function notedFor(
-  known: KnownOfNotes,
-  grains?: number,
-): Pick<Below, 'shown' | 'place' | 'leavesGrains'>[] {
+export function notedFor(known: KnownOfNotes, grains = 0): Pick<Below, 'shown' | 'place' | 'leavesGrains'>[] {
   const { of, answers } = known;
-  return of
-    ? notedOf(known)
-        .flatMap((each) => leftTo(of, grains || undefined, each))
-        .filter((each) => holdsForOwn(each, { of, answers, grains: 0 }) !== false)
-        .sort((a, b) => a.leavesGrains - b.leavesGrains)
-    : [];
+  if (!of) return [];
+  const left = notedOf(known)
+    .flatMap((noted) => leftToAny(of)(noted)(String(grains)))
+    .filter((each) => holdsForOwn(each, { of, answers, grains }) !== false)
+    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  // The same number is noted in many places.
+  return left.filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains);
 }
 
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */

@@ -5,7 +5,7 @@ import type { RifleProfile } from '../record-types';
 import { isSameCartridge, saidToBeOne } from '../same-cartridge';
 import { INSTEAD, LOADED, word } from './bench-words';
 import { chargeAbove } from './charge-words';
-import { WEIGHED } from './known-charge';
+import { endOf } from './known-charge';
 import {
   type Barrel,
   barrelsOf,
@@ -178,7 +178,7 @@ function aboveFor(
   );
   // What somebody says that a rifle gets is a charge, also without its unit.
   const weight = /\p{L}/u.test(charge) ? charge : `${charge} gr`;
-  const isAbove = published && chargeAbove(weight, published.mostGrains + WEIGHED) !== undefined;
+  const isAbove = published && chargeAbove(weight, endOf(published.mostGrains)) !== undefined;
   return isAbove ? { charge, published } : undefined;
 }
 

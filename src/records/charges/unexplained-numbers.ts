@@ -1,6 +1,6 @@
 import { openNumbersIn, partsOf } from './bare-numbers';
 import type { KnownBesideWords } from './charge-doubts';
-import { WEIGHED } from './known-charge';
+import { endOf } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { notedBelow, notedFor } from './noted-below';
 import { decimal } from './weights-in-words';
@@ -27,7 +27,7 @@ export function unexplainedAbove(words: string, known: KnownBesideWords): string
   const own = partsOf([powder, ...powderNames, cartridge, bullet, bulletWeightGrains].join(' '));
   return openNumbersIn(words, most || loaded).find(({ shown }) => {
     const grains = decimal(shown);
-    const isAbove = most > 0 && grains > most + WEIGHED && grains < most * ROOM;
+    const isAbove = most > 0 && grains > endOf(most) && grains < most * ROOM;
     return (
       !own.includes(shown) &&
       (isAbove ||

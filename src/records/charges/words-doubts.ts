@@ -14,7 +14,7 @@ import {
   writtenHere,
 } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
-import { isAboveMaximum, type KnownCharge, saidWords, WEIGHED } from './known-charge';
+import { endOf, isAboveMaximum, type KnownCharge, saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { grainsOfAmount, withoutBook } from './lower-maximum';
 import { tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
@@ -79,6 +79,16 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
     return message && !isKept(message, known.answers, isSaid) ? { words, message } : [];
   });
 
+/** The same where they give more than was noted elsewhere as the most. */
+export const aboveNotedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
+  texts.flatMap((text) => {
+    const words = text.trim();
+    const message = aboveNotedDoubt(partedNotes(words, known).own, known)?.message;
+    return message && !isKept(message, known.answers, (former) => former.startsWith(words))
+      ? { words, message }
+      : [];
+  });
+
 /** The same of a number above a maximum that nothing explains. What reads like a charge by itself is told of anyway. */
 export const unexplainedNotices = (
   texts: readonly string[],
@@ -87,7 +97,9 @@ export const unexplainedNotices = (
   texts.flatMap((text) => {
     const words = text.trim();
     const { ofLoad, loaded = ofLoad } = known;
-    const told = maximumNotice(loaded, known, [words]) === '' && unexplainedQuestion(words, known);
+    const isTold =
+      maximumNotice(loaded, known, [words]) !== '' || aboveNotedDoubt(partedNotes(words, known).own, known);
+    const told = !isTold && unexplainedQuestion(words, known);
     if (!told) return [];
     const { message, otherwise, kept = '' } = told;
     return { words, message: `${otherwise} ${message}`, answers: [{ label: kept, keeps: [message] }] };
@@ -359,7 +371,7 @@ export function numberDoubt(
   const most = mostBeside(known);
   if (most === 0) return undefined;
   const { bulletWeightGrains: bulletGrains, of } = known;
-  const readIn = (text: string) => chargeAbove(text, most + WEIGHED, { bulletGrains });
+  const readIn = (text: string) => chargeAbove(text, endOf(most), { bulletGrains });
   // Hardly any name has such a number, and there may be many names.
   const charge = readIn(name);
   if (!charge) return undefined;

@@ -726,6 +726,16 @@ test('edits that the app’s end cut off are back, and give way to nothing that 
   expect(reopen().getState().save.dirty).toBe(false);
 });
 
+test('a batch that was opened to be corrected stays so over the app’s end, and one whose versions were compared is meant', () => {
+  const { editor, stored, arrive, reopen } = open();
+  editor.choose();
+  editor.type(coal, '71.2');
+  expect(reopen().getState()).toMatchObject({ hasStayed: false, isMeant: false });
+  arrive(setManualReloadRoundValue(stored(), { ...FIRST, fieldKey: 'coal' }, '71.4'));
+  editor.settle('mine');
+  expect(editor.getState().isMeant).toBe(true);
+});
+
 test('words in place of a charge are told as a slip, and can be left behind', async () => {
   const { editor } = open();
   editor.type(chargeOfBatch, 'Reloder 16');

@@ -115,13 +115,13 @@ export function createBatchEditor(
     save: controller.snapshot,
     typed: kept?.typed ?? new Map(),
     entered: kept?.entered ?? NOTHING,
-    hasStayed: true,
+    hasStayed: kept?.hasStayed ?? true,
     isMeant: kept?.isMeant ?? false,
     isBegun: kept?.isBegun ?? begunWith !== undefined,
     held: kept?.held ?? begunWith ?? null,
   }));
   // A text that is no number gave the batch none: without it, what stood there before would be gone.
-  store.subscribe(({ batch, save, typed, entered, isMeant, isBegun, held }) =>
+  store.subscribe(({ batch, save, typed, entered, hasStayed, isMeant, isBegun, held }) =>
     unsavedForms.keep(
       name,
       save.dirty
@@ -132,6 +132,7 @@ export function createBatchEditor(
             typed: [...typed.values()],
             entered: [...entered],
             confirmed: Object.fromEntries(confirmed),
+            hasStayed,
             isMeant,
             isBegun,
             held,
@@ -259,7 +260,8 @@ export function createBatchEditor(
     base = stored;
     met = stored;
     if (isAsStart(batch, store.getState())) controller.markClean();
-    show({ batch });
+    // Whoever says which one is right has compared the two versions of this very batch.
+    show({ batch, ...(stands && { isMeant: true }) });
     // What was saved here may lie in a copy, too, which nobody has to compare again.
     if (stands === 'theirs') documents.commit(withCopiesAnswered(batch, asked));
   }

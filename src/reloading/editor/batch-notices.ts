@@ -5,7 +5,7 @@ import { maximumNotice, pressureNotice, similarQuestion } from '../../records/ch
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { comparisonOf } from '../../records/charges/load-notices';
 import { notedBelow, type WordsNotice } from '../../records/charges/noted-below';
-import { namedNotices, unexplainedNotices } from '../../records/charges/words-doubts';
+import { aboveNotedNotices, namedNotices, unexplainedNotices } from '../../records/charges/words-doubts';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
@@ -53,6 +53,7 @@ export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[]
   return [
     ...(uncompared?.answers ? [{ words: textOf(known.powder), ...uncompared }] : []),
     ...namedNotices(wordsOf(row), { ...known, loaded: grains }),
+    ...aboveNotedNotices(wordsOf(row), { ...known, loaded: grains }),
     ...unexplainedNotices([row.lot, row.notes].map(textOf), { ...known, loaded: grains }),
     ...[notedBelow(grains, known) ?? []].flat(),
   ];
@@ -86,7 +87,8 @@ export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const known = knownForRounds(row, document);
   const uncompared = uncomparedQuestion(grains, known, row, document);
   const above =
-    maximumNotice(grains, known, wordsOf(row)) || (uncompared?.answers ? '' : uncompared?.message);
+    maximumNotice(grains, { ...known, loaded: grains }, wordsOf(row)) ||
+    (uncompared?.answers ? '' : uncompared?.message);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
   return [above, ...asked, pressureNotice(grains, known), loadSinceNotice(row, document)]
     .filter(Boolean)

@@ -35,6 +35,7 @@ export function readKeptEdits(unsavedForms: UnsavedForms, batchId: string) {
     pages: [],
   };
   const base = normalizeReloadRecordBatch(kept.base ?? { ...batch, ...blank });
+  const hasStayed = kept.hasStayed !== false;
   const isMeant = kept.isMeant === true;
   const isBegun = kept.isBegun === true;
   const held = readHeldRecipe(kept.held) ?? null;
@@ -45,6 +46,7 @@ export function readKeptEdits(unsavedForms: UnsavedForms, batchId: string) {
     typed: byKey(typed),
     entered,
     confirmed,
+    hasStayed,
     isMeant,
     isBegun,
     held,
