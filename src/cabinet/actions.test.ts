@@ -95,6 +95,17 @@ test('who deletes for good reads which maxima end with that', async () => {
   ]);
 });
 
+test('who puts a session away reads that its rounds stay in load development', () => {
+  const told = (firedGrains: number[]) => {
+    const [session] = document.chronographSessions;
+    document = { ...document, chronographSessions: [{ ...session!, firedGrains }] };
+    actions.applyLifecycleChange(own('chronographSession'), 'trash');
+    return shown.at(-1)!.message;
+  };
+  expect(told([41, 41.5])).toContain('LOAD DEVELOPMENT stay there');
+  expect(told([])).not.toContain('LOAD DEVELOPMENT');
+});
+
 describe('one item', () => {
   test('is put away once the user agrees', async () => {
     answers = ['Cancel', 'Move to Trash'];

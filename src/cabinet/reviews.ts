@@ -10,11 +10,12 @@ const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolea
 const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
 
 export function lifecycleReview(plan: LifecyclePlan): Question {
-  const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
+  const { action, targetLabel, dependencies, isInDevelopment, activeSelectionChanges } = plan;
   const message = paragraphs(
     targetLabel,
     dependencies.length > 0 &&
       `${dependencies.length} linked record(s) will remain intact and will not be deleted.`,
+    isInDevelopment && 'Its rounds that were added to a run in LOAD DEVELOPMENT stay there.',
     activeSelectionChanges.length > 0 && 'This item is active; the active selection will be cleared.',
   );
   return action === 'trash'

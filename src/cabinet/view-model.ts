@@ -9,7 +9,7 @@ import {
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
-import { countDependencies } from '../records/dependencies';
+import { countDependencies, isInDevelopment } from '../records/dependencies';
 import { rifleStateOf } from '../records/put-away';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
@@ -39,6 +39,8 @@ export interface CabinetItem {
   /** How many records hang on it, at any depth and in any state. */
   dependencyCount: number;
   activeDependencyCount: number;
+  /** Load development has rounds of it. */
+  isInDevelopment: boolean;
   /** It is the active rifle or load. */
   isSelected: boolean;
 }
@@ -161,6 +163,7 @@ function cabinetItem(
     // What was just put away is looked for first.
     time: (state === 'active' && time) || updatedAt,
     ...countDependencies(data, ref),
+    isInDevelopment: isInDevelopment(item),
     isSelected: [activeRifle(data), activeLoad(data)].includes(item as RifleProfile & LoadProfile),
   };
 }

@@ -2,6 +2,7 @@ import { remembered } from '../shared/remembered';
 import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import type { ChronographSession } from './chronograph-session';
+import type { LoadProfile } from './record-types';
 
 type AppliedMetric = 'mean_v0' | 'apparent_g7';
 
@@ -33,6 +34,15 @@ export const matchingApplies = (
 /** The velocities that a session gave its load. */
 export const appliedMeans = (session: Partial<ChronographSession>): AppliedValue[] =>
   appliedValuesOf(session as ChronographSession).filter(({ metric }) => metric === 'mean_v0');
+
+/** Whether a load still has a value that a session of it was applied with. */
+export const hasAppliedValue = (
+  load: Pick<LoadProfile, 'muzzleVelocityFps' | 'bcG7'>,
+  session: ChronographSession,
+): boolean =>
+  appliedValuesOf(session).some(({ metric, value }) =>
+    isSameNumber(value, metric === 'mean_v0' ? load.muzzleVelocityFps : load.bcG7),
+  );
 
 /** Equal but for what storing and adding up does to a number's last digits. */
 export function isSameNumber(value: number, loadValue: number): boolean {

@@ -82,3 +82,24 @@ test('names each linked record and its state', () => {
     'Personal item not found: load/lost',
   );
 });
+
+test.each<[what: string, load: object, session: object, found: string[]]>([
+  ['entered', { velocityOfShots: { fps: 2699.1, sessionId: 'chronographSession' } }, {}, ['load']],
+  [
+    'applied',
+    {},
+    { appliedVelocity: { appliedFps: 2699.1, appliedAt: '2026-05-02T12:00:00.000Z' } },
+    ['load'],
+  ],
+  ['only as fast', {}, {}, []],
+  ['replaced since', { velocityOfShots: { fps: 2710, sessionId: 'chronographSession' } }, {}, []],
+])('a load that has its velocity from a session hangs on that, and nothing else does: %s', (...test) => {
+  const [, load, session, found] = test;
+  const document = workspace();
+  const changed = {
+    ...document,
+    loads: document.loads.map((each) => ({ ...each, muzzleVelocityFps: 2699.1, ...load })),
+    chronographSessions: document.chronographSessions.map((each) => ({ ...each, ...session })),
+  };
+  expect(dependenciesFor(changed, own('chronographSession')).map(({ item }) => item.kind)).toEqual(found);
+});

@@ -12,8 +12,11 @@ import type { LocalData, StoredRecord } from '../document/local-data';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
+import { hasAppliedValue } from './applied-values';
+import type { ChronographSession } from './chronograph-session';
 import { allMadeWith, batchesLoadedWith, isLoadedOtherwise } from './made-with';
-import type { ComponentRecord } from './record-types';
+import type { ComponentRecord, LoadProfile } from './record-types';
+import { takenVelocityOf } from './retold-velocities';
 
 /** A record that would miss the item, because it names it or a record that does. */
 export interface PersonalItemDependency {
@@ -105,6 +108,27 @@ function madeOfPart(data: PersonalItemLists, target: PersonalItemRef) {
   return { own, isOther: isLoadedOtherwise(part, loads) };
 }
 
+const byTakenVelocity = link('load', 'chronograph-load-value', (load) => [
+  textOf(takenVelocityOf(load as unknown as LoadProfile)?.sessionId),
+]);
+
+/** The loads that have a value from a session. What hangs on them has nothing to do with that. */
+function loadsMeasuredIn(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
+  const session =
+    target.kind === 'chronographSession' && (findItem(data, target) as ChronographSession | undefined);
+  if (!session) return [];
+  const loads = itemsOf(data, 'load');
+  const own = itemsById(loads).get(session.loadId) as LoadProfile | undefined;
+  const isApplied = own && hasAppliedValue(own, session);
+  const measured = new Set<PersonalRecord>(byTakenVelocity.byNamedId(loads).get(session.id));
+  if (isApplied) measured.add(own);
+  return [...measured].map((record) => ({
+    item: { kind: 'load', id: record.id },
+    relation: byTakenVelocity.relation,
+    ...{ depth: 1, via: target, record },
+  }));
+}
+
 /** Every record that hangs on the target, the nearest first, each once. */
 export function linkedRecords(data: PersonalItemLists, target: PersonalItemRef): LinkedRecord[] {
   const { own, isOther } = madeOfPart(data, target);
@@ -126,7 +150,7 @@ export function linkedRecords(data: PersonalItemLists, target: PersonalItemRef):
   follow(target, 1);
   // The list grows at its end while it is followed.
   for (const { item, depth } of found) follow(item, depth + 1);
-  return found;
+  return [...found, ...loadsMeasuredIn(data, target)];
 }
 
 export function dependenciesFor(data: PersonalItemLists, target: PersonalItemRef): PersonalItemDependency[] {
@@ -151,3 +175,6 @@ export function countDependencies(
   const active = linked.filter(({ record }) => lifecycleOf(record).state === 'active');
   return { dependencyCount: linked.length, activeDependencyCount: active.length };
 }
+
+/** Whether rounds of a session are shots of a run in load development, which go on without it. */
+export const isInDevelopment = (item: object): boolean => listOf(membersOf(item).firedGrains).length > 0;

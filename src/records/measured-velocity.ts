@@ -438,7 +438,9 @@ export function muzzleVelocityProvenance(
     };
   }
   const confirming = sayingVelocity(load, sessions).find(
-    (session) => (measured || session.source === 'manual') && !changeSince(session, load, rifle),
+    (session) =>
+      (measured || session.source === 'manual' || session.id === takenVelocityOf(load)?.sessionId) &&
+      !changeSince(session, load, rifle),
   );
   if (confirming) {
     const offFps = Math.abs(numberOr(confirming.meanFps, 0) - load.muzzleVelocityFps);

@@ -117,6 +117,16 @@ test.each([
   expect(openVelocity(load, withConfirmed(open?.answers ?? [])(document))).toBeNull();
 });
 
+test('a velocity that its owner has entered from an imported session is measured there', () => {
+  const session = { id: 's', loadId: 'l', source: 'labradar', fileName: 'a.csv', meanFps: 2699.1 };
+  const document = { ...createDefaultData(), chronographSessions: [session as ChronographSession] };
+  const load = { ...typed, muzzleVelocityFps: 2699.1 };
+  const badge = (velocityOfShots?: LoadProfile['velocityOfShots']) =>
+    muzzleVelocityProvenance({ ...load, velocityOfShots }, document, undefined, undefined).badge;
+  expect(badge({ fps: 2699.1, sessionId: 's' })).toBe('MEASURED · LABRADAR · a.csv');
+  expect(badge()).toMatch(/^USER ENTERED/);
+});
+
 test('a session that was corrected after it gave its load the velocity speaks against that, and calls it measured no more', () => {
   const { change, load } = changing();
   change({ muzzleVelocityFps: 2721 });

@@ -192,8 +192,8 @@ const stateBadges = {
 
 const detailLine = (detail: string): string => detail.replace(/\s*·\s*|\s+\|\s+/g, ' • ').trim();
 
-function linkedRecordsText({ dependencyCount, activeDependencyCount }: CabinetItem): string {
-  if (dependencyCount === 0) return 'No dependent records';
+function linkedRecordsText({ dependencyCount, activeDependencyCount, isInDevelopment }: CabinetItem): string {
+  if (dependencyCount === 0) return isInDevelopment ? 'Rounds in LOAD DEVELOPMENT' : 'No dependent records';
   const records = dependencyCount === 1 ? 'record' : 'records';
   const active = activeDependencyCount > 0 ? ` • ${activeDependencyCount} active` : '';
   return `${dependencyCount} linked ${records}${active}`;
