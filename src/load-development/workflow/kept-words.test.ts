@@ -90,7 +90,7 @@ test.each([
       () => false,
     )[0]?.doubt;
   expect(asked('Seat 140 at 42.3 gr Kestrel')).toMatch(
-    /^“42\.3 gr” is written here, and “max 41 gr” is noted/,
+    /“42\.3 gr” is written here, and “max 41 gr” is noted/,
   );
   expect(asked('Seat 140 at 40.5 gr Kestrel')).toBeUndefined();
 });

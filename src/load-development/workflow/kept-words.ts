@@ -2,7 +2,7 @@ import { type KnownBesideWords, partedNotes } from '../../records/charges/charge
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { aboveAsCharge, unexplainedAbove } from '../../records/charges/unexplained-numbers';
-import { notesDoubt, numberDoubt } from '../../records/charges/words-doubts';
+import { notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
@@ -166,7 +166,7 @@ function doubtOf(
   const round = rounds.find(({ point }) => point.id === pointId);
   const beside = knownBeside(text, rounds, pointId, known, isOfLoading);
   const above = notesDoubt(text, { ...beside, onlyWithUnit: true });
-  if (above) return above.message;
+  if (above) return wholeText(above);
   const open = unexplainedAbove(partedNotes(text, beside).own, beside);
   if (open) return `${aboveAsCharge(open)} Is it something else?`;
   if (!round?.charge) return undefined;

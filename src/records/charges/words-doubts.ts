@@ -100,14 +100,21 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
     return message && !isKept(message, known.answers, isSaid) ? { words, message, kept } : [];
   });
 
+/** All that a doubt says, where it stands without its field. */
+export const wholeText = ({ message, otherwise = '' }: Doubt): string => `${message} ${otherwise}`.trim();
+
 /** The same where they give more than was noted elsewhere as the most. */
 export const aboveNotedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
   texts.flatMap((text) => {
     const words = text.trim();
-    const message = aboveNotedDoubt(partedNotes(words, known).own, known)?.message;
-    return message && !isKept(message, known.answers, (former) => former.startsWith(words))
-      ? { words, message }
-      : [];
+    const doubt = aboveNotedDoubt(partedNotes(words, known).own, known);
+    if (!doubt || isKept(doubt.message, known.answers, (former) => former.startsWith(words))) return [];
+    const { message, kept } = doubt;
+    return {
+      words,
+      message: wholeText(doubt),
+      ...(kept && { answers: [{ label: kept, keeps: [message] }] }),
+    };
   });
 
 /** The same of a number above a maximum that nothing explains. What reads like a charge by itself is told of anyway. */
