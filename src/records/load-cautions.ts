@@ -80,10 +80,9 @@ const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
         ...caution('A number in its name or notes may be a charge.', COMPARE, message),
         isForLoading: true,
       })),
-      ...slipAtLoad(load, document).map(({ message }) => ({
-        ...caution('Its powder charge looks like a slip.', COMPARE, message),
-        isForLoading: true,
-      })),
+      ...slipAtLoad(load, document).map(({ message }) =>
+        caution('Its powder charge looks like a slip.', COMPARE, message),
+      ),
       caution(
         'You have noted pressure signs at this charge or less.',
         'PRESSURE SIGNS NOTED',

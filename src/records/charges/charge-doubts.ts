@@ -262,7 +262,10 @@ export function openSlip(grains: number, known: KnownCharge): Doubt | undefined 
     chargeDoubt(grains, valuesOfLoad({ ...of?.recipe })) ?? besideOwnDoubt(grains, { ...known, ofLoad: 0 }),
     known,
   );
-  return doubt && !answers.includes(answerTo(doubt.message, loadId)) ? doubt : undefined;
+  // What else there was to say of the charge was asked with it.
+  const isAnswered = (answer: string) =>
+    answer.startsWith(answerTo('', loadId)) && answer.includes(doubt!.message);
+  return doubt && !answers.some(isAnswered) ? doubt : undefined;
 }
 
 /**
@@ -360,14 +363,15 @@ function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
     const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, cartridge, published } = known;
     const tooLittle = tooLittleDoubt(grains, { weightGrains, velocityFps, cartridge });
     if (tooLittle?.instead) return tooLittle;
+    // As it stands at the load later: by the same words, its answer is known again.
     const farLess =
-      ofLoad || !published
-        ? farLessDoubt(grains, ofLoad, `the ${weighed(ofLoad)} of this load`)
-        : farLessDoubt(
-            grains,
-            published.mostGrains,
-            `the published maximum of ${weighed(published.mostGrains)}`,
-          );
+      (published &&
+        farLessDoubt(
+          grains,
+          published.mostGrains,
+          `the published maximum of ${weighed(published.mostGrains)}`,
+        )) ??
+      farLessDoubt(grains, ofLoad, `the ${weighed(ofLoad)} of this load`);
     return farLess ?? tooLittle;
   }
   return {

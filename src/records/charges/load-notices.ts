@@ -146,14 +146,16 @@ export const unexplainedAtLoad = rememberedOfLoad(
 );
 
 /** A charge that looks like a slip, and that nobody was asked about. */
-export const slipAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) => {
-  const { publishedCharges, confirmedChanges: answers } = document;
-  const known = knownOfStored(load, publishedCharges);
-  const words = textOf(load.id);
-  const { message } = openSlip(known.ofLoad, { ...known, answers, loadId: words }) ?? {};
-  const label = `YES, IT IS ${weighed(known.ofLoad).toUpperCase()}`;
-  return message ? [{ words, message, answers: [{ label, keeps: [message] }] }] : [];
-});
+export const slipAtLoad = rememberedOfLoad(
+  ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
+  (load, document) => {
+    const { known } = besideNoted(load, document);
+    const words = textOf(load.id);
+    const { message } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
+    const label = `YES, IT IS ${weighed(known.ofLoad).toUpperCase()}`;
+    return message ? [{ words, message, answers: [{ label, keeps: [message] }] }] : [];
+  },
+);
 
 /** All that stands at a load until its owner has said that it is as recorded. */
 export const askedAtLoad = (load: NamedLoad, document: Held): WordsNotice[] => [

@@ -125,8 +125,8 @@ export const unexplainedNotices = (
   texts.flatMap((text) => {
     const words = text.trim();
     const { ofLoad, loaded = ofLoad } = known;
-    const isTold =
-      maximumNotice(loaded, known, [words]) !== '' || aboveNotedDoubt(partedNotes(words, known).own, known);
+    const { own } = partedNotes(words, known);
+    const isTold = maximumNotice(loaded, known, [own]) !== '' || aboveNotedDoubt(own, known);
     const told = !isTold && unexplainedQuestion(words, known);
     if (!told) return [];
     const { message, otherwise, kept = '' } = told;
@@ -355,9 +355,9 @@ export function roundsNoteDoubt(notes: string, known: KnownBesideWords): Doubt |
 
 /** What stands at rounds of which their owner has said that they hold something else, until they have said it of what is recorded by now. */
 export function heldOtherwise(notes: string, known: KnownBesideWords): WordsNotice[] {
-  const { ofLoad, loaded = ofLoad, powder, answers = [] } = known;
+  const { ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers = [] } = known;
   const words = notes.trim();
-  const held = heldText(loaded, powder);
+  const held = `${loadedText}${ofPowder(powder)}`;
   const question = heldQuestion(held);
   const isOpen =
     answers.some((answer) => answer.startsWith(`${words}: ${HELD}`) && answer.endsWith(NOT_SO)) &&

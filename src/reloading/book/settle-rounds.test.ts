@@ -156,7 +156,7 @@ test('whoever corrects a bullet hears that its rounds have too much powder for t
   const document = { ...recordWith(), publishedCharges: [published] };
   const { asked, row, after } = saved({ bulletWeightGrains: 180 }, WRONG, document as LocalData);
   expect(asked[0]).toContain(
-    '“Box 7” may hold too much powder. 44 gr exceeds the published maximum of 42.5 gr',
+    '“Box 7” may not be safe to fire. 44 gr exceeds the published maximum of 42.5 gr',
   );
   expect(chargeNotice(row, after)).toContain('44 gr exceeds the published maximum of 42.5 gr');
   const kept = saved({ bulletWeightGrains: 180 }, 'IT WAS CHANGED', document as LocalData);

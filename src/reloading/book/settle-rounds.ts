@@ -63,9 +63,9 @@ export function settleRounds(
   };
   const cautionOf = (row: ReloadBatchRow) =>
     cautionOfRounds(comparedBatch(row, now, followed(row)), corrected);
-  const tooMuch = inDoubt.filter(cautionOf);
-  const warning = tooMuch[0]
-    ? ` Then ${nameOf(tooMuch)} may hold too much powder. ${cautionOf(tooMuch[0])}`
+  const doubtful = inDoubt.filter(cautionOf);
+  const warning = doubtful[0]
+    ? ` Then ${nameOf(doubtful)} may not be safe to fire. ${cautionOf(doubtful[0])}`
     : '';
   dialogs.show({
     title: 'Was this load changed?',

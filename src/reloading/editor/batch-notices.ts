@@ -12,6 +12,7 @@ import {
   unexplainedNotices,
 } from '../../records/charges/words-doubts';
 import { numberOr, textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -55,12 +56,20 @@ export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[]
   const known = knownForRounds(row, document);
   const grains = grainsOf(row);
   const uncompared = uncomparedQuestion(grains, known, row, document);
+  const batch = recordBatchOf(row);
+  const ofEach = batch && !batch.powderChargeGrains && loadedChargeText(batch);
+  // As its form asks: by that, the account knows the answer again.
+  const loadedText = ofEach ? `${ofEach} gr` : weighed(batch?.powderChargeGrains || grains);
+  const held = { ...known, loaded: grains, loadedText };
+  const otherwise = heldOtherwise(textOf(row.notes), held);
+  // Whoever has said no is asked once more, and not twice.
+  const isOpen = (text: string) => !otherwise.some(({ words }) => words === text.trim());
   return [
     ...(uncompared?.answers ? [{ words: textOf(known.powder), ...uncompared }] : []),
-    ...heldOtherwise(textOf(row.notes), { ...known, loaded: grains }),
-    ...namedNotices(wordsOf(row), { ...known, loaded: grains }),
-    ...aboveNotedNotices(wordsOf(row), { ...known, loaded: grains }),
-    ...unexplainedNotices([row.lot, row.notes].map(textOf), { ...known, loaded: grains }),
+    ...otherwise,
+    ...namedNotices(wordsOf(row), held),
+    ...aboveNotedNotices(wordsOf(row).filter(isOpen), held),
+    ...unexplainedNotices([row.lot, row.notes].map(textOf).filter(isOpen), held),
     ...[notedBelow(grains, known) ?? []].flat(),
   ];
 }

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { normalizeData } from '../../document/normalize';
+import { answerTo } from '../called-right';
+import { firingCautions } from '../load-cautions';
+import { askedAtLoad } from './load-notices';
+
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+const RECIPE = {
+  rifleId: 'rifle-1',
+  cartridge: '6.5x55 Swedish',
+  bullet: 'Fielding Match',
+  bulletWeightGrains: 140,
+  powder: 'Kestrel 15',
+};
+
+function openLoad(powderChargeGrains: number, notes = '') {
+  const document = normalizeData({
+    rifles: [
+      { id: 'rifle-1', name: 'Elk', caliber: RECIPE.cartridge, ...TIMES },
+      { id: 'rifle-2', name: 'Long', caliber: '6.5 PRC', ...TIMES },
+    ],
+    loads: [{ ...RECIPE, id: 'load-1', name: 'Autumn', powderChargeGrains, notes, ...TIMES }],
+  });
+  const published = { ...RECIPE, planId: 'plan-1', plan: 'Ladder', mostGrains: 47 };
+  return { load: document.loads[0]!, document: { ...document, publishedCharges: [published] } };
+}
+
+test.each(['49 gaan goed', 'PRC 57 gr. 49 gaan goed'])(
+  'a number above the maximum is asked about, whatever is noted for another rifle: “%s”',
+  (notes) => {
+    const { load, document } = openLoad(42, notes);
+    expect(askedAtLoad(load, document)[0]?.message).toContain('“49” would be above the maximum');
+  },
+);
+
+test('whoever fires hears of a charge that looks like a slip until its owner has answered', () => {
+  const { load, document } = openLoad(4.4);
+  const slipsIn = (held: typeof document) =>
+    firingCautions(load, held).filter(({ line }) => line.includes('looks like a slip'));
+  expect(slipsIn(document)).toHaveLength(1);
+  const [question] = askedAtLoad(load, document);
+  const answered = question!.answers!.flatMap(({ keeps }) => keeps.map((each) => answerTo(each, load.id)));
+  expect(slipsIn({ ...document, confirmedChanges: answered })).toEqual([]);
+});
