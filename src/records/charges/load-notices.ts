@@ -18,7 +18,8 @@ import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type R
 import { notedBelow, overruledBy, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
-import { aboveNotedNotices, namedNotices, ownMaximumNotice, unexplainedNotices } from './words-doubts';
+import { ownMaximumNotice } from './words-doubts';
+import { aboveNotedNotices, namedNotices, unexplainedNotices } from './words-notices';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -100,26 +101,32 @@ export const namedAtLoad = rememberedOfLoad(
   },
 );
 
-/** A load's charge beside all that was noted as the most, and what its notes say of their own maximum. */
-function besideNoted(load: NamedLoad, document: Held) {
-  const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
-  const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
-  const ownPowders = [...publishedCharges, ...(maxima ?? [])].map(({ powder }) => powder);
-  return { known, inOwn: () => ownMaximumNotice(textOf(load.notes), { ...known, ownPowders }) };
+/** What a load is held to, with all that was noted as the most and what its owner has answered. */
+function besideNoted(load: NamedLoad, { publishedCharges, confirmedChanges, notedMaxima }: Held) {
+  const noted = { answers: confirmedChanges, maxima: notedMaxima, ownIds: [textOf(load.id)] };
+  return { ...knownOfStored(load, publishedCharges), ...noted };
+}
+
+/** What its notes say of its own maximum. */
+function ownMaximumOf(load: NamedLoad, document: Held) {
+  const ownPowders = [...document.publishedCharges, ...(document.notedMaxima ?? [])].map(
+    ({ powder }) => powder,
+  );
+  return ownMaximumNotice(textOf(load.notes), { ...besideNoted(load, document), ownPowders });
 }
 
 /** The lowest maximum that was noted elsewhere, or else by its own notes, where a load has more or tells of more. */
 export const notedBelowLoad = rememberedOfLoad(
   ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
-    const { known, inOwn } = besideNoted(load, document);
+    const known = besideNoted(load, document);
     const noted = notedBelow(known.ofLoad, known);
     if (noted) return [noted];
     const told = [
       ...aboveNotedNotices([textOf(load.name)], known),
       ...aboveNotedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
     ];
-    return told.length > 0 ? told : [inOwn()?.question ?? []].flat();
+    return told.length > 0 ? told : [ownMaximumOf(load, document)?.question ?? []].flat();
   },
 );
 
@@ -127,8 +134,8 @@ export const notedBelowLoad = rememberedOfLoad(
 export const overruledAtLoad = rememberedOfLoad(
   ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
-    const { known, inOwn } = besideNoted(load, document);
-    return [...overruledBy(known.ofLoad, known), ...[inOwn()?.overruled ?? []].flat()];
+    const known = besideNoted(load, document);
+    return [...overruledBy(known.ofLoad, known), ...[ownMaximumOf(load, document)?.overruled ?? []].flat()];
   },
 );
 
@@ -136,8 +143,7 @@ export const overruledAtLoad = rememberedOfLoad(
 export const unexplainedAtLoad = rememberedOfLoad(
   ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
-    const { publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
-    const known = { ...knownOfStored(load, publishedCharges), answers, maxima, ownIds: [textOf(load.id)] };
+    const known = besideNoted(load, document);
     return [
       ...unexplainedNotices([textOf(load.name)], known),
       ...unexplainedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
@@ -149,7 +155,7 @@ export const unexplainedAtLoad = rememberedOfLoad(
 export const slipAtLoad = rememberedOfLoad(
   ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
-    const { known } = besideNoted(load, document);
+    const known = besideNoted(load, document);
     const words = textOf(load.id);
     const { message } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
     const label = `YES, IT IS ${weighed(known.ofLoad).toUpperCase()}`;

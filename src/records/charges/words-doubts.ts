@@ -1,21 +1,19 @@
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
-import { answerTo } from '../called-right';
 import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import {
   aboveForOther,
   besideWords,
   type KnownBesideWords,
-  maximumNotice,
   partedNotes,
   readAbove,
   writtenAbove,
   writtenHere,
 } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
-import { endOf, isAboveMaximum, type KnownCharge, saidWords } from './known-charge';
+import { endOf, isAboveMaximum, saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { grainsOfAmount, withoutBook } from './lower-maximum';
 import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
@@ -88,50 +86,8 @@ export function namedDoubt(
     : undefined;
 }
 
-/**
- * What stands at rounds whose words name another powder or bullet, of which less is published than they hold, until their owner has said that
- * it is their own: a maximum may become known long after the words were written.
- */
-export const namedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
-  texts.flatMap((text) => {
-    const words = text.trim();
-    const { message, kept } = namedDoubt(partedNotes(words, known).own, known) ?? {};
-    const isSaid = (former: string) => former === words || former.startsWith(`${words}: `);
-    return message && !isKept(message, known.answers, isSaid) ? { words, message, kept } : [];
-  });
-
 /** All that a doubt says, where it stands without its field. */
 export const wholeText = ({ message, otherwise = '' }: Doubt): string => `${message} ${otherwise}`.trim();
-
-/** The same where they give more than was noted elsewhere as the most. */
-export const aboveNotedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
-  texts.flatMap((text) => {
-    const words = text.trim();
-    const doubt = aboveNotedDoubt(partedNotes(words, known).own, known);
-    if (!doubt || isKept(doubt.message, known.answers, (former) => former.startsWith(words))) return [];
-    const { message, kept } = doubt;
-    return {
-      words,
-      message: wholeText(doubt),
-      ...(kept && { answers: [{ label: kept, keeps: [message] }] }),
-    };
-  });
-
-/** The same of a number above a maximum that nothing explains. What reads like a charge by itself is told of anyway. */
-export const unexplainedNotices = (
-  texts: readonly string[],
-  known: KnownCharge & Pick<KnownBesideWords, 'loaded' | 'ownRifles'>,
-): WordsNotice[] =>
-  texts.flatMap((text) => {
-    const words = text.trim();
-    const { ofLoad, loaded = ofLoad } = known;
-    const { own } = partedNotes(words, known);
-    const isTold = maximumNotice(loaded, known, [own]) !== '' || aboveNotedDoubt(own, known);
-    const told = !isTold && unexplainedQuestion(words, known);
-    if (!told) return [];
-    const { message, otherwise, kept = '' } = told;
-    return { words, message: `${otherwise} ${message}`, answers: [{ label: kept, keeps: [message] }] };
-  });
 
 /** A name that nobody here knows may be a powder, a lot or a friend. */
 function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -144,7 +100,7 @@ function unknownDoubt(words: string, known: KnownBesideWords): Doubt | undefined
 /** Asked of words that may tell of other rounds than those at which they stand. By it, the account knows the answer again. */
 export const heldQuestion = (held: string): string => `Whatever is noted here: is it ${held} in each round?`;
 
-const ofPowder = (powder = ''): string => powder && ` of ${powder}`;
+export const ofPowder = (powder = ''): string => powder && ` of ${powder}`;
 
 export const heldText = (grains: number, powder?: string): string => `${weighed(grains)}${ofPowder(powder)}`;
 
@@ -196,7 +152,7 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
  * The same beside what was only noted as the most, wherever that is. Up to the charge that stands there, that was asked about, and a higher
  * maximum tells of no rounds.
  */
-function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+export function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { maxima = [], ofLoad, loaded = ofLoad } = known;
   // Most words tell of no number at all, and which maxima are for a powder isn't soon seen.
   if (maxima.length === 0 || !/\d|\p{L}{3}/u.test(words)) return undefined;
@@ -295,7 +251,7 @@ export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doub
 }
 
 /** The same of a number that only its owner can explain. */
-function unexplainedQuestion(words: string, known: KnownBesideWords): Doubt | undefined {
+export function unexplainedQuestion(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, loaded = ofLoad } = known;
   const number =
     loaded > 0 ? unexplainedAbove(withoutBook(partedNotes(words, known).own, loaded), known) : undefined;
@@ -335,8 +291,8 @@ const otherPowderQuestion = (notes: string, known: KnownBesideWords): Doubt | un
   return of && loaded > 0 && namesOtherPowder(notes, of, ownPowders) ? sameCharge(notes, known) : undefined;
 };
 
-const NOT_SO = ' No.';
-const [HELD = ''] = heldQuestion('\n').split('\n');
+/** Behind the question, the answer that it isn't so. */
+export const NOT_SO = ' No.';
 
 /** Notes on rounds, which may hold something else than their record says. Whoever can't correct that yet says so, and keeps the note. */
 export function roundsNoteDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
@@ -351,20 +307,6 @@ export function roundsNoteDoubt(notes: string, known: KnownBesideWords): Doubt |
   return isKept(notSo, known.answers, (former) => former === notes.trim())
     ? undefined
     : { ...doubt, answers: [{ label: 'NO, NOT IN EACH', keeps: [notSo] }] };
-}
-
-/** What stands at rounds of which their owner has said that they hold something else, until they have said it of what is recorded by now. */
-export function heldOtherwise(notes: string, known: KnownBesideWords): WordsNotice[] {
-  const { ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers = [] } = known;
-  const words = notes.trim();
-  const held = `${loadedText}${ofPowder(powder)}`;
-  const question = heldQuestion(held);
-  const isOpen =
-    answers.some((answer) => answer.startsWith(`${words}: ${HELD}`) && answer.endsWith(NOT_SO)) &&
-    !answers.includes(answerTo(question, words));
-  if (!isOpen) return [];
-  const message = `By “${words}”, not each of these rounds held what was recorded. Do not fire them before their record is right. Is it ${held} in each round now?`;
-  return [{ words, message, answers: [{ label: `YES, ${held.toUpperCase()}`, keeps: [question] }] }];
 }
 
 /** Bought rounds have neither a charge nor a powder that anybody knows. */

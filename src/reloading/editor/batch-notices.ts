@@ -10,7 +10,7 @@ import {
   heldOtherwise,
   namedNotices,
   unexplainedNotices,
-} from '../../records/charges/words-doubts';
+} from '../../records/charges/words-notices';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
