@@ -68,29 +68,39 @@ type Meant = NotedMaximum & {
 
 const NO_ANSWERS: readonly string[] = [];
 
-/** Those that may be for a powder: their record's own, or one that they name. */
-const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
+/** The powders that all noted maxima are for or may name, and the names of each renamed one. As text, by which one list is known again. */
+const powdersOf = remembered((maxima: readonly NotedMaximum[]): string => {
   const renamed = [...new Set(maxima.flatMap(({ powderNames = [] }) => powderNames))];
   const powders = [...new Set([...maxima.map((each) => each.powder), ...renamed.flat()])].filter(Boolean);
+  return JSON.stringify({ powders, renamed });
+});
+
+/**
+ * Gives what a noted maximum says of a powder: its record's own, or one that its words name. Whoever notes another one changes nothing of
+ * that, as long as it names no new powder.
+ */
+const saidOfPowder = rememberedText((known) => {
+  const { powders, renamed }: Record<'powders', string[]> & Record<'renamed', string[][]> = JSON.parse(known);
   const otherNames = (name: string): SaidOfName[] =>
     renamed
       .filter((names) => names.includes(name))
       .flatMap((names) => names.map((each) => ({ name: each, isSame: true })));
-  const bare = remembered(({ words }: NotedMaximum) => bareName(words));
   return remembered((answers: readonly string[]) =>
-    rememberedText((powder): readonly Meant[] => {
-      const known = powders.map((name) => ({
-        powder: name,
-        saidOfNames: [...otherNames(name), ...saidOfNames({ powder: name }, answers)],
-      }));
+    rememberedText((powder) => {
       const kinOf = whichPowder(powder);
-      const kin = new Map(known.map((each) => [each.powder, kinOf(each)]));
+      const kin = new Map(
+        powders.map((name) => {
+          const said = [...otherNames(name), ...saidOfNames({ powder: name }, answers)];
+          return [name, kinOf({ powder: name, saidOfNames: said })];
+        }),
+      );
       const isKin = (name: string) => ['same', 'alike'].includes(kin.get(name) ?? kinOf({ powder: name }));
       const parts = [powder, ...powders.filter(isKin)].flatMap(partsOfName);
-      return maxima.flatMap((noted) => {
+      return remembered((noted: NotedMaximum): readonly Meant[] => {
         const isOwn = noted.powder !== '' && isKin(noted.powder);
+        const bare = bareName(noted.words);
         // Which powder words name isn't soon seen, and most of them can't mean this one.
-        if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return [];
+        if (!isOwn && !parts.some((part) => bare.includes(part))) return [];
         const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder).filter(
           (name) => noted.powder === '' || isNamedItself(noted.words, name),
         );
@@ -193,10 +203,17 @@ function leftTo(
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
 }
 
+/** A load's charge, name and notes are held to the same maxima, also once another one was noted. */
+const leftToRounds = remembered((of: NonNullable<KnownCharge['of']>) =>
+  remembered((noted: Meant) =>
+    rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
+  ),
+);
+
 /** All that speak against a charge, the lowest first. */
 const allBelow = (grains: number, of: NonNullable<KnownCharge['of']>, noted: readonly Meant[]): Below[] =>
   noted
-    .flatMap((each) => leftTo(of, grains, each))
+    .flatMap((each) => leftToRounds(of)(each)(String(grains)))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
 
@@ -305,7 +322,7 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
   const own = textOf(recipe.powder);
   // What stands at a rifle is said of that one: another barrel has its own.
   const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
-  const named = maximaOf(maxima)(answers)(own);
+  const named = maxima.flatMap(saidOfPowder(powdersOf(maxima))(answers)(own));
   // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle and bullet.
   const isOfOwn = (noted: NotedMaximum) =>
     noted.list === 'rifles' ? noted.recordId === recipe.rifleId : isOneBullet(noted, recipe);
@@ -321,19 +338,12 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
   );
 }
 
-/** A load's name and notes are read several times beside the same maxima. */
-const leftToAny = remembered((of: NonNullable<KnownCharge['of']>) =>
-  remembered((noted: Meant) =>
-    rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
-  ),
-);
-
 /** What noted maxima leave to rounds with about so much powder, or with any, the lowest first: words are held to them as to a published one. */
 export function notedFor(known: KnownOfNotes, grains = 0): Pick<Below, 'shown' | 'place' | 'leavesGrains'>[] {
   const { of, answers } = known;
   if (!of) return [];
   const left = notedOf(known)
-    .flatMap((noted) => leftToAny(of)(noted)(String(grains)))
+    .flatMap((noted) => leftToRounds(of)(noted)(String(grains)))
     .filter((each) => holdsForOwn(each, { of, answers, grains }) !== false)
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   // The same number is noted in many places.

@@ -1,5 +1,6 @@
 import type { PhonePart } from '../../document/document-part';
 import type { LocalData } from '../../document/local-data';
+import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
@@ -162,8 +163,13 @@ export const notedMaxima: PhonePart<NotedMaximum[]> = {
   repair(stored, document) {
     // Batches are read behind the first screen, which goes by what they told before.
     const toldBefore = isReadLater(document.reloadBatches) ? ['reloadBatches', OF_PLANS] : [OF_PLANS];
-    const before = (listOf(stored) as NotedMaximum[]).filter(({ list }) => toldBefore.includes(list));
-    const noted = [...notedIn(document), ...before];
+    const known = listOf(stored) as NotedMaximum[];
+    const before = known.filter(({ list }) => toldBefore.includes(list));
+    // What was read of the others holds when one more is noted.
+    const knownAt = grouped(known, ({ recordId }) => recordId);
+    const asKnown = (noted: NotedMaximum) =>
+      knownAt.get(noted.recordId)?.find((each) => isSameContent(each, noted)) ?? noted;
+    const noted = [...notedIn(document).map(asKnown), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
   },
 };
