@@ -6,15 +6,9 @@ import { nowAfter } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
-import {
-  aboveForOther,
-  maximumNotice,
-  openSlip,
-  partedNotes,
-  similarQuestion,
-  writtenAbove,
-} from './charge-doubts';
+import { aboveForOther, maximumNotice, openSlip, partedNotes, similarQuestion } from './charge-doubts';
 import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { writtenAbove } from './most-for-rounds';
 import { notedBelow, overruledBy, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
@@ -63,7 +57,7 @@ function writtenKey(
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return [writtenAbove([load.name], known), writtenAbove([own], known), above]
-    .flatMap((written) => (written ? `${written.charge} ${statementOf(written.published)}` : []))
+    .flatMap((written) => (written ? `${written.charge} ${statementOf(written.most)}` : []))
     .join();
 }
 

@@ -18,6 +18,7 @@ import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
+import type { Maximum } from './most-for-rounds';
 import { saidOfBarrels } from './named-barrels';
 import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
 import {
@@ -30,6 +31,7 @@ import {
   withoutLot,
 } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
+import type { PublishedCharge } from './published-charges';
 import { asWritten } from './spelled-numbers';
 import { namesNothing } from './unknown-names';
 import { type SaidOfName, whichPowder } from './which-powder';
@@ -204,16 +206,27 @@ function leftTo(
 }
 
 /** A load's charge, name and notes are held to the same maxima, also once another one was noted. */
-const leftToRounds = remembered((of: NonNullable<KnownCharge['of']>) =>
-  remembered((noted: Meant) =>
-    rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
-  ),
+const leftToAny = remembered((publishedCharges: readonly PublishedCharge[]) =>
+  rememberedText((told) => {
+    const of = { recipe: JSON.parse(told), publishedCharges };
+    return remembered((noted: Meant) =>
+      rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
+    );
+  }),
 );
+
+/** What a noted maximum leaves to these rounds beside so much powder, whichever record they are read of. */
+function leftToRounds({ recipe, publishedCharges }: NonNullable<KnownCharge['of']>, grains: number) {
+  const { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames } = recipe;
+  const rounds = { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames };
+  const left = leftToAny(publishedCharges)(JSON.stringify(rounds));
+  return (noted: Meant): readonly Below[] => left(noted)(String(grains));
+}
 
 /** All that speak against a charge, the lowest first. */
 const allBelow = (grains: number, of: NonNullable<KnownCharge['of']>, noted: readonly Meant[]): Below[] =>
   noted
-    .flatMap((each) => leftToRounds(of)(each)(String(grains)))
+    .flatMap(leftToRounds(of, grains))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
 
@@ -339,15 +352,17 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
 }
 
 /** What noted maxima leave to rounds with about so much powder, or with any, the lowest first: words are held to them as to a published one. */
-export function notedFor(known: KnownOfNotes, grains = 0): Pick<Below, 'shown' | 'place' | 'leavesGrains'>[] {
+export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   const { of, answers } = known;
   if (!of) return [];
   const left = notedOf(known)
-    .flatMap((noted) => leftToRounds(of)(noted)(String(grains)))
+    .flatMap(leftToRounds(of, grains))
     .filter((each) => holdsForOwn(each, { of, answers, grains }) !== false)
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   // The same number is noted in many places.
-  return left.filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains);
+  return left
+    .filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains)
+    .map(({ leavesGrains, shown: words, place }) => ({ mostGrains: leavesGrains, noted: { words, place } }));
 }
 
 /** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
