@@ -44,11 +44,7 @@ export interface KnownBesideWords
 
 type Beside = Omit<KnownBesideWords, 'ofLoad'>;
 
-export type Maximum = Pick<Published, 'mostGrains'> &
-  Partial<Published> & {
-    /** In which words, and where, as far as it was only noted. */
-    noted?: { words: string; place: string };
-  };
+export type Maximum = Pick<Published, 'mostGrains'> & Partial<Published>;
 
 /** Whose word a maximum is, behind an "and". */
 export const saidMost = ({ mostGrains, powder, noted }: Maximum): string =>
