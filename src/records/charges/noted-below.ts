@@ -17,7 +17,7 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
+import { grainsOfAmount, isNearMaximum, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
 import type { Maximum } from './most-for-rounds';
 import { saidOfBarrels } from './named-barrels';
 import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
@@ -57,6 +57,8 @@ export interface NotedMaximum extends Rounds {
   ownCharges?: readonly number[];
   /** Said of a rifle or bullet, and of no powder: it may hold for any. */
   isForAny?: boolean;
+  /** Nothing says that it is the most: whoever loads more is asked once. */
+  isUnexplained?: boolean;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -147,7 +149,7 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny'> {
+interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny' | 'isUnexplained'> {
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
@@ -170,7 +172,7 @@ function leftTo(
           amount,
           grains: grainsOfAmount(amount),
         },
-      ]
+      ].filter((each) => !noted.isUnexplained || isNearMaximum(each, grains, others))
     : noted.ownCharges
       ? maximaIn(words, grains, others, noted.ownCharges)
       : perhapsMaximaIn(words, grains, others);
@@ -197,9 +199,10 @@ function leftTo(
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
-    const { maybe, isForAny } = noted;
+    const { maybe, isForAny, isUnexplained } = noted;
     const shown = asWritten(each.shown, words);
-    return { ...each, shown, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const meant = { place, maybe, isForAny, isUnexplained };
+    return { ...each, ...meant, shown, because, leavesGrains: mostBehind(ofOwn), isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
@@ -308,6 +311,22 @@ function chargeQuestion(
 
 const FOR = ' right for ';
 
+/** "Moenie 45.2 gr verbygaan nie": no list has all words by which people tell the most. */
+const mostQuestion = ({ words, place, amount = '' }: Pick<NotedMaximum, 'words' | 'place' | 'amount'>) =>
+  `“${words}” is noted at ${place}. Is ${weighed(grainsOfAmount(amount))} the most for these rounds?`;
+
+const IS_MOST = ' Yes.';
+
+/** A number that nothing explains, by what its owner has said of it: a maximum like any other, or none. */
+export function asExplained(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
+  if (!noted.isUnexplained) return [noted];
+  const question = mostQuestion(noted);
+  const isSaid = (end = '') => answers.some((answer) => answer.endsWith(question + end));
+  // Two phones may have been told otherwise: then the maximum holds.
+  if (isSaid(IS_MOST)) return [{ ...noted, isUnexplained: undefined }];
+  return isSaid() ? [] : [noted];
+}
+
 /** What is open between a charge and a noted maximum. */
 function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   const { shown: words, place, maybe } = below;
@@ -317,6 +336,14 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
     return { words, message: `“${words}” is noted at ${place}. ${message}`, answers };
   }
   const ofCharge = chargeQuestion(below, asked);
+  if (ofCharge && below.isUnexplained) {
+    const message = mostQuestion({ ...below, words });
+    const answers = [
+      { label: `YES, NO MORE THAN ${weighed(below.grains).toUpperCase()}`, keeps: [message + IS_MOST] },
+      { label: 'NO, IT IS SOMETHING ELSE', keeps: [message] },
+    ];
+    return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
+  }
   if (!ofCharge || holdsForOwn(below, asked)) return ofCharge;
   const message = anotherPowder(below, own);
   const answers = [
@@ -357,7 +384,7 @@ export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   if (!of) return [];
   const left = notedOf(known)
     .flatMap(leftToRounds(of, grains))
-    .filter((each) => holdsForOwn(each, { of, answers, grains }) !== false)
+    .filter((each) => !each.isUnexplained && holdsForOwn(each, { of, answers, grains }) !== false)
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   // The same number is noted in many places.
   return left
