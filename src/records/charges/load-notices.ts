@@ -84,10 +84,9 @@ function rememberedOfLoad<Told = WordsNotice>(
 
 /** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
 export const namedAtLoad = rememberedOfLoad(
-  ['publishedCharges', 'rifles', 'confirmedChanges'],
+  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
-    const { publishedCharges, confirmedChanges: answers } = document;
-    const known = { ...knownOfStored(load, publishedCharges), answers };
+    const known = besideNoted(load, document);
     return [
       ...namedNotices([textOf(load.name)], known),
       ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),

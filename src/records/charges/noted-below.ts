@@ -353,7 +353,7 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
 }
 
-type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
+export type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
 
 /** All that somebody has noted of a recipe's rounds as the most, wherever that is. */
 function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {

@@ -59,15 +59,17 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
-export function namedDoubt(
-  words: string,
-  { of, ofLoad, loaded = ofLoad }: KnownBesideWords,
-): Doubt | undefined {
-  const named = of && tooMuchOfNamed(words, loaded, of);
+export function namedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { of, ofLoad, loaded = ofLoad } = known;
+  const named = of && tooMuchOfNamed(words, loaded, of, known);
   if (named) {
+    const { shown, own, grains, most } = named;
+    const told = most.noted
+      ? saidMost(most)
+      : `with that no more than ${weighed(most.mostGrains)} is published`;
     return {
-      message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
-      kept: `YES, IT IS ${named.own.toUpperCase()}`,
+      message: `“${shown}” is written here, and ${told}: do not load or fire ${weighed(grains)}. Is it ${own} after all?`,
+      kept: `YES, IT IS ${own.toUpperCase()}`,
     };
   }
   const heavier = of && tooMuchForHeavier(words, loaded, of);
