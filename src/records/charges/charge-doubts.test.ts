@@ -230,6 +230,8 @@ test('forty-something grains are more than forty', () => {
 test('grams are asked about by what the bullet takes, where the load has no charge', () => {
   expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.52' });
   expect(besideLoadDoubt(1, { ofLoad: 0, bulletWeightGrains: 40 })).toBeUndefined();
+  const magnum = { ofLoad: 0, bulletWeightGrains: 225, cartridge: '.300 Thunder' };
+  expect(besideLoadDoubt(4.9, magnum)).toMatchObject({ instead: '75.61' });
   const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
   expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.84' });
   expect(besideLoadDoubt(47.8, known)).toBeUndefined();
