@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { answerTo } from '../called-right';
 import type { LoadProfile } from '../record-types';
-import { besideLoadDoubt, maximumNotice, notedOfCharge, withSoundOffer } from './charge-doubts';
+import {
+  besideLoadDoubt,
+  maximumNotice,
+  notedOfCharge,
+  saidOfMaximum,
+  withSoundOffer,
+} from './charge-doubts';
 import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge, statementOf } from './published-charges';
@@ -154,6 +160,18 @@ test('a charge at its published maximum may stand, and is known as one', () => {
     isAtMaximum(load({ powderChargeGrains }), [published(44)]),
   );
   expect(charges).toEqual([43.8, 44]);
+});
+
+test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
+  [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140.'],
+  // The question says it.
+  [43, {}, ''],
+  [42, { powder: 'Harrier 9' }, 'No published maximum is known here for this powder and bullet: look it up.'],
+  [42, null, 'No published maximum is known here for this powder and bullet: look it up.'],
+  [0, null, ''],
+])('beside %d gr stands what it is compared with, or that this is nothing', (grains, other, said) => {
+  const known = knownCharge(load({ powderChargeGrains: grains }), other ? [published(42.5, other)] : []);
+  expect(saidOfMaximum(grains, known)).toBe(said);
 });
 
 test('words above the maximum that were kept at a save concern only who loads by them', () => {
