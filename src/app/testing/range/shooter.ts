@@ -60,7 +60,8 @@ export function createShooter(
       return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
-    const openWindRad = misjudgedWindRad(solution);
+    const misjudgedRad = Math.abs(physics.windRad(solution) - solution.windageRadSigned);
+    const openWindRad = misjudgedWindRad(solution) + misjudgedRad;
     const seen = { what: 'seen', shotId, loadId, distanceM, openWindRad, barrel: memory.barrel() } as const;
     if (chance(0.15)) {
       // Typed to the wrong side.
