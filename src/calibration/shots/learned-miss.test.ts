@@ -315,3 +315,18 @@ test('what results say waits for no sessions that are still to be read', () => {
   learnedMisses({ ...documentOf(shooter), chronographSessions }, shooter.calculate(500).solution);
   expect(isReadLater(chronographSessions)).toBe(true);
 });
+
+test('a G7 that was found with a wrong velocity is nothing to reckon other distances with, until its owner calls it right', () => {
+  const shooter = createShooter({ trueBcG7: 0.33, conditions: { windSpeedKmh: 0 } });
+  shooter.calibrate();
+  shooter.load = { ...shooter.load, muzzleVelocityFps: shooter.load.muzzleVelocityFps + 50 };
+  shooter.enterResult(shooter.fire(600), {}, -2);
+  const { solution } = shooter.calculate(850);
+  const clicksTold = (confirmedChanges: string[]) =>
+    learnedMisses({ ...documentOf(shooter), confirmedChanges }, solution).map(
+      ({ neededClicks }) => neededClicks !== null,
+    );
+  expect(clicksTold([])).toEqual([false]);
+  const { id } = shooter.ledger.calibrationProposals[0]!;
+  expect(clicksTold([`${id} muzzleVelocityFps`])).toEqual([true]);
+});

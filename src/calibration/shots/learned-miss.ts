@@ -2,10 +2,12 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, radToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isMeasuredAbout } from '../../records/measured-velocity';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isReadLater } from '../../shared/read-later';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
+import { calibratedValues } from '../profiles/calibrated-values';
 import { learnedInto } from '../profiles/fitted-by-now';
 import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
@@ -26,6 +28,7 @@ const LEARNED_FROM = [
   'loads',
   'zeroings',
   'chronographSessions',
+  'confirmedChanges',
 ] as const satisfies readonly (keyof LocalData)[];
 
 interface JudgedMisses {
@@ -66,6 +69,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       missingRad: missingRad.elevation,
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
+      isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
       wasMeasured: (muzzleVelocityFps, at) =>
         areSessionsRead &&
         isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
@@ -85,6 +89,15 @@ const judgedOnce = (areSessionsRead: boolean) =>
     return { learned, quiet: last && !isTold ? quietMissOf(last, solution) : null };
   });
 
+const isG7InDoubt = (
+  { calibration, confirmedChanges }: LocalData,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): boolean =>
+  calibratedValues(calibration, rifle, load, { confirmedChanges }).doubtful.some(
+    ({ key, isKept }) => key === 'bcG7' && !isKept,
+  );
+
 const [withoutSessions, withSessions] = [judgedOnce(false), judgedOnce(true)];
 
 /** The first screen doesn't wait for years of sessions: until they are read, a shot may have had either velocity. */
@@ -95,7 +108,7 @@ const HITS = { elevation: 0, wind: 0 };
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = rememberedBeside(
-  [...LEARNED_FROM, 'confirmedChanges'],
+  LEARNED_FROM,
   (document: LocalData, solution: BallisticSolution) => {
     const miss = learnedMisses(document, solution).find(
       ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,

@@ -54,6 +54,8 @@ interface KnownNow {
   /** The results that the load's coefficient was made of. */
   learned?: ReadonlySet<string>;
   wasMeasured?: WasMeasured;
+  /** The load's coefficient was found beside other values, and nobody has called it right since. */
+  isDragInDoubt?: boolean;
 }
 
 /** So many tell enough, and each has to be worked out anew. */
@@ -75,6 +77,7 @@ export function repeatedMiss(
     zeroThen = () => null,
     learned = new Set(),
     wasMeasured = () => false,
+    isDragInDoubt = false,
   }: KnownNow = {},
 ): RepeatedMiss | null {
   const results: ReadResult[] = [];
@@ -113,7 +116,12 @@ export function repeatedMiss(
     if (isTelling) results.push(read);
     if (results.length === MOST_RESULTS) break;
   }
-  const now: Now = { solution, isZeroSure, solvedRad: unroundedRad(solution).elevation + missingRad };
+  const now: Now = {
+    solution,
+    isZeroSure,
+    isDragInDoubt,
+    solvedRad: unroundedRad(solution).elevation + missingRad,
+  };
   const miss = results.length > 0 ? missHere(now, results) : null;
   if (!ofOtherZero || (miss && !miss.isOfFew)) return miss;
   const former = asksForClicks(ofOtherZero) && missOf(now, ofOtherZero, waysMissedOf(ofOtherZero), true);
@@ -123,6 +131,7 @@ export function repeatedMiss(
 interface Now extends Pick<Missing, 'solvedRad'> {
   solution: BallisticSolution;
   isZeroSure: boolean;
+  isDragInDoubt: boolean;
 }
 
 /** The latest result comes first. */
@@ -250,7 +259,7 @@ function likeliest(missingRads: readonly number[]): readonly number[] {
 }
 
 function reckonedWith(
-  { solution: { distanceM, elevationRadSigned, inputs }, isZeroSure }: Now,
+  { solution: { distanceM, elevationRadSigned, inputs }, isZeroSure, isDragInDoubt }: Now,
   results: readonly ReadResult[],
   index: number,
 ) {
@@ -274,11 +283,12 @@ function reckonedWith(
     isSure: formerZeros.find((zero) => zero.at === at)!.isSure,
     groups: groupsAt(at),
   }));
-  return reckonedMiss([ofNow, ...ofFormer], {
+  const here = {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
     liftRad: results[0]!.lifts.nowRad,
-  });
+  };
+  return reckonedMiss([ofNow, ...ofFormer], here, isDragInDoubt);
 }
 
 /** Nearer than the zero, clicks make up for the scope's height above the barrel, which no velocity or drag changes. */
