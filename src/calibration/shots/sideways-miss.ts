@@ -41,14 +41,17 @@ export function sidewaysMiss(
   }
   const [last] = results;
   const { missedRad, openRad } = likeliest(results);
-  // What was last shot with these clicks, and hit, speaks for them in whatever wind.
-  if (!last || isNear(last.missedRad, addedRad) || Math.abs(missedRad - addedRad) <= openRad) return null;
+  const offRad = Math.abs(missedRad - addedRad);
+  if (!last || offRad <= openRad) return null;
+  // What was last shot with these clicks, and hit, speaks for them: here in whatever wind, elsewhere unless that may have hidden the miss.
+  const wasHere = isNearlyAt(last.shot.target.distanceM, solution.distanceM);
+  if (isNear(last.missedRad, addedRad) && (wasHere || offRad > last.openRad)) return null;
   const ofThatSide = results.filter(
     (result) => !isNear(result.missedRad, addedRad) && result.missedRad > addedRad === missedRad > addedRad,
   );
   const here = ofThatSide.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   // From elsewhere, only what must be the scope's tells of these clicks.
-  if (!here && Math.abs(missedRad - addedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
+  if (!here && offRad < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
   const told = here ?? surest(ofThatSide);
   const { twistDirection } = told.shot.snapshot.rifle;
   const solvedRad = solvedWithDrift(solution, twistDirection) + addedRad;
