@@ -65,7 +65,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
       zeroedAt: zeroSaidAt(document, solution),
       turnedAt: since,
-      isSure: zero?.state !== 'unknown',
+      isZeroSure: zero?.state !== 'unknown',
       missingRad: missingRad.elevation,
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
