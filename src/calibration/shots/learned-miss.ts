@@ -14,6 +14,7 @@ import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
 import { type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
+import { isOtherLift, liftsOf } from './result-by-now';
 import { fewShotsText } from './shot-texts';
 import { sidewaysMiss } from './sideways-miss';
 import { hasSameZero, type RepeatedMiss, resultsFor } from './told-miss';
@@ -84,9 +85,14 @@ const judgedOnce = (areSessionsRead: boolean) =>
       .flatMap((miss) => (miss.isOfFew ? miss : (miss.laterOfFew ?? [])))
       .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
     if (ofFew) return { learned, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
-    const last = resultsFor(ledger, solution, load, since).find(isHere);
+    const results = resultsFor(ledger, solution, load, since);
+    const last = results.find(isHere);
     const isTold = [...learned, missToldAtZero(zero)].some((told) => told && told.shot === last?.shot);
-    return { learned, quiet: last && !isTold ? quietMissOf(last, solution) : null };
+    const isWindNew = results.every((result) => {
+      const { shotRad, nowRad } = liftsOf(solution, result);
+      return isOtherLift(solution, shotRad, nowRad);
+    });
+    return { learned, quiet: last && !isTold ? quietMissOf(last, solution, isWindNew) : null };
   });
 
 const isG7InDoubt = (
