@@ -54,3 +54,14 @@ test('what went well before a scope was knocked asks for no other clicks than th
     /cm low at 100 m\. It had hit there before: the scope may have been knocked, or zeroed otherwise\.$/,
   );
 });
+
+test('a group that is hardly a miss at the zero speaks for no knock, and ends nothing that was seen farther away', () => {
+  const { shooter, document, shoot } = createHunter();
+  shoot(100);
+  shoot(500, 2);
+  shoot(100, 0.6);
+  expect(learnedMisses(document(), shooter.calculate(500).solution)).toMatchObject([
+    { isOfOtherZero: false },
+  ]);
+  expect(zeroText(document(), shooter.calculate(500).solution)).toMatch(/cm low at 100 m\. Zeroed since\?$/);
+});

@@ -335,7 +335,8 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     if (!isHitAtZero(result.missingClicks)) {
       const turn = knockedSince(document, solution, results, result.shot.usedAt);
-      const hitAt = lastHitBefore(document, results, result, turnedAt(document, solution));
+      const hitAt =
+        isBeyondHit(result) && lastHitBefore(document, results, result, turnedAt(document, solution));
       const hitUntil = hitAt && flewAsZeroedUntil(flightLedger(document), result, hitAt);
       return { state: 'misses', result, ...(turn && { turn }), ...(hitUntil && { hitUntil }) };
     }
@@ -400,13 +401,20 @@ function knockedSince(
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   const knocked = [...lastOfLoads.values()].find(
     (miss) =>
-      miss.shot.usedAt > at && doesSurelyMiss(miss) && lastHitBefore(document, results, miss, since) !== '',
+      miss.shot.usedAt > at && isBeyondHit(miss) && lastHitBefore(document, results, miss, since) !== '',
   );
   return knocked && { result: knocked, isKnocked: true };
 }
 
-const doesSurelyMiss = ({ missingClicks: { elevation, wind, isWindOpen } }: ZeroResult): boolean =>
-  elevation !== 0 || (wind !== 0 && !isWindOpen);
+/** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */
+function isBeyondHit({ missingClicks, observation }: ZeroResult): boolean {
+  const { elevation, wind, isWindOpen, exactRad } = missingClicks;
+  const chanceRad = Math.hypot(leastMissRad(), leastMissRad(observation.group.shotCount));
+  return (
+    (elevation !== 0 && Math.abs(exactRad.elevation) > chanceRad) ||
+    (wind !== 0 && !isWindOpen && Math.abs(exactRad.wind) > chanceRad)
+  );
+}
 
 const turnedAt = (document: Held, solution: ZeroedPair): string => knownZeroing(document, solution)?.at ?? '';
 
