@@ -1,6 +1,7 @@
 import { clickRadians, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { leastMissRad } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { counted } from '../../shared/words';
@@ -80,7 +81,7 @@ function windText(result: ShotResult): string {
   const { shot, observation } = result;
   // To the right.
   const wentRad = -offClicksOf(result).wind * clickRadians(shot.actualInitialDial);
-  if (Math.abs(wentRad) < leastMissRad(observation.group.shotCount)) return '';
+  if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
   const read = readSideways(result);
   if (!read) return 'Sideways, wind does that, and nobody had entered it.';
   const { missedRad, openRad } = read;

@@ -1,6 +1,6 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
 import { inWay, type ReadResult } from './read-result';
 import { type Reckoned, reckonedMiss, type SeenMiss, type SeenZero } from './reckoned-miss';
 import { SHOTS_OF_GROUP } from './told-miss';

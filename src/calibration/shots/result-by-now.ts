@@ -4,7 +4,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';

@@ -1,8 +1,9 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isWindUnmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
 import { misjudgedWindRad } from '../../ballistics/misjudged-wind';
-import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -110,7 +111,7 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
   return {
     ...result,
     missedRad: centredRad - askedRad(solved, rifle.twistDirection),
-    openRad: Math.max(leastMissRad(group.shotCount), misjudgedWindRad(calculation, isCalm)),
+    openRad: Math.max(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
   };
 }
 

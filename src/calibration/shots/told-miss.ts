@@ -1,6 +1,6 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
 import type { LoadProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
 import { isSameClick } from '../../records/sight';

@@ -1,5 +1,6 @@
 import { clickRadians } from '../../ballistics/angles';
-import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { leastMissRad } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { WORST_TRACKING } from '../../records/scope-click';

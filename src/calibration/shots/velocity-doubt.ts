@@ -1,5 +1,6 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
-import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';

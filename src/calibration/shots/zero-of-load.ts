@@ -1,5 +1,6 @@
 import { clickRadians } from '../../ballistics/angles';
-import { clicksToCentre, isHitAtZero, leastMissRad } from '../../ballistics/missing-at-zero';
+import { leastMissRad } from '../../ballistics/group-centre';
+import { clicksToCentre, isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { scopePartOf } from '../../records/mounted';
@@ -407,9 +408,9 @@ function knockedSince(
 }
 
 /** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */
-function isBeyondHit({ missingClicks, observation }: ZeroResult): boolean {
+function isBeyondHit({ shot, missingClicks, observation }: ZeroResult): boolean {
   const { elevation, wind, isWindOpen, exactRad } = missingClicks;
-  const chanceRad = Math.hypot(leastMissRad(), leastMissRad(observation.group.shotCount));
+  const chanceRad = Math.hypot(leastMissRad(), leastMissRad(observation.group, shot.target.distanceM));
   return (
     (elevation !== 0 && Math.abs(exactRad.elevation) > chanceRad) ||
     (wind !== 0 && !isWindOpen && Math.abs(exactRad.wind) > chanceRad)
