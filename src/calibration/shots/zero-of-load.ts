@@ -336,8 +336,7 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     if (!isHitAtZero(result.missingClicks)) {
       const turn = knockedSince(document, solution, results, result.shot.usedAt);
-      const hitAt =
-        isBeyondHit(result) && lastHitBefore(document, results, result, turnedAt(document, solution));
+      const hitAt = lastHitBefore(document, results, result, turnedAt(document, solution));
       const hitUntil = hitAt && flewAsZeroedUntil(flightLedger(document), result, hitAt);
       return { state: 'misses', result, ...(turn && { turn }), ...(hitUntil && { hitUntil }) };
     }
@@ -401,20 +400,9 @@ function knockedSince(
   const since = turnedAt(document, solution);
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   const knocked = [...lastOfLoads.values()].find(
-    (miss) =>
-      miss.shot.usedAt > at && isBeyondHit(miss) && lastHitBefore(document, results, miss, since) !== '',
+    (miss) => miss.shot.usedAt > at && lastHitBefore(document, results, miss, since) !== '',
   );
   return knocked && { result: knocked, isKnocked: true };
-}
-
-/** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */
-function isBeyondHit({ shot, missingClicks, observation }: ZeroResult): boolean {
-  const { elevation, wind, isWindOpen, exactRad } = missingClicks;
-  const chanceRad = Math.hypot(leastMissRad(), leastMissRad(observation.group, shot.target.distanceM));
-  return (
-    (elevation !== 0 && Math.abs(exactRad.elevation) > chanceRad) ||
-    (wind !== 0 && !isWindOpen && Math.abs(exactRad.wind) > chanceRad)
-  );
 }
 
 const turnedAt = (document: Held, solution: ZeroedPair): string => knownZeroing(document, solution)?.at ?? '';
@@ -423,19 +411,34 @@ const turnedAt = (document: Held, solution: ZeroedPair): string => knownZeroing(
 function lastHitBefore(
   { zeroings }: Held,
   results: readonly ZeroResult[],
-  { shot: { usedAt, snapshot } }: ZeroResult,
+  miss: ZeroResult,
   since: string,
 ): string {
+  const { usedAt, snapshot } = miss.shot;
   const { rifle, load } = snapshot;
   const words = zeroings.flatMap((said) =>
-    said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses ? said.at : [],
+    said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses && isBeyond(miss)
+      ? said.at
+      : [],
   );
-  const hits = results.flatMap(({ shot, missingClicks }) => {
+  const hits = results.flatMap((result) => {
+    const { shot, missingClicks } = result;
     const isOfLoad = shot.snapshot.load.id === load.id && isSameRound(shot.snapshot.load, load);
-    return isOfLoad && isHitAtZero(missingClicks) ? shot.usedAt : [];
+    return isOfLoad && isHitAtZero(missingClicks) && isBeyond(miss, result) ? shot.usedAt : [];
   });
   const isBefore = (at: string) => at >= since && at < usedAt;
   return [...words, ...hits].filter(isBefore).sort().at(-1) ?? '';
+}
+
+/** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */
+function isBeyond(miss: ZeroResult, hit?: ZeroResult): boolean {
+  const { elevation, wind, isWindOpen } = miss.missingClicks;
+  const openOf = ({ shot, observation }: ZeroResult) =>
+    leastMissRad(observation.group, shot.target.distanceM);
+  const chanceRad = Math.hypot(hit ? openOf(hit) : leastMissRad(), openOf(miss));
+  const isApart = (turret: 'elevation' | 'wind') =>
+    Math.abs(miss.missingClicks.exactRad[turret] - (hit?.missingClicks.exactRad[turret] ?? 0)) > chanceRad;
+  return (elevation !== 0 && isApart('elevation')) || (wind !== 0 && !isWindOpen && isApart('wind'));
 }
 
 /** What was last found out of the load at any zero of its rifle, if that was a hit. */
