@@ -75,9 +75,11 @@ const judgedOnce = (areSessionsRead: boolean) =>
         areSessionsRead &&
         isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
     });
+    // A scope that was knocked is another one sideways, too.
+    const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
     const misses = [
       repeated && ownZero.asStored(repeated),
-      sidewaysMiss(ledger, solution, load, since, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
+      sidewaysMiss(ledger, solution, load, movedSince, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
     const learned = misses.filter(({ isOfFew }) => !isOfFew);
     const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);

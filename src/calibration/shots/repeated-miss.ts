@@ -66,9 +66,9 @@ function missTold(now: Now, read: readonly ReadResult[], known: KnownOfLoad): Re
   // Together they have told how far crosswinds lift the load.
   const liftedShares = reckoned.map((each) => each.liftedShares);
   const results = read.map((result) => ({ ...result, liftedShares }));
-  const ofNow = results
-    .filter(({ formerZero }) => formerZero === null)
-    .slice(0, Math.max(...reckoned.map(({ count }) => count)));
+  const sinceZeroed = results.filter(({ formerZero }) => formerZero === null);
+  const count = Math.max(...reckoned.map((each) => each.count));
+  const [ofNow, contradicted] = [sinceZeroed.slice(0, count), sinceZeroed[count]];
   const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
 
   const inAnyWind = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
@@ -77,9 +77,10 @@ function missTold(now: Now, read: readonly ReadResult[], known: KnownOfLoad): Re
   const [last] = here;
   const group = here.find((result) => !isOfFew(result));
   const miss = group ? missSeen(now, group) : missElsewhere(now, ofNow, ofFormer, reckoned);
-  if (!last || last === group) return miss;
   // One or two shots are no reason to forget what groups have shown.
-  return miss ? { ...miss, laterOfFew: last } : missSeen(now, last);
+  const isOnlyOfFew = !!last && last !== group;
+  const told = isOnlyOfFew ? (miss ? { ...miss, laterOfFew: last } : missSeen(now, last)) : miss;
+  return told && contradicted ? { ...told, movedSince: contradicted.shot.usedAt } : told;
 }
 
 const missSeen = (now: Now, result: ReadResult): RepeatedMiss | null =>
