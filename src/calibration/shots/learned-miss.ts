@@ -14,7 +14,6 @@ import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
 import { type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
-import { isOtherLift, liftsOf } from './result-by-now';
 import { fewShotsText } from './shot-texts';
 import { sidewaysMiss } from './sideways-miss';
 import { hasSameZero, type RepeatedMiss, resultsFor } from './told-miss';
@@ -90,11 +89,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const results = resultsFor(ledger, solution, load, since);
     const last = results.find(isHere);
     const isTold = [...learned, missToldAtZero(zero)].some((told) => told && told.shot === last?.shot);
-    const isWindNew = results.every((result) => {
-      const { shotRad, nowRad } = liftsOf(solution, result);
-      return isOtherLift(solution, shotRad, nowRad);
-    });
-    return { learned, quiet: last && !isTold ? quietMissOf(last, solution, isWindNew) : null };
+    return { learned, quiet: last && !isTold ? quietMissOf(last, solution, results) : null };
   });
 
 const isG7InDoubt = (

@@ -16,7 +16,7 @@ import {
 } from './read-result';
 import type { Reckoned } from './reckoned-miss';
 import { type KnownOfLoad, reckonedWays } from './reckoned-ways';
-import { isAirOpen, isOtherLift } from './result-by-now';
+import { isAirOpen, isWindOther } from './result-by-now';
 import { type KnownOfResults, tellingResults } from './telling-results';
 import { LARGE_MISS_MOA, type Missing, type RepeatedMiss, toldMiss } from './told-miss';
 
@@ -73,7 +73,7 @@ function missTold(now: Now, read: readonly ReadResult[], known: KnownOfLoad): Re
 
   const inAnyWind = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   // What was seen in such a wind goes before what another one leaves open.
-  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result)), ...inAnyWind];
+  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result.lifts)), ...inAnyWind];
   const [last] = here;
   const group = here.find((result) => !isOfFew(result));
   const miss = group ? missSeen(now, group) : missElsewhere(now, ofNow, ofFormer, reckoned);
@@ -123,9 +123,6 @@ const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
       : missedRads,
   );
 
-const isWindOther = (solution: BallisticSolution, { lifts }: ReadResult): boolean =>
-  isOtherLift(solution, lifts.shotRad, lifts.nowRad);
-
 function missOf(
   { solution, solvedRad }: Now,
   result: ReadResult,
@@ -148,7 +145,7 @@ function missOf(
       ...miss,
       isOfFew: isOfFew(result),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
-      ...(isWindOther(solution, result) && { isWindOther: true }),
+      ...(isWindOther(solution, result.lifts) && { isWindOther: true }),
     }
   );
 }
