@@ -330,3 +330,21 @@ test('a G7 that was found with a wrong velocity is nothing to reckon other dista
   const { id } = shooter.ledger.calibrationProposals[0]!;
   expect(clicksTold([`${id} muzzleVelocityFps`])).toEqual([true]);
 });
+
+test('a scope that was knocked far up is known to be another one sideways, too, though it had been sure there', () => {
+  const conditions = { windSpeedKmh: 0, windFromClock: 3 };
+  const shooter = createShooter({ trueBcG7: 0.3, conditions });
+  const shoot = (distanceM: number, impactVertical: string, impactHorizontal: string) => {
+    const { windClicks } = shooter.calculate(distanceM).solution;
+    const shot = shooter.fire(distanceM, undefined, `${windClicks}`);
+    shooter.enterResult(shot, { impactVertical, impactHorizontal, shotCount: '5' });
+  };
+  const turretsTold = () =>
+    learnedMisses(documentOf(shooter), shooter.calculate(200).solution).map(({ turret }) => turret);
+  for (const distanceM of [100, 200, 300]) shoot(distanceM, '0', '0');
+  conditions.windSpeedKmh = 25;
+  shoot(200, '0', '-9');
+  expect(turretsTold()).toEqual([]);
+  shoot(200, '+28', '-9');
+  expect(turretsTold()).toEqual(['elevation', 'wind']);
+});

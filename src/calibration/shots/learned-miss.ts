@@ -14,7 +14,6 @@ import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
 import { type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
-import { isOtherLift, liftsOf } from './result-by-now';
 import { fewShotsText } from './shot-texts';
 import { sidewaysMiss } from './sideways-miss';
 import { hasSameZero, type RepeatedMiss, resultsFor } from './told-miss';
@@ -75,9 +74,11 @@ const judgedOnce = (areSessionsRead: boolean) =>
         areSessionsRead &&
         isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
     });
+    // A scope that was knocked is another one sideways, too.
+    const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
     const misses = [
       repeated && ownZero.asStored(repeated),
-      sidewaysMiss(ledger, solution, load, since, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
+      sidewaysMiss(ledger, solution, load, movedSince, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
     const learned = misses.filter(({ isOfFew }) => !isOfFew);
     const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
@@ -88,11 +89,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const results = resultsFor(ledger, solution, load, since);
     const last = results.find(isHere);
     const isTold = [...learned, missToldAtZero(zero)].some((told) => told && told.shot === last?.shot);
-    const isWindNew = results.every((result) => {
-      const { shotRad, nowRad } = liftsOf(solution, result);
-      return isOtherLift(solution, shotRad, nowRad);
-    });
-    return { learned, quiet: last && !isTold ? quietMissOf(last, solution, isWindNew) : null };
+    return { learned, quiet: last && !isTold ? quietMissOf(last, solution, results) : null };
   });
 
 const isG7InDoubt = (

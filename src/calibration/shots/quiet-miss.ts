@@ -7,7 +7,7 @@ import { isOtherVelocity } from '../../records/measured-velocity';
 import { counted } from '../../shared/words';
 import type { ShotResult } from '../ledger/shot-results';
 import { LIKELY_LIFT } from './reckoned-miss';
-import { liftsOf } from './result-by-now';
+import { isWindOther, liftsOf } from './result-by-now';
 import { wasCentred, windOfShot } from './shot-texts';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, type RepeatedMiss } from './told-miss';
@@ -19,12 +19,12 @@ export interface QuietMiss extends ShotResult {
 
 /**
  * Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
- * `isWindNew`: no group was shot in such a crosswind yet.
+ * `all`: what else was shot with the load since the scope was turned.
  */
 export function quietMissOf(
   result: ShotResult,
   solution: BallisticSolution,
-  isWindNew = false,
+  all: readonly ShotResult[] = [],
 ): QuietMiss | null {
   const { inputs } = solution;
   const { inputs: then } = result.shot.snapshot.calculation;
@@ -33,6 +33,7 @@ export function quietMissOf(
     then.bcG7 === inputs.bcG7 &&
     !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
   if (!isOfNow) return null;
+  const isWindNew = all.every((each) => isWindOther(solution, liftsOf(solution, each)));
   const whys = [
     wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution),
     isWindNew && liftText(result, solution),

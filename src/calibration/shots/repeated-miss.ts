@@ -16,7 +16,7 @@ import {
 } from './read-result';
 import type { Reckoned } from './reckoned-miss';
 import { type KnownOfLoad, reckonedWays } from './reckoned-ways';
-import { isAirOpen, isOtherLift } from './result-by-now';
+import { isAirOpen, isWindOther } from './result-by-now';
 import { type KnownOfResults, tellingResults } from './telling-results';
 import { LARGE_MISS_MOA, type Missing, type RepeatedMiss, toldMiss } from './told-miss';
 
@@ -66,20 +66,21 @@ function missTold(now: Now, read: readonly ReadResult[], known: KnownOfLoad): Re
   // Together they have told how far crosswinds lift the load.
   const liftedShares = reckoned.map((each) => each.liftedShares);
   const results = read.map((result) => ({ ...result, liftedShares }));
-  const ofNow = results
-    .filter(({ formerZero }) => formerZero === null)
-    .slice(0, Math.max(...reckoned.map(({ count }) => count)));
+  const sinceZeroed = results.filter(({ formerZero }) => formerZero === null);
+  const count = Math.max(...reckoned.map((each) => each.count));
+  const [ofNow, contradicted] = [sinceZeroed.slice(0, count), sinceZeroed[count]];
   const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
 
   const inAnyWind = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   // What was seen in such a wind goes before what another one leaves open.
-  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result)), ...inAnyWind];
+  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result.lifts)), ...inAnyWind];
   const [last] = here;
   const group = here.find((result) => !isOfFew(result));
   const miss = group ? missSeen(now, group) : missElsewhere(now, ofNow, ofFormer, reckoned);
-  if (!last || last === group) return miss;
   // One or two shots are no reason to forget what groups have shown.
-  return miss ? { ...miss, laterOfFew: last } : missSeen(now, last);
+  const isOnlyOfFew = !!last && last !== group;
+  const told = isOnlyOfFew ? (miss ? { ...miss, laterOfFew: last } : missSeen(now, last)) : miss;
+  return told && contradicted ? { ...told, movedSince: contradicted.shot.usedAt } : told;
 }
 
 const missSeen = (now: Now, result: ReadResult): RepeatedMiss | null =>
@@ -122,9 +123,6 @@ const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
       : missedRads,
   );
 
-const isWindOther = (solution: BallisticSolution, { lifts }: ReadResult): boolean =>
-  isOtherLift(solution, lifts.shotRad, lifts.nowRad);
-
 function missOf(
   { solution, solvedRad }: Now,
   result: ReadResult,
@@ -147,7 +145,7 @@ function missOf(
       ...miss,
       isOfFew: isOfFew(result),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
-      ...(isWindOther(solution, result) && { isWindOther: true }),
+      ...(isWindOther(solution, result.lifts) && { isWindOther: true }),
     }
   );
 }

@@ -68,6 +68,9 @@ export function liftsOf({ inputs }: BallisticSolution, { shot }: ShotResult): Li
 export const isOtherLift = ({ inputs }: BallisticSolution, oneRad: number, otherRad: number): boolean =>
   Math.abs(oneRad - otherRad) > clickRadians(inputs) / 2;
 
+export const isWindOther = (solution: BallisticSolution, { shotRad, nowRad }: Lifts): boolean =>
+  isOtherLift(solution, shotRad, nowRad);
+
 /** What a load that missed by so much does in the wind of now: so rough a figure explains a miss, or adds to it, and a hit stays one. */
 export function missedInWindOfNow(
   missedRad: number,

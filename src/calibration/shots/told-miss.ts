@@ -31,6 +31,8 @@ export interface RepeatedMiss extends ShotResult {
   isAirOpen?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
   isWindOther?: boolean;
+  /** When the last group was shot that contradicts the later ones: the scope was moved since. */
+  movedSince?: string;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
 }

@@ -36,11 +36,12 @@ export function untruthOf(
 ): string | undefined {
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
   const seenM = seen.map((each) => each.distanceM);
-  // Nobody can tell less from a misjudged wind, be it that of now or of all that was seen.
-  const surestRad = seen.length > 0 ? Math.min(...seen.map(({ openWindRad }) => openWindRad)) : 0;
+  // Nobody can tell less from the wind, be it that of now or of all that was seen.
+  const surestRad = (open: 'openLiftRad' | 'openWindRad') =>
+    seen.length > 0 ? Math.min(...seen.map((each) => each[open])) : 0;
   const openRad: Angles = {
-    elevation: Math.abs(liftRad),
-    wind: Math.max(surestRad, misjudgedWindRad(page.solution)),
+    elevation: Math.max(surestRad('openLiftRad'), Math.abs(liftRad)),
+    wind: Math.max(surestRad('openWindRad'), misjudgedWindRad(page.solution)),
   };
   const isSeen = seenM.includes(distanceM);
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
