@@ -11,6 +11,9 @@ export const LEAST_MISS_MOA = 0.5;
 /** That is so of three shots. The centre of more is known better. */
 const FEW_SHOTS = 3;
 
+/** The centre of so many is known to about a click. */
+export const TELLING_SHOTS = 8;
+
 /** How far from its centre a usual shot goes up or down, if half of three may be so far off together as is no miss. */
 const USUAL_SPREAD_RAD = (LEAST_MISS_MOA / 2) * Math.sqrt(FEW_SHOTS) * RADIANS_PER_MOA;
 /** One small group may be luck: what is usual counts as much as so many of its shots. */

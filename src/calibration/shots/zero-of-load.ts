@@ -1,6 +1,6 @@
 import { clickRadians } from '../../ballistics/angles';
 import { leastMissRad } from '../../ballistics/group-centre';
-import { clicksToCentre, isHitAtZero } from '../../ballistics/missing-at-zero';
+import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { scopePartOf } from '../../records/mounted';
@@ -87,8 +87,8 @@ export interface HitAtZero {
   /** By its owner's word; otherwise a shot has shown it. */
   isSaid: boolean;
   saidBy?: string;
-  /** How far beside the middle it was seen to hit, on whichever turret that is more. */
-  besideClicks?: number;
+  /** The group that has shown it; it may have gone beside the middle by a little. */
+  result?: ZeroResult;
 }
 
 export interface OtherRifle {
@@ -353,8 +353,8 @@ const hitOfWord = ({ at, saidAt = at, zeroDistanceM, saidBy }: Zeroing): HitAtZe
   saidBy,
 });
 
-function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero {
-  const { elevation, wind } = clicksToCentre(missingClicks);
+function hitOfShot(result: ZeroResult): HitAtZero {
+  const { shot, observation } = result;
   return {
     state: 'hits',
     since: firedAt(shot),
@@ -362,7 +362,7 @@ function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero 
     distanceM: shot.target.distanceM,
     isSaid: false,
     saidBy: observation.id,
-    besideClicks: Math.max(Math.abs(elevation), Math.abs(wind)),
+    result,
   };
 }
 
