@@ -113,7 +113,8 @@ export function howToZero(missing: MissingClicks): string {
   const centring = clicksToCentre(missing);
   if (isHitAtZero(missing)) {
     const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
-    return isBeside ? 'Leave the scope as it is: so little may be chance, or the wind.' : '';
+    const larger = centring.elevation === 0 ? '' : ' A larger group tells, best in calm air.';
+    return isBeside ? `Leave the scope as it is: so little may be chance, or the wind.${larger}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
   const ofWind = windClicks + untoldWind;

@@ -40,7 +40,7 @@ export function zeroFirstText(document: LocalData, pair: ZeroedPair): string {
       : openZeroText(document, pair);
   return (
     open &&
-    `${open} Find out before the day’s first shot, with ${TELLING_SHOTS} shots or more at ${pair.inputs.zeroDistanceM} m: the calibration would take a miss there for another G7.`
+    `${open} Find out before the day’s first shot, with ${TELLING_SHOTS} shots or more there: the calibration would take a miss there for another G7.`
   );
 }
 
