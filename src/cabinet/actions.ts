@@ -6,6 +6,7 @@ import type { LocalData } from '../document/local-data';
 import { ownerNames } from '../document/owner-addresses';
 import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
+import { isInDevelopment } from '../records/dependencies';
 import { errorText } from '../shared/error-text';
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
 import { maximaGoneWith } from './charge-limits';
@@ -146,6 +147,7 @@ export function createCabinetActions(ports: CabinetPorts) {
   const knownOf = (targets: readonly PersonalItemRef[]): KnownOfDeleted => ({
     changed: changedUnseen(targets),
     maxima: maximaGoneWith(documents.latest(), targets),
+    isInDevelopment: targets.some((target) => isInDevelopment(findItem(documents.latest(), target) ?? {})),
   });
 
   return {

@@ -9,13 +9,18 @@ const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolea
 
 const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
 
+/** Whoever puts a session away because it was measured wrong has to know that. */
+const developmentText = (isInDevelopment: boolean): string | false =>
+  isInDevelopment &&
+  'Velocities that were added to a run in LOAD DEVELOPMENT stay there, and count until you take them back out of the run.';
+
 export function lifecycleReview(plan: LifecyclePlan): Question {
   const { action, targetLabel, dependencies, isInDevelopment, activeSelectionChanges } = plan;
   const message = paragraphs(
     targetLabel,
     dependencies.length > 0 &&
       `${dependencies.length} linked record(s) will remain intact and will not be deleted.`,
-    isInDevelopment && 'Its rounds that were added to a run in LOAD DEVELOPMENT stay there.',
+    developmentText(isInDevelopment),
     activeSelectionChanges.length > 0 && 'This item is active; the active selection will be cleared.',
   );
   return action === 'trash'
@@ -35,6 +40,7 @@ export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
   const message = paragraphs(
     listed(items.map(({ label }) => label)),
     `Exact selection: ${count}. ${linked} linked record reference(s) remain intact; nothing cascades.${selections}`,
+    developmentText(action === 'trash' && items.some(({ lifecyclePlan }) => lifecyclePlan.isInDevelopment)),
   );
   return action === 'trash'
     ? {
@@ -56,22 +62,29 @@ export interface KnownOfDeleted {
   /** Names of those that another phone has changed unseen. */
   changed: readonly string[];
   maxima: readonly string[];
+  /** Load development has rounds of some. */
+  isInDevelopment: boolean;
 }
-const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [] };
+const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [], isInDevelopment: false };
 
 const maximaText = (maxima: readonly string[]): string | false =>
   maxima.length > 0 &&
   `From then on, no charge is compared with ${listedInLine(maxima)}. If that still holds, note it elsewhere first.`;
 
-export function emptyTrashReviews(plan: EmptyTrashPlan, { changed, maxima } = NOTHING_KNOWN): Question[] {
+const knownTexts = ({ changed, maxima, isInDevelopment }: KnownOfDeleted) => [
+  unseenText(changed),
+  maximaText(maxima),
+  developmentText(isInDevelopment),
+];
+
+export function emptyTrashReviews(plan: EmptyTrashPlan, known = NOTHING_KNOWN): Question[] {
   const labels = emptyTrashLabels(plan);
   return [
     {
       title: `Review Empty Trash (${labels.length})`,
       message: paragraphs(
         listed(labels),
-        unseenText(changed),
-        maximaText(maxima),
+        ...knownTexts(known),
         'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
       ),
       confirm: 'CONTINUE',
@@ -88,10 +101,7 @@ export function emptyTrashReviews(plan: EmptyTrashPlan, { changed, maxima } = NO
   ];
 }
 
-export function deletionReviews(
-  plan: PermanentDeletionPlan,
-  { changed, maxima } = NOTHING_KNOWN,
-): Question[] {
+export function deletionReviews(plan: PermanentDeletionPlan, known = NOTHING_KNOWN): Question[] {
   const { targetLabel, dependencies, preservedAuditReferences, attachments } = plan;
   const facts = [
     dependencies.length > 0
@@ -109,8 +119,7 @@ export function deletionReviews(
       title: 'Review permanent deletion',
       message: paragraphs(
         targetLabel,
-        unseenText(changed),
-        maximaText(maxima),
+        ...knownTexts(known),
         facts.join('\n'),
         'The live item will be removed and cannot be restored.',
       ),
