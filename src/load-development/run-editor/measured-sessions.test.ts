@@ -7,6 +7,7 @@ import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixtur
 import { applyDevelopmentChronographImport } from './chronograph-import';
 import { reviewedSession, shareOut } from './chronograph-rounds';
 import { measuredSession } from './measured-sessions';
+import { shownShotTime } from './run-times';
 import { leftOutInSession } from './said-of-shots';
 
 const SESSION = { id: 'session-1', loadId: 'load-1', source: 'garmin' } as ChronographSession;
@@ -83,6 +84,26 @@ test.each<[string, Exported, Exported]>([
   expect(velocitiesIn(twice.run)).toEqual([SPEEDS.slice(0, 2), SPEEDS.slice(2)]);
   const inOther = added(createRun(plan), exported(second), once);
   expect(velocitiesIn(inOther.run).flat()).toEqual(SPEEDS.slice(0, first.from ?? 0));
+});
+
+test.each([
+  ['May 01, 2026 10:12', '10:12:30 AM', '2026-05-01'],
+  ['30.12.2026', '', '2026-12-30'],
+  ['01-05-2026', '10:12:30', ''],
+  // Nobody had saved a day that was still to come.
+  ['01-12-2026', '10:12:30', '2026-01-12'],
+  ['', '10:12:30', ''],
+])('shots of a file with the date %j and the time %j were fired on %j', (firedOn, time, day) => {
+  const text = ['#,Speed (FPS),Time', `1,2701.2,${time}`, `2,2702.4,${time}`].join('\n');
+  const file = measuredSession({
+    ...{
+      ...SESSION,
+      createdAt: firedOn === '01-12-2026' ? '2026-06-01T12:00:00.000Z' : '2027-01-03T12:00:00.000Z',
+    },
+    facts: { firedOn, bulletWeightGrains: null },
+    garminShotViewImport: parseGarminShotViewCsv({ fileName: 'a.csv', text }),
+  })!;
+  expect(shownShotTime(added(createRun(plan), file).run)).toBe(day);
 });
 
 test('a session without its rounds can’t be shared out', () => {

@@ -6,6 +6,7 @@ import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-t
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { weightsIn } from '../../records/charges/weights-in-words';
 import type { ChronographSession } from '../../records/chronograph-session';
+import { dayShot } from '../../records/session-words';
 import { textOf } from '../../shared/stored-values';
 
 export type MeasuredRound = Pick<
@@ -20,6 +21,9 @@ export type MeasuredRound = Pick<
 /** What is shared out of a chronograph's file. That of a LabRadar is kept whole, with its traces. */
 export interface MeasuredSession {
   readonly source?: 'garmin';
+  readonly fileName?: string;
+  /** The day of its first round, where its file or its owner names a single one. */
+  readonly firedOn?: string;
   /** What the owner calls all of its rounds, where that tells of a weight: it may be their charge. */
   readonly about?: string;
   readonly shots: readonly MeasuredRound[];
@@ -52,7 +56,14 @@ export function measuredSession(session: ChronographSession): MeasuredSession | 
     const round = withPossibleVelocity(shot);
     return round.v0Fps !== null && leftOut.has(place) ? { ...round, isLeftOut: true as const } : round;
   });
-  return { ...measured, shots, ...(about && { about }) };
+  const firedOn = dayShot(session);
+  return {
+    ...measured,
+    shots,
+    ...(fileName && { fileName }),
+    ...(firedOn && { firedOn }),
+    ...(about && { about }),
+  };
 }
 
 /** The round was fired, and what no bullet can have was misread: its velocity is unknown. */
