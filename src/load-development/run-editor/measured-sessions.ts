@@ -7,6 +7,7 @@ import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { weightsIn } from '../../records/charges/weights-in-words';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { dayShot } from '../../records/session-words';
+import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 
 export type MeasuredRound = Pick<
@@ -31,7 +32,7 @@ export interface MeasuredSession {
 }
 
 /** Null where not every round is known: older releases kept less, and other files hold only velocities. */
-export function measuredSession(session: ChronographSession): MeasuredSession | null {
+export const measuredSession = remembered((session: ChronographSession): MeasuredSession | null => {
   const { labradarImport, garminShotViewImport: garmin, facts, fileName } = session as EvidenceSession;
   const about = [garmin?.summary?.sessionNote, fileName]
     .map(textOf)
@@ -64,7 +65,7 @@ export function measuredSession(session: ChronographSession): MeasuredSession | 
     ...(firedOn && { firedOn }),
     ...(about && { about }),
   };
-}
+});
 
 /** The round was fired, and what no bullet can have was misread: its velocity is unknown. */
 const withPossibleVelocity = (shot: MeasuredRound): MeasuredRound =>

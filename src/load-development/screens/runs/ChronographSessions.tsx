@@ -37,6 +37,7 @@ import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePlannedPowder, useWrittenWords } from '../written-words';
+import { TakeBackRounds } from './OutlivedSessions';
 import { RunsWithRounds } from './RunsWithRounds';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
@@ -349,13 +350,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
           primary
         />
       )}
-      {added.length > 0 && (
-        <LdButton
-          disabled={isLocked}
-          label={`TAKE ${counted(added.length, 'round').toUpperCase()} BACK OUT OF THIS RUN`}
-          onPress={() => void bench.takeBackImport(session.id)}
-        />
-      )}
+      {added.length > 0 && <TakeBackRounds importId={session.id} rounds={added.length} />}
     </>
   );
 }
