@@ -9,18 +9,13 @@ const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolea
 
 const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
 
-/** Whoever puts a session away because it was measured wrong has to know that. */
-const developmentText = (isInDevelopment: boolean): string | false =>
-  isInDevelopment &&
-  'Velocities that were added to a run in LOAD DEVELOPMENT stay there, and count until you take them back out of the run.';
-
-export function lifecycleReview(plan: LifecyclePlan): Question {
-  const { action, targetLabel, dependencies, isInDevelopment, activeSelectionChanges } = plan;
+export function lifecycleReview(plan: LifecyclePlan, stays: readonly string[]): Question {
+  const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
   const message = paragraphs(
     targetLabel,
     dependencies.length > 0 &&
       `${dependencies.length} linked record(s) will remain intact and will not be deleted.`,
-    developmentText(isInDevelopment),
+    ...stays,
     activeSelectionChanges.length > 0 && 'This item is active; the active selection will be cleared.',
   );
   return action === 'trash'
@@ -28,7 +23,7 @@ export function lifecycleReview(plan: LifecyclePlan): Question {
     : { title: 'Archive item?', message, confirm: 'Archive' };
 }
 
-export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
+export function bulkReview({ action, items }: BulkLifecyclePlan, stays: readonly string[]): Question {
   const count = items.length;
   let linked = 0;
   let cleared = 0;
@@ -40,7 +35,7 @@ export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
   const message = paragraphs(
     listed(items.map(({ label }) => label)),
     `Exact selection: ${count}. ${linked} linked record reference(s) remain intact; nothing cascades.${selections}`,
-    developmentText(action === 'trash' && items.some(({ lifecyclePlan }) => lifecyclePlan.isInDevelopment)),
+    ...(action === 'trash' ? stays : []),
   );
   return action === 'trash'
     ? {
@@ -62,19 +57,18 @@ export interface KnownOfDeleted {
   /** Names of those that another phone has changed unseen. */
   changed: readonly string[];
   maxima: readonly string[];
-  /** Load development has rounds of some. */
-  isInDevelopment: boolean;
+  stays: readonly string[];
 }
-const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [], isInDevelopment: false };
+const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [], stays: [] };
 
 const maximaText = (maxima: readonly string[]): string | false =>
   maxima.length > 0 &&
   `From then on, no charge is compared with ${listedInLine(maxima)}. If that still holds, note it elsewhere first.`;
 
-const knownTexts = ({ changed, maxima, isInDevelopment }: KnownOfDeleted) => [
+const knownTexts = ({ changed, maxima, stays }: KnownOfDeleted) => [
   unseenText(changed),
   maximaText(maxima),
-  developmentText(isInDevelopment),
+  ...stays,
 ];
 
 export function emptyTrashReviews(plan: EmptyTrashPlan, known = NOTHING_KNOWN): Question[] {
