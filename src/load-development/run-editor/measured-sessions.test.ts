@@ -110,6 +110,34 @@ test('a session without its rounds can’t be shared out', () => {
   expect(measuredSession(SESSION)).toBeNull();
 });
 
+test('who shares rounds out sees which ones were misread, and what is written of them', () => {
+  const speeds = [2701, 2704, 1402, 2703, 9000, 2706];
+  const text = [
+    '#,Speed (FPS),Shot Notes',
+    ...speeds.map((fps, i) => `${i + 1},${fps},${i === 3 ? 'Double feed' : ''}`),
+  ];
+  const garminShotViewImport = parseGarminShotViewCsv({ fileName: 'a.csv', text: text.join('\n') });
+  const file = measuredSession({ ...SESSION, garminShotViewImport })!;
+  const run = createRun(plan);
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const shared = (leftOut?: Record<string, boolean>) =>
+    shareOut({ run, step: null, snapshot }, file, { order: 'ascending', leftOut });
+  const { rounds } = shared();
+  expect(rounds.map(({ isMisread, remark }) => remark || isMisread)).toEqual([
+    ...[false, false, true],
+    ...['Double feed', true, false],
+  ]);
+  expect(rounds.map(({ velocityFps }) => velocityFps)[4]).toBeNull();
+
+  const reviewed = shared({ [rounds[2]!.id]: true });
+  const payload = reviewedSession(run, reviewed.session, reviewed.rounds);
+  const applied = applyDevelopmentChronographImport(run, payload);
+  expect(applied.results.map(({ actualShotsFired }) => actualShotsFired)).toEqual([5, 1]);
+  expect(leftOutInSession(run, applied, payload, run.createdAt)).toMatchObject([
+    { decision: 'exclude', reason: 'chronograph_error' },
+  ]);
+});
+
 test('a round that was left out of its session is no velocity of a run either', () => {
   const text = ['#,Speed (FPS)', ...SPEEDS.map((fps, i) => `${i + 1},${fps}`)].join('\n');
   const garminShotViewImport = parseGarminShotViewCsv({ fileName: 'a.csv', text });

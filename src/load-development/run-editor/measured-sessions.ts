@@ -1,6 +1,6 @@
 import type { LabradarParserManifest, LabradarShot } from '../../chronograph/labradar/labradar-types';
 import { isCompleteLabradarImport } from '../../chronograph/labradar/parse-labradar';
-import { placesLeftOut } from '../../chronograph/left-out';
+import { misreadings, placesLeftOut } from '../../chronograph/left-out';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
@@ -17,6 +17,8 @@ export type MeasuredRound = Pick<
   readonly notes?: string;
   /** The session's figures do without it. */
   readonly isLeftOut?: true;
+  /** No bullet can have that velocity, or it lies far from all others. */
+  readonly isMisread?: true;
 };
 
 /** What is shared out of a chronograph's file. That of a LabRadar is kept whole, with its traces. */
@@ -53,9 +55,12 @@ export const measuredSession = remembered((session: ChronographSession): Measure
         })
       : [],
   );
-  const shots = measured.shots.map((shot, place) => {
+  const counting = measured.shots.flatMap(({ v0Fps }, place) => (leftOut.has(place) ? [] : (v0Fps ?? [])));
+  const misread = misreadings({ acceptedVelocitiesFps: counting });
+  const shots = measured.shots.map((shot, place): MeasuredRound => {
     const round = withPossibleVelocity(shot);
-    return round.v0Fps !== null && leftOut.has(place) ? { ...round, isLeftOut: true as const } : round;
+    if (round.v0Fps !== null && leftOut.has(place)) return { ...round, isLeftOut: true };
+    return round !== shot || misread.includes(round.v0Fps!) ? { ...round, isMisread: true } : round;
   });
   const firedOn = dayShot(session);
   return {

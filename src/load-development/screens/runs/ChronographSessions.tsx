@@ -226,9 +226,10 @@ interface Told {
   rounds: RoundChoices;
   /** Those that were moved without the ones after them. */
   alone: readonly string[];
+  leftOut: Readonly<Record<string, boolean>>;
 }
 
-const NOTHING_TOLD: Told = { rounds: {}, alone: [] };
+const NOTHING_TOLD: Told = { rounds: {}, alone: [], leftOut: {} };
 
 interface RoundSharingProps extends Pick<SavedSession, 'importData'> {
   place: Places['run'];
@@ -254,6 +255,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
       shareOut({ run, step, snapshot, powder }, importData, {
         choices: told.rounds,
         alone: told.alone,
+        leftOut: told.leftOut,
         order: told.order,
         typed,
       }),
@@ -336,6 +338,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
           )}
           <SharedRounds
             isRowRight={isTold || (doubt === '' && order !== 'custom')}
+            onLeaveOut={(id, isOut) => tell({ ...told, leftOut: { ...told.leftOut, [id]: isOut } })}
             onMove={move}
             place={place}
             rounds={waiting}
