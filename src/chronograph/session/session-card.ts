@@ -9,7 +9,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { toldVelocity } from '../../records/session-figures';
 import { roundTo } from '../../shared/numbers';
 import { listOf, textOf } from '../../shared/stored-values';
-import { otherFiguresLines } from '../left-out';
+import { otherFiguresLines, placesLeftOut } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
@@ -93,7 +93,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     setup: setupText(session, document),
     boxes: load ? boxQuestion(load, session, document) : null,
     fromBox: session.fromBox,
-    meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
+    meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${ignoredIn(session)} ignored`,
     figures: [
       muted(`SD ${sd} | ES ${es} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`),
       ...otherFiguresLines(session, document.settings),
@@ -123,6 +123,10 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
         : null,
   };
 }
+
+/** Whoever takes a velocity out of those that count needn't write it down among the others. */
+const ignoredIn = (session: EvidenceSession): number =>
+  Math.max(placesLeftOut(session).length, listOf(session.rejectedVelocitiesFps).length);
 
 function scopeLine(
   { evidenceScope: scope, evidenceScopeIntegrityError }: EvidenceSession,
@@ -191,7 +195,9 @@ function appliedLines(
     const told = (each: number) => METRICS[metric].told(each, document.settings);
     return !inUse || isSameNumber(now, inUse[metric])
       ? success(appliedText(value, document.settings))
-      : muted(`${told(now)} was applied once. Solutions use ${told(inUse[metric])} now.`);
+      : muted(
+          `${told(now)} was applied once. ${nameAmong('load', load, document)} has ${told(inUse[metric])} now.`,
+        );
   });
   if (applied.length === 0) lines.push(muted('RECORD ONLY — calculator inputs unchanged'));
   const fit = session.apparentG7FitEvidence?.result;
