@@ -130,6 +130,15 @@ test('says what of a session is in its load, by the applies in force', async () 
 
   const older = { calibrationEvents: [], appliedVelocity: { previousFps: 2650, appliedFps: 2700 } };
   expect(status(older)[0]).toBe('V0 APPLIED: 2650 → 2700 fps');
+
+  tab.documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({
+      ...{ ...load, muzzleVelocityFps: 2711.8 },
+      velocityOfShots: { fps: 2711.8, sessionId: id },
+    })),
+  }));
+  expect(status()[0]).toBe('Match load has its 2711.8 fps from these rounds.');
 });
 
 test('a copy that hasn’t heard of a revert calls nothing applied that solutions don’t use, and can be applied anew', async () => {

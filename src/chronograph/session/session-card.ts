@@ -6,6 +6,7 @@ import { type BoxQuestion, boxQuestion, type FromBox } from '../../records/boxes
 import { linkedName } from '../../records/former-records';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
+import { takenVelocityOf } from '../../records/retold-velocities';
 import { toldVelocity } from '../../records/session-figures';
 import { roundTo } from '../../shared/numbers';
 import { listOf, textOf } from '../../shared/stored-values';
@@ -171,6 +172,16 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
   return legacy;
 }
 
+/** Whoever takes a mean over in a load's own form applies nothing here. */
+function takenLines({ id }: EvidenceSession, document: LocalData): StatusLine[] {
+  const taken = document.loads.filter((load) => takenVelocityOf(load)?.sessionId === id);
+  if (taken.length === 0) return [muted('RECORD ONLY — calculator inputs unchanged')];
+  return taken.map((load) => {
+    const velocity = toldVelocity(load.muzzleVelocityFps, document.settings);
+    return success(`${nameAmong('load', load, document)} has its ${velocity} from these rounds.`);
+  });
+}
+
 /** What solutions of the load count with. */
 const valuesInUse = (load: LoadProfile, document: LocalData): Record<CalibrationMetric, number> => ({
   mean_v0: load.muzzleVelocityFps,
@@ -199,7 +210,7 @@ function appliedLines(
           `${told(now)} was applied once. ${nameAmong('load', load, document)} has ${told(inUse[metric])} now.`,
         );
   });
-  if (applied.length === 0) lines.push(muted('RECORD ONLY — calculator inputs unchanged'));
+  if (applied.length === 0) lines.push(...takenLines(session, document));
   const fit = session.apparentG7FitEvidence?.result;
   if (fit && !applied.some(({ metric }) => metric === 'apparent_g7')) {
     const fitted = fit.fittedBcG7 === null ? '' : ` · ${fit.fittedBcG7.toFixed(4)}`;
