@@ -234,7 +234,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               );
             })}
           </View>
-          <NotedOfLoad load={typed} published={document.publishedCharges} />
+          <NotedOfLoad document={document} load={typed} />
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {values.publishedBcG7 > 0 && (
             <Button
@@ -351,11 +351,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             documents={documents}
             named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
           />
-          <NotedOfLoad
-            load={load}
-            overruled={overruledAtLoad(load, document)}
-            published={document.publishedCharges}
-          />
+          <NotedOfLoad document={document} load={load} overruled={overruledAtLoad(load, document)} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) &&
             !comparisonOf(load, document.publishedCharges)?.answers && (
