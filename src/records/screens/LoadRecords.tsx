@@ -228,9 +228,9 @@ export function LoadRecords(screen: RecordScreenProps) {
                   {field.key === 'charge' && (
                     <PublishedBeside grains={typed.powderChargeGrains} known={besideNoted(typed, document)} />
                   )}
-                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document.publishedCharges) && (
+                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (
                     <Text style={textStyles.smallMuted}>
-                      At or just below the published maximum: work up to it from less.
+                      At or just below the maximum: work up to it from less.
                     </Text>
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
@@ -239,7 +239,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               );
             })}
           </View>
-          <NotedOfLoad load={typed} published={document.publishedCharges} />
+          <NotedOfLoad document={document} load={typed} />
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {values.publishedBcG7 > 0 && (
             <Button
@@ -356,11 +356,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             documents={documents}
             named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
           />
-          <NotedOfLoad
-            load={load}
-            overruled={overruledAtLoad(load, document)}
-            published={document.publishedCharges}
-          />
+          <NotedOfLoad document={document} load={load} overruled={overruledAtLoad(load, document)} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) &&
             !comparisonOf(load, document.publishedCharges)?.answers && (

@@ -432,8 +432,16 @@ test('what nothing can be calculated with is refused before anything is asked, a
   type('Target distance', '300');
   type('Wind from clock', '10:30');
   expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('10.5');
-  type('Wind from clock', '15');
-  screen.getByText("Wind from clock must be from 0 to 12 o'clock.");
+  for (const [typed, fault] of [
+    ['NW', '“NW” can’t be read as an hour.'],
+    ['315°', '“315°” can’t be read as an hour.'],
+    ['15', "Wind from clock must be from 0 to 12 o'clock."],
+  ] as const) {
+    type('Wind from clock', typed);
+    screen.getAllByText(
+      `${fault} As you face the target, 12 is ahead of you, 3 on your right, 6 behind you and 9 on your left.`,
+    );
+  }
   await press('CALCULATE + ANNOUNCE');
   expect(shown.map(({ message }) => message)).toEqual([
     expect.stringContaining('"3oo"'),
@@ -1191,7 +1199,7 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
-  await press(/^The scope may have been knocked: shoot at 100 m first\. SET 100.m/);
+  await press(/^The zero or the velocity may be off: shoot at 100 m first\. SET 100.m/);
   expect(core.documents.latest().lastSolution?.distanceM).toBe(100);
   expect(core.navigation.getState().tab).toBe('solution');
 
