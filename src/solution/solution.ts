@@ -27,6 +27,7 @@ import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
+import { cautionsOfNextShot } from './box-of-shot';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkWordOnZero, checkZero } from './check-zero';
@@ -102,6 +103,7 @@ export function createSolution(core: Core) {
   const spoken = {
     speakText: speaker.speakText,
     developedOf: (loadId: string) => developedOf(core, loadId),
+    roundsSaid,
   };
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
@@ -291,6 +293,8 @@ export function createSolution(core: Core) {
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
 
     roundsSaid,
+    /** What speaks against the next shot. */
+    cautionsNow: (document: LocalData) => cautionsOfNextShot(document, roundsSaid(document)),
     sayRounds(recipe: string): void {
       const loadId = documents.latest().activeLoadId;
       unsaved.remember(ROUNDS_SHOT, { loadId, day: localDateOnly(), recipe });

@@ -2,8 +2,8 @@ import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
-import { firingCautions } from '../../records/load-cautions';
 import { recordStyles } from '../../records/screens/styles';
+import { cautionsAtHand } from '../../reloading/book/rounds-at-hand';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { QuietLine } from '../../ui/QuietLine';
 import { textStyles } from '../../ui/styles/text';
@@ -63,7 +63,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
         </Text>
       )}
       <RangeDayPlannerView
-        cautions={firingCautions(load, document).map(({ message }) => message)}
+        cautions={cautionsAtHand(load, document).map(({ message }) => message)}
         defaultDistanceM={environment.targetDistanceM}
         outlookOf={outlookOf}
         onStart={(rows, then) =>

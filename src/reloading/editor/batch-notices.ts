@@ -43,7 +43,8 @@ function wordsOf(row: ReloadBatchRow): string[] {
   return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
 }
 
-const grainsOf = (row: ReloadBatchRow): number => {
+/** The most powder that any of its rounds has. */
+export const grainsOf = (row: ReloadBatchRow): number => {
   const batch = recordBatchOf(row);
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 };

@@ -1,0 +1,125 @@
+import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { otherBoxesBy } from '../../records/boxes';
+import { maximumNotice } from '../../records/charges/charge-doubts';
+import { notedBelow } from '../../records/charges/noted-below';
+import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
+import type { LoadProfile } from '../../records/record-types';
+import { grouped } from '../../shared/grouped';
+import { isReadLater } from '../../shared/read-later';
+import { remembered, rememberedBeside } from '../../shared/remembered';
+import { localDateOnly } from '../../shared/times';
+import { listed } from '../../shared/words';
+import type { Choice } from '../../ui/ChoiceRow';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { knownForRounds } from '../batch/known-rounds';
+import { batchRows, findBatchRow } from '../batch/stored-batches';
+import { batchNotice, grainsOf } from '../editor/batch-notices';
+import { batchName } from './card-texts';
+
+// Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.
+
+/** What speaks against firing the rounds at hand. */
+export interface RoundsCaution extends LoadCaution {
+  /** Where it is told of a box, and not of the load. */
+  batchId?: string;
+}
+
+/** What each box is judged by: every key that is typed elsewhere makes a new document. */
+const JUDGED_BY = [
+  'loads',
+  'reloadBatches',
+  'publishedCharges',
+  'formerRecords',
+  'components',
+  'confirmedChanges',
+  'notedMaxima',
+  'settings',
+] as const satisfies (keyof LocalData)[];
+
+/** Why the rounds of a box hold too much, by what is published or was noted as the most; empty where they don't. */
+const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) => {
+  if (lifecycleOf(row).state === 'trashed') return '';
+  const grains = grainsOf(row);
+  const known = knownForRounds(row, document);
+  return maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
+});
+
+const noticeOfBox = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) =>
+  batchNotice(row, document),
+);
+
+const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
+  grouped(batchRows({ reloadBatches }).filter(isPersonalItemVisible), ({ loadId }) => loadId),
+);
+
+const ABOVE = { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } } as const;
+
+/** What speaks against firing the rounds of one box: the same as stands at its batch. */
+export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
+  const row = findBatchRow(document, batchId);
+  const message = row && noticeOfBox(document, row);
+  if (!message) return undefined;
+  return aboveNotice(document, row)
+    ? { ...ABOVE, batchId, message, line: 'These rounds hold more powder than the maximum.' }
+    : {
+        ...{ batchId, message, line: 'A warning stands at the box of these rounds.' },
+        ...{ onPaper: 'CHECK THESE ROUNDS', aloud: { doubt: 'load' } },
+      };
+}
+
+/** The boxes of a load that hold too much. */
+const boxesAbove = rememberedBeside<LocalData, LoadProfile, { id: string; name: string; notice: string }[]>(
+  JUDGED_BY,
+  (document, load) =>
+    (boxesByLoad(document.reloadBatches).get(load.id) ?? []).flatMap((row) => {
+      const notice = aboveNotice(document, row);
+      return notice ? [{ id: row.id, name: `“${batchName(row, document)}”`, notice }] : [];
+    }),
+);
+
+const MOST_NAMED = 3;
+
+function cautionOfBoxes(boxes: ReturnType<typeof boxesAbove>): RoundsCaution[] {
+  const [first] = boxes;
+  const names = boxes.length > MOST_NAMED ? `${boxes.length} boxes` : listed(boxes.map(({ name }) => name));
+  const message = [
+    ...boxes.map(({ name, notice }) => `${name}: ${notice}`),
+    'Once these rounds are fired or taken apart, move their batch to Trash.',
+  ].join('\n\n');
+  return first
+    ? [{ ...ABOVE, batchId: first.id, line: `More powder than the maximum is in ${names}.`, message }]
+    : [];
+}
+
+/** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */
+export type BoxAtHand = string | null | undefined;
+
+/**
+ * What speaks against firing the rounds at hand, wherever somebody chooses, names or fires them: those of the box that they come from, or
+ * else what their load has, with each box of it that may be meant.
+ */
+export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: BoxAtHand): RoundsCaution[] {
+  // The first screen doesn't wait for years of batches.
+  if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
+  if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
+  // Whoever says that the rounds are the load's may have them from a box that has nearly the same.
+  const others = box === null ? otherBoxesBy(load, localDateOnly(), document).map(({ id }) => id) : [];
+  const meant = boxesAbove(document, load).filter(({ id }) => !others.includes(id));
+  return [...firingCautions(load, document), ...cautionOfBoxes(meant)];
+}
+
+/** The gravest at the load, and at its boxes. */
+export const gravestOf = (cautions: readonly RoundsCaution[]): RoundsCaution[] =>
+  [cautions.find(({ batchId }) => !batchId), cautions.find(({ batchId }) => batchId)].filter(
+    (caution) => caution !== undefined,
+  );
+
+/** Boxes to choose from: whoever takes one that holds too much reads that before. */
+export const toldBoxes = (choices: readonly Choice[], document: LocalData): Choice[] =>
+  choices.map((choice) => {
+    const row = findBatchRow(document, choice.value);
+    return row && aboveNotice(document, row)
+      ? { ...choice, label: `${choice.label} · ${ABOVE.onPaper}` }
+      : choice;
+  });
