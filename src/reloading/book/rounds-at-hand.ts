@@ -1,8 +1,6 @@
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherBoxesBy } from '../../records/boxes';
-import { maximumNotice } from '../../records/charges/charge-doubts';
-import { notedBelow } from '../../records/charges/noted-below';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import type { LoadProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
@@ -12,9 +10,8 @@ import { localDateOnly } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { Choice } from '../../ui/ChoiceRow';
 import type { ReloadBatchRow } from '../batch/batch-row';
-import { knownForRounds } from '../batch/known-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
-import { batchNotice, grainsOf } from '../editor/batch-notices';
+import { batchNotice, tooMuchNotice } from '../editor/batch-notices';
 import { batchName } from './card-texts';
 
 // Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.
@@ -25,28 +22,23 @@ export interface RoundsCaution extends LoadCaution {
   batchId?: string;
 }
 
-/** What each box is judged by: every key that is typed elsewhere makes a new document. */
+/** What each box is judged by: every key that is typed elsewhere makes a new document, and every batch that is logged. */
 const JUDGED_BY = [
   'loads',
-  'reloadBatches',
   'publishedCharges',
   'formerRecords',
   'components',
   'confirmedChanges',
   'notedMaxima',
-  'settings',
 ] as const satisfies (keyof LocalData)[];
 
-/** Why the rounds of a box hold too much, by what is published or was noted as the most; empty where they don't. */
 const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) => {
-  if (lifecycleOf(row).state === 'trashed') return '';
-  const grains = grainsOf(row);
-  const known = knownForRounds(row, document);
-  return maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
+  return lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
 });
 
-const noticeOfBox = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) =>
-  batchNotice(row, document),
+const noticeOfBox = rememberedBeside<LocalData, ReloadBatchRow, string>(
+  [...JUDGED_BY, 'reloadBatches'],
+  (document, row) => batchNotice(row, document),
 );
 
 const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
@@ -70,7 +62,7 @@ export function cautionOfBox(batchId: string, document: LocalData): RoundsCautio
 
 /** The boxes of a load that hold too much. */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, { id: string; name: string; notice: string }[]>(
-  JUDGED_BY,
+  [...JUDGED_BY, 'reloadBatches', 'settings'],
   (document, load) =>
     (boxesByLoad(document.reloadBatches).get(load.id) ?? []).flatMap((row) => {
       const notice = aboveNotice(document, row);

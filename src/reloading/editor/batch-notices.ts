@@ -43,11 +43,17 @@ function wordsOf(row: ReloadBatchRow): string[] {
   return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
 }
 
-/** The most powder that any of its rounds has. */
-export const grainsOf = (row: ReloadBatchRow): number => {
+const grainsOf = (row: ReloadBatchRow): number => {
   const batch = recordBatchOf(row);
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 };
+
+/** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
+export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
+  const grains = grainsOf(row);
+  const known = knownForRounds(row, document);
+  return maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
+}
 
 /**
  * What stands at it until its owner has said that it is as recorded: its words name another powder or bullet, for which it holds too much, or
