@@ -8,7 +8,7 @@ import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
-import { maximaGoneWith } from './charge-limits';
+import { maximaGoneWith, warningsGoneWith } from './charge-limits';
 import {
   type AttachmentCleanupEntry,
   type DeletePrivateFile,
@@ -160,7 +160,10 @@ export function createCabinetActions(ports: CabinetPorts) {
         ports.report(`${plan.targetLabel} ${NOW[action]}`, [target]);
       };
       if (!plan.requiresConfirmation) apply();
-      else agreed(lifecycleReview(plan)).then((isAgreed) => isAgreed && apply());
+      else
+        agreed(lifecycleReview(plan, warningsGoneWith(documents.latest(), [target]))).then(
+          (isAgreed) => isAgreed && apply(),
+        );
     },
 
     async confirmBulkLifecycle(
@@ -178,7 +181,7 @@ export function createCabinetActions(ports: CabinetPorts) {
           message: 'The reviewed selection was not applied. Review it in the current account.',
         },
         plan: (document, account) => planBulkLifecycleAction(document, refs, action, account),
-        reviews: (bulkPlan) => [bulkReview(bulkPlan)],
+        reviews: (bulkPlan) => [bulkReview(bulkPlan, warningsGoneWith(documents.latest(), refs))],
         apply: (document, bulkPlan, account) =>
           applyBulkLifecycleAction(document, bulkPlan, { ...account, confirmedPlanToken: bulkPlan.token })
             .data,

@@ -9,10 +9,19 @@ const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolea
 
 const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
 
-export function lifecycleReview(plan: LifecyclePlan): Question {
+/** `warnings`: what nobody is told any more of the rounds in these batches. */
+const roundsText = (warnings: readonly string[]): string | false =>
+  warnings.length > 0 &&
+  paragraphs(
+    'Are all of these rounds fired or taken apart? Nobody is warned of them any more:',
+    listed(warnings),
+  );
+
+export function lifecycleReview(plan: LifecyclePlan, warnings: readonly string[] = []): Question {
   const { action, targetLabel, dependencies, isInDevelopment, activeSelectionChanges } = plan;
   const message = paragraphs(
     targetLabel,
+    action === 'trash' && roundsText(warnings),
     dependencies.length > 0 &&
       `${dependencies.length} linked record(s) will remain intact and will not be deleted.`,
     isInDevelopment && 'Its rounds that were added to a run in LOAD DEVELOPMENT stay there.',
@@ -23,7 +32,7 @@ export function lifecycleReview(plan: LifecyclePlan): Question {
     : { title: 'Archive item?', message, confirm: 'Archive' };
 }
 
-export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
+export function bulkReview({ action, items }: BulkLifecyclePlan, warnings: readonly string[] = []): Question {
   const count = items.length;
   let linked = 0;
   let cleared = 0;
@@ -34,6 +43,7 @@ export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
   const selections = cleared > 0 ? ` ${cleared} active selection field(s) will be cleared.` : '';
   const message = paragraphs(
     listed(items.map(({ label }) => label)),
+    action === 'trash' && roundsText(warnings),
     `Exact selection: ${count}. ${linked} linked record reference(s) remain intact; nothing cascades.${selections}`,
   );
   return action === 'trash'

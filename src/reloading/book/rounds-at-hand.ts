@@ -1,6 +1,7 @@
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherBoxesBy } from '../../records/boxes';
+import { formerLoad } from '../../records/former-records';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import type { LoadProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
@@ -42,8 +43,15 @@ const noticeOfBox = rememberedBeside<LocalData, ReloadBatchRow, string>(
 );
 
 const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
-  grouped(batchRows({ reloadBatches }).filter(isPersonalItemVisible), ({ loadId }) => loadId),
+  grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
+
+/** Whoever fires rounds of a load that is put away or deleted does so with another one of its rifle. */
+function isLeftBy(loadId: string, { rifleId }: LoadProfile, document: LocalData): boolean {
+  const load = document.loads.find(({ id }) => id === loadId);
+  const former = load ?? formerLoad(document, loadId);
+  return former?.rifleId === rifleId && !(load && isPersonalItemVisible(load));
+}
 
 const ABOVE = { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } } as const;
 
@@ -60,14 +68,17 @@ export function cautionOfBox(batchId: string, document: LocalData): RoundsCautio
       };
 }
 
-/** The boxes of a load that hold too much. */
+/** The boxes that hold too much, and that may be fired with a load. An archived one still stands on the shelf. */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, { id: string; name: string; notice: string }[]>(
   [...JUDGED_BY, 'reloadBatches', 'settings'],
   (document, load) =>
-    (boxesByLoad(document.reloadBatches).get(load.id) ?? []).flatMap((row) => {
-      const notice = aboveNotice(document, row);
-      return notice ? [{ id: row.id, name: `“${batchName(row, document)}”`, notice }] : [];
-    }),
+    [...boxesByLoad(document.reloadBatches)]
+      .filter(([loadId]) => loadId === load.id || isLeftBy(loadId, load, document))
+      .flatMap(([, rows]) => rows)
+      .flatMap((row) => {
+        const notice = aboveNotice(document, row);
+        return notice ? [{ id: row.id, name: `“${batchName(row, document)}”`, notice }] : [];
+      }),
 );
 
 const MOST_NAMED = 3;

@@ -25,6 +25,7 @@ import { bulletText } from '../batch/loaded-with';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
+import { tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
 
@@ -50,9 +51,7 @@ const grainsOf = (row: ReloadBatchRow): number => {
 
 /** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
 export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
-  const grains = grainsOf(row);
-  const known = knownForRounds(row, document);
-  return maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
+  return tooMuchText(grainsOf(row), knownForRounds(row, document));
 }
 
 /**
