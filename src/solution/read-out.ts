@@ -4,10 +4,9 @@ import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Developed } from '../records/retold-velocities';
-import { gravestOf } from '../reloading/book/rounds-at-hand';
+import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
-import { cautionsOfNextShot } from './box-of-shot';
 import { openCautions } from './calibration-cautions';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
@@ -21,14 +20,14 @@ export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   /** What load development says of a load. */
   developedOf(loadId: string): Developed;
-  /** From which box the next rounds come, as far as their shooter has said it. */
-  roundsSaid(document: LocalData): string | undefined;
+  /** What speaks against the next shot. */
+  cautionsNow(document: LocalData): readonly RoundsCaution[];
   speakText(text: string): Promise<Pick<SpeechResult, 'status'>>;
 }
 
 /** Says the clicks aloud. Whoever has heard them to their end knows what they were worked out for. */
 export async function readOut(
-  { documents, developedOf, roundsSaid, speakText }: ReadOutPorts,
+  { documents, developedOf, cautionsNow, speakText }: ReadOutPorts,
   solution: BallisticSolution,
 ): Promise<void> {
   const document = documents.latest();
@@ -38,7 +37,7 @@ export async function readOut(
     shotAngleDeg: solution.inputs.environment.shotAngleDeg,
     changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
     doubts: [
-      ...gravestOf(cautionsOfNextShot(document, roundsSaid(document))).map(({ aloud }) => aloud),
+      ...gravestOf(cautionsNow(document)).map(({ aloud }) => aloud),
       ...doubtsOf(document, solution, developedOf(document.activeLoadId)),
     ],
     corrections: correctionsOf(document, solution),

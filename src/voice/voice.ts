@@ -22,7 +22,7 @@ export interface VoicePorts {
   speaker: CommandPorts['speaker'];
   unreadable: CommandPorts['unreadable'];
   developedOf: CommandPorts['developedOf'];
-  roundsSaid: CommandPorts['roundsSaid'];
+  cautionsNow: CommandPorts['cautionsNow'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -39,7 +39,7 @@ export const proposalInReview = (
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice(voicePorts: VoicePorts) {
-  const { documents, session, request, speaker, unreadable, developedOf, roundsSaid, notes, platform } =
+  const { documents, session, request, speaker, unreadable, developedOf, cautionsNow, notes, platform } =
     voicePorts;
   const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
   const media = rangeMedia.control;
@@ -54,7 +54,7 @@ export function createVoice(voicePorts: VoicePorts) {
     speaker,
     unreadable,
     developedOf,
-    roundsSaid,
+    cautionsNow,
     dialogs,
     timers,
     files,
@@ -149,6 +149,6 @@ export function createAppVoice(core: Core): Voice {
     },
   };
   const { speaker, spoken, unreadable } = core.subject(createSolution);
-  const { developedOf, roundsSaid } = spoken;
-  return createVoice({ ...core, speaker, developedOf, roundsSaid, unreadable, notes });
+  const { developedOf, cautionsNow } = spoken;
+  return createVoice({ ...core, speaker, developedOf, cautionsNow, unreadable, notes });
 }

@@ -1,3 +1,4 @@
+import { createStore } from 'zustand/vanilla';
 import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherBoxesBy } from '../../records/boxes';
@@ -21,7 +22,25 @@ import { batchName } from './card-texts';
 export interface RoundsCaution extends LoadCaution {
   /** Where it is told of a box, and not of the load. */
   batchId?: string;
+  /** The same of boxes of load development. */
+  isOfRun?: boolean;
 }
+
+/** What speaks against boxes of load development that may be fired with a rifle. It tells that itself. */
+export const createRunBoxes = () =>
+  createStore<{ cautionsFor: (rifleId: string) => readonly RoundsCaution[] }>(() => ({
+    cautionsFor: () => [],
+  }));
+
+export const cautionOfRun = (name: string, lines: readonly string[]): RoundsCaution => ({
+  ...ABOVE,
+  isOfRun: true,
+  line: aboveLine(`boxes of “${name}”`),
+  message: [
+    `Boxes of “${name}” hold more powder than the maximum. Don’t fire them. Once they are taken apart, confirm 0 rounds there:`,
+    ...lines.map((line) => `• ${line}`),
+  ].join('\n'),
+});
 
 /** What each box is judged by: every key that is typed elsewhere makes a new document, and every batch that is logged. */
 const JUDGED_BY = [
@@ -55,15 +74,19 @@ function isLeftBy(loadId: string, { rifleId }: LoadProfile, document: LocalData)
 
 const ABOVE = { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } } as const;
 
+const nameOf = (row: ReloadBatchRow, document: LocalData): string => `“${batchName(row, document)}”`;
+
+const aboveLine = (boxes: string): string => `More powder than the maximum is in ${boxes}.`;
+
 /** What speaks against firing the rounds of one box: the same as stands at its batch. */
 export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
   const row = findBatchRow(document, batchId);
   const message = row && noticeOfBox(document, row);
   if (!message) return undefined;
   return aboveNotice(document, row)
-    ? { ...ABOVE, batchId, message, line: 'These rounds hold more powder than the maximum.' }
+    ? { ...ABOVE, batchId, message, line: aboveLine(nameOf(row, document)) }
     : {
-        ...{ batchId, message, line: 'A warning stands at the box of these rounds.' },
+        ...{ batchId, message, line: `A warning stands at ${nameOf(row, document)}.` },
         ...{ onPaper: 'CHECK THESE ROUNDS', aloud: { doubt: 'load' } },
       };
 }
@@ -77,7 +100,7 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, { id: string; name: 
       .flatMap(([, rows]) => rows)
       .flatMap((row) => {
         const notice = aboveNotice(document, row);
-        return notice ? [{ id: row.id, name: `“${batchName(row, document)}”`, notice }] : [];
+        return notice ? [{ id: row.id, name: nameOf(row, document), notice }] : [];
       }),
 );
 
@@ -90,9 +113,7 @@ function cautionOfBoxes(boxes: ReturnType<typeof boxesAbove>): RoundsCaution[] {
     ...boxes.map(({ name, notice }) => `${name}: ${notice}`),
     'Once these rounds are fired or taken apart, move their batch to Trash.',
   ].join('\n\n');
-  return first
-    ? [{ ...ABOVE, batchId: first.id, line: `More powder than the maximum is in ${names}.`, message }]
-    : [];
+  return first ? [{ ...ABOVE, batchId: first.id, line: aboveLine(names), message }] : [];
 }
 
 /** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */
@@ -112,11 +133,13 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
   return [...firingCautions(load, document), ...cautionOfBoxes(meant)];
 }
 
-/** The gravest at the load, and at its boxes. */
+/** Whether both are of the load, of its boxes, or of load development's. */
+export const isToldWith = (one: RoundsCaution, other: RoundsCaution): boolean =>
+  one.batchId === other.batchId && one.isOfRun === other.isOfRun;
+
+/** The gravest at each of them. */
 export const gravestOf = (cautions: readonly RoundsCaution[]): RoundsCaution[] =>
-  [cautions.find(({ batchId }) => !batchId), cautions.find(({ batchId }) => batchId)].filter(
-    (caution) => caution !== undefined,
-  );
+  cautions.filter((caution, i) => cautions.findIndex((other) => isToldWith(other, caution)) === i);
 
 /** Boxes to choose from: whoever takes one that holds too much reads that before. */
 export const toldBoxes = (choices: readonly Choice[], document: LocalData): Choice[] =>

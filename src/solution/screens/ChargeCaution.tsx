@@ -1,6 +1,6 @@
 import { useCore, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { gravestOf, type RoundsCaution } from '../../reloading/book/rounds-at-hand';
+import { gravestOf, isToldWith, type RoundsCaution } from '../../reloading/book/rounds-at-hand';
 import { createReloading } from '../../reloading/reloading';
 import { firingContext } from '../firing-context';
 import { createSolution } from '../solution';
@@ -13,26 +13,29 @@ export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>
   const { open } = useSubject(createFormRequests);
   const { openBatch } = useSubject(createReloading);
   const { cautionsNow } = useSubject(createSolution);
-  const check = ({ batchId }: RoundsCaution) => {
+  const check = (gravest: RoundsCaution) => {
+    const { batchId, isOfRun } = gravest;
     const document = documents.latest();
     const { activeLoad: load } = firingContext(document);
     if (!load) return;
     platform.dialogs.show({
       title: load.name,
       message: cautionsNow(document)
-        .filter((caution) => caution.batchId === batchId)
+        .filter((caution) => isToldWith(caution, gravest))
         .map(({ message }) => message)
         .join('\n\n'),
       dismissable: true,
       buttons: [
         { label: 'LATER', look: 'cancel' },
-        batchId
-          ? {
-              label: 'OPEN THE BATCH',
-              onPress: () =>
-                navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
-            }
-          : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
+        isOfRun
+          ? { label: 'OPEN LOAD DEVELOPMENT', onPress: () => navigation.goTo({ tab: 'development' }) }
+          : batchId
+            ? {
+                label: 'OPEN THE BATCH',
+                onPress: () =>
+                  navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
+              }
+            : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
       ],
     });
   };

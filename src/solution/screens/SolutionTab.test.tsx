@@ -1343,7 +1343,7 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
 
   await press(/^Rounds being shot/);
   await press(/February.*43 gr.*ABOVE THE MAXIMUM/);
-  expect(screen.getAllByRole('button', { name: /^These rounds hold more powder/ })).toHaveLength(2);
+  expect(screen.getAllByRole('button', { name: line })).toHaveLength(2);
   expect(screen.getByText(/^43 gr exceeds the published maximum of 42 gr/)).toBeTruthy();
   expect(used()).toMatch(/“.*February.*”: ABOVE THE MAXIMUM/);
   await shoot();

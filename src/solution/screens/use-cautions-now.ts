@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import type { RoundsCaution } from '../../reloading/book/rounds-at-hand';
+import { createRunBoxes, type RoundsCaution } from '../../reloading/book/rounds-at-hand';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 
@@ -10,5 +10,6 @@ export function useCautionsNow(): RoundsCaution[] {
   // What batches tell is told once they are read.
   useStore(useCore().documents, ({ isRead }) => isRead);
   useCard();
+  useStore(useSubject(createRunBoxes));
   return cautionsNow(useDocument((document) => document));
 }

@@ -134,7 +134,7 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
     ...core,
     speaker,
     developedOf: () => ({}),
-    roundsSaid: () => undefined,
+    cautionsNow: () => [],
     unreadable: core.subject(createSolution).unreadable,
     notes: {
       read: (key) => phone.notes.get(key) ?? null,
