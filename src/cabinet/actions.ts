@@ -32,6 +32,7 @@ import {
   type KnownOfDeleted,
   lifecycleReview,
 } from './reviews';
+import { whatStays } from './what-stays';
 
 export interface CabinetPorts {
   documents: {
@@ -146,6 +147,7 @@ export function createCabinetActions(ports: CabinetPorts) {
   const knownOf = (targets: readonly PersonalItemRef[]): KnownOfDeleted => ({
     changed: changedUnseen(targets),
     maxima: maximaGoneWith(documents.latest(), targets),
+    stays: whatStays(documents.latest(), targets),
   });
 
   return {
@@ -161,9 +163,13 @@ export function createCabinetActions(ports: CabinetPorts) {
       };
       if (!plan.requiresConfirmation) apply();
       else
-        agreed(lifecycleReview(plan, warningsGoneWith(documents.latest(), [target]))).then(
-          (isAgreed) => isAgreed && apply(),
-        );
+        agreed(
+          lifecycleReview(
+            plan,
+            whatStays(documents.latest(), [target]),
+            warningsGoneWith(documents.latest(), [target]),
+          ),
+        ).then((isAgreed) => isAgreed && apply());
     },
 
     async confirmBulkLifecycle(
@@ -181,7 +187,13 @@ export function createCabinetActions(ports: CabinetPorts) {
           message: 'The reviewed selection was not applied. Review it in the current account.',
         },
         plan: (document, account) => planBulkLifecycleAction(document, refs, action, account),
-        reviews: (bulkPlan) => [bulkReview(bulkPlan, warningsGoneWith(documents.latest(), refs))],
+        reviews: (bulkPlan) => [
+          bulkReview(
+            bulkPlan,
+            whatStays(documents.latest(), refs),
+            warningsGoneWith(documents.latest(), refs),
+          ),
+        ],
         apply: (document, bulkPlan, account) =>
           applyBulkLifecycleAction(document, bulkPlan, { ...account, confirmedPlanToken: bulkPlan.token })
             .data,

@@ -1,5 +1,5 @@
 import { besideName, personalItemLabel } from '../document/items/kinds';
-import { toldApart } from '../document/items/told-apart';
+import { toldApartIn } from '../document/items/told-apart';
 import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
 import { remembered } from '../shared/remembered';
@@ -56,7 +56,7 @@ function loadAmong(load: LoadProfile, { loads, rifles, settings }: Among<'load'>
   const told = [
     ...(rifle && isElsewhere ? [nameAmong('rifle', rifle, { rifles: rifles!, settings })] : []),
     ...(!isTold && (related.length > 0 || isOther) ? [ownCharge] : []),
-    ...toldApart('load', membersOf(load), twins, settings),
+    ...toldApartIn('load', twins, settings)(membersOf(load)),
   ];
   return besideName(name, [...new Set(told)]);
 }

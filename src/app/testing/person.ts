@@ -125,10 +125,13 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   /** The number of the batch whose form is open. */
   const sheetInHand = () => phone.textLike(/(?<=^[A-Z ]+ · (\d{8}|UNDATED)-)\w+$/);
 
-  /** The load of which the batch on the screen is. */
-  const loadOnForm = () =>
-    ledger.entries().find((entry) => entry.kind === 'load' && phone.reads(saying('Load: ', nameOf(entry))))
-      ?.id ?? ledger.pair().load;
+  /** The load of which the batch on the screen is. Its charge tells it from a namesake. */
+  function loadOnForm(): string {
+    const isRead = (entry: Entry, after?: string) => phone.reads(saying('Load: ', nameOf(entry), after));
+    const loads = ledger.entries().filter((entry) => entry.kind === 'load' && isRead(entry));
+    const told = loads.find((entry) => isRead(entry, `.*\\b${entry.texts.charge}\\sgr`));
+    return (told ?? loads[0])?.id ?? ledger.pair().load;
+  }
   const savedAs = (sheet?: string) =>
     ledger.entries().find(({ kind, id }) => kind === 'reloadBatch' && sheet === sheetOf(id));
   /** What they see in a form, and know of a batch's rounds beside it. */

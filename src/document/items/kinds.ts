@@ -1,12 +1,12 @@
 import { firstText } from '../../shared/first-text';
 import { grouped } from '../../shared/grouped';
-import { remembered } from '../../shared/remembered';
+import { rememberedBeside } from '../../shared/remembered';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
 import { distanceFirst } from '../../shared/units';
 import { withoutMark } from './copies';
 import { lifecycleOf } from './lifecycle';
-import { type NamedIn, type Owners, toldApart } from './told-apart';
+import { type NamedIn, type Owners, toldApartIn } from './told-apart';
 
 /** The kinds of personal record, each with the list of the document that holds it, in processing order. */
 export const COLLECTION_OF_KIND = {
@@ -117,16 +117,31 @@ function nameOfVersion(
  * `nameAmong` asks here.
  */
 export function personalItemLabel(kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string {
-  const called = (each: Members) =>
-    nameOfVersion(kind, each, (version) => ownLabel(kind, version, among?.settings), among);
-  const label = called(item);
-  const namesakes =
-    namesakesIn(among?.[COLLECTION_OF_KIND[kind]] ?? [])(kind).get(bareLabel(kind, item)) ?? [];
-  const others = namesakes.map(membersOf).filter((other) => other.id !== item.id && called(other) === label);
-  return besideName(
-    label,
-    toldApart(kind, item, others, { ...among?.settings, ...(among && ownersIn(among)) }),
-  );
+  const label = labelOfVersion(kind, item, among);
+  const records = among?.[COLLECTION_OF_KIND[kind]] ?? [];
+  return besideName(label, (among && namesakesIn(among, records)(kind).get(label)?.(item)) ?? []);
+}
+
+const labelOfVersion = (kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string =>
+  nameOfVersion(kind, item, (version) => ownLabel(kind, version, among?.settings), among);
+
+/** By each label in a list, what tells a record from the others that share it. A list holds one kind. */
+const namesakesIn = rememberedBeside(
+  ['rifles', 'loads', 'settings'],
+  ({ rifles, loads, settings }: PersonalItemLists, records: readonly PersonalRecord[]) => {
+    let told: ReturnType<typeof toldByLabel> | undefined;
+    return (kind: PersonalItemKind) => {
+      // Nothing else of the document goes along: this lives as long as the list does.
+      told ??= toldByLabel(kind, records, { rifles, loads, settings, [COLLECTION_OF_KIND[kind]]: records });
+      return told;
+    };
+  },
+);
+
+function toldByLabel(kind: PersonalItemKind, records: readonly PersonalRecord[], among: PersonalItemLists) {
+  const beside = { ...among.settings, ...ownersIn(among) };
+  const alike = grouped(records.map(membersOf), (record) => labelOfVersion(kind, record, among));
+  return new Map(Array.from(alike, ([label, namesakes]) => [label, toldApartIn(kind, namesakes, beside)]));
 }
 
 /** What is of a load is of that one's rifle, too. */
@@ -177,15 +192,6 @@ const NAMES: Readonly<
 };
 
 const bareLabel = (kind: PersonalItemKind, item: Members): string => textOf(NAMES[kind][0](item)).trim();
-
-/** Only these can share a label. A list holds one kind. */
-const namesakesIn = remembered((records: readonly PersonalRecord[]) => {
-  let groups: ReadonlyMap<string, readonly PersonalRecord[]> | undefined;
-  return (kind: PersonalItemKind) => {
-    groups ??= grouped(records, (record) => bareLabel(kind, membersOf(record)));
-    return groups;
-  };
-});
 
 function ownLabel(kind: PersonalItemKind, item: Members, units?: NamedIn): string {
   const [nameOf, what] = NAMES[kind];

@@ -1,3 +1,4 @@
+import { grouped } from '../../shared/grouped';
 import { membersOf, numberOr, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
 import { bcText, distanceText, measuredVelocityText, unitName, weighed } from '../../shared/units';
@@ -74,7 +75,7 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
     added,
   ],
   equipmentSetting: [...OWNERS, told('value', 'unit')],
-  reloadBatch: OWNERS,
+  reloadBatch: [...OWNERS, ({ recordV2 }) => told('displayNumber')(membersOf(recordV2), METRIC)],
   dopeRecord: OWNERS,
   chronographSession: OWNERS,
 };
@@ -86,20 +87,43 @@ const METRIC: Required<NamedIn> & Owners = {
   loadOf: () => '',
 };
 
-/** What it takes to tell a record from these others, and no more; nothing where none differs from it. */
-export function toldApart(
+/** Records that say the same so far, by their ids, and parted by the next fact once that is asked for. */
+interface Alike {
+  readonly byId: ReadonlyMap<unknown, Members>;
+  parted?: ReadonlyMap<string, Alike>;
+}
+
+const alike = (records: readonly Members[]): Alike => ({
+  byId: new Map(records.map((record) => [record.id, record])),
+});
+
+/** How many there are beside this one, which may be among them in an earlier form. */
+const othersIn = ({ byId }: Alike, { id }: Members): number => byId.size - (byId.has(id) ? 1 : 0);
+
+/**
+ * What it takes to tell a record from these namesakes, and no more; nothing where none differs from it. Each of them is asked for
+ * each fact once, however many records are told apart: the results of years stand at a few distances.
+ */
+export function toldApartIn(
   kind: PersonalItemKind,
-  item: Members,
-  others: readonly Members[],
+  namesakes: readonly Members[],
   beside: NamedIn & Partial<Owners> = {},
-): string[] {
-  let alike = others;
-  return (FACTS[kind] ?? []).flatMap((fact) => {
-    if (alike.length === 0) return [];
-    const tell = (each: Members) => fact(each, { ...METRIC, ...beside });
-    const own = tell(item);
-    const before = alike.length;
-    alike = alike.filter((other) => tell(other) === own);
-    return own && alike.length < before ? own : [];
-  });
+): (item: Members) => string[] {
+  const all = alike(namesakes);
+  const told = { ...METRIC, ...beside };
+  const partedBy = (fact: Fact, { byId }: Alike) =>
+    new Map(
+      [...grouped(byId.values(), (item) => fact(item, told))].map(([said, items]) => [said, alike(items)]),
+    );
+  return (item) => {
+    let left = all;
+    return (FACTS[kind] ?? []).flatMap((fact) => {
+      const before = othersIn(left, item);
+      if (before === 0) return [];
+      const own = fact(item, told);
+      left.parted ??= partedBy(fact, left);
+      left = left.parted.get(own) ?? alike([]);
+      return own && othersIn(left, item) < before ? own : [];
+    });
+  };
 }

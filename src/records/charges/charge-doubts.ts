@@ -17,7 +17,7 @@ import {
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { aboveNotice, type KnownBesideWords, saidMost, writtenAbove, writtenHere } from './most-for-rounds';
-import { notedBelow } from './noted-below';
+import { lessAtOtherRifles, notedBelow } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, partedByRifle } from './other-rifles';
 import { powderQuestion } from './powder-question';
@@ -76,7 +76,10 @@ export function pressureNotice(grains: number, known: Remarks): string {
  * All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. That less powder was fine says
  * nothing of more.
  */
-export function notedOfCharge(grains: number, known: Remarks & Pick<KnownCharge, 'ofOneWeight'>): string[] {
+export function notedOfCharge(
+  grains: number,
+  known: Remarks & Pick<KnownCharge, 'ofOneWeight' | 'of' | 'maxima' | 'answers'>,
+): string[] {
   const noted = notedUpTo(grains, known).filter(
     (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
   );
@@ -87,7 +90,8 @@ export function notedOfCharge(grains: number, known: Remarks & Pick<KnownCharge,
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
   const { ofOneWeight: other } = known;
-  return other && isAboveMaximum(grains, other.mostGrains) ? [besideNickname(other), ...told] : told;
+  const isAboveOther = other && isAboveMaximum(grains, other.mostGrains);
+  return [...(isAboveOther ? [besideNickname(other)] : []), ...lessAtOtherRifles(grains, known), ...told];
 }
 
 /** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */

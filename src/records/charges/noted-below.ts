@@ -378,6 +378,24 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
   );
 }
 
+/**
+ * What was noted for this powder at other rifles of the same cartridge, where that is less than a charge. Each barrel has its own maximum: it
+ * is told, and nobody is warned.
+ */
+export function lessAtOtherRifles(grains: number, { of, maxima = [], answers }: KnownOfNotes): string[] {
+  const rifleId = of?.recipe.rifleId;
+  const noted = maxima.filter(
+    ({ list, recordId, isForAny }) => list === 'rifles' && recordId !== rifleId && !isForAny,
+  );
+  return noted.flatMap((each) => {
+    const there = of && { ...of, recipe: { ...of.recipe, rifleId: each.recordId } };
+    const [most] = notedFor({ of: there, maxima: [each], answers }, grains);
+    return most?.noted && isAboveMaximum(grains, most.mostGrains)
+      ? `“${most.noted.words}” is noted at ${most.noted.place}, which has this cartridge, too.`
+      : [];
+  });
+}
+
 /** What noted maxima leave to rounds with about so much powder, or with any, the lowest first: words are held to them as to a published one. */
 export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   const { of, answers } = known;

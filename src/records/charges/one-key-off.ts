@@ -26,7 +26,7 @@ export function oneKeyOffDoubt(
   const usual = used.find((each) => isOneDigitOff(each, name));
   return usual && !used.some((each) => powderKinship(each, name) === 'same')
     ? {
-        message: `You load ${usual}, and have never used ${name.trim()}. Is it another powder?`,
+        message: `You have ${usual}, and ${name.trim()} is new here. Is it another powder?`,
         instead: usual,
       }
     : undefined;
