@@ -13,7 +13,7 @@ const listed = (labels: readonly string[]): string => labels.map((label) => `•
 const roundsText = (warnings: readonly string[]): string | false =>
   warnings.length > 0 &&
   paragraphs(
-    'Are all of these rounds fired or taken apart? Nobody is warned of them any more:',
+    'Are all of these rounds fired or taken apart? Nobody is warned of them from then on:',
     listed(warnings),
   );
 
