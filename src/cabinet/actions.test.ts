@@ -95,6 +95,20 @@ test('who deletes for good reads which maxima end with that', async () => {
   ]);
 });
 
+test('who puts rounds above their maximum into Trash reads that nobody is warned of them from then on', () => {
+  const [load] = document.loads;
+  const rounds = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140, cartridge: '6.5 Creedmoor' };
+  const published = { ...rounds, planId: 'p', plan: 'Ladder', rifleId: load!.rifleId, mostGrains: 41 };
+  const told = (powderChargeGrains: number) => {
+    const batch = { ...document.reloadBatches[0]!, ...rounds, loadId: load!.id, powderChargeGrains };
+    document = { ...document, publishedCharges: [published], reloadBatches: [batch] };
+    actions.applyLifecycleChange(own('reloadBatch'), 'trash');
+    return shown.at(-1)!.message;
+  };
+  expect(told(42)).toMatch(/fired or taken apart\?.*“Lot 1”: 42 gr exceeds the published maximum of 41 gr/s);
+  expect(told(40)).not.toContain('taken apart');
+});
+
 test.each<[string, () => unknown]>([
   ['to Trash alone', () => actions.applyLifecycleChange(own('chronographSession'), 'trash')],
   [

@@ -8,7 +8,7 @@ import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
-import { maximaGoneWith } from './charge-limits';
+import { maximaGoneWith, warningsGoneWith } from './charge-limits';
 import {
   type AttachmentCleanupEntry,
   type DeletePrivateFile,
@@ -163,9 +163,13 @@ export function createCabinetActions(ports: CabinetPorts) {
       };
       if (!plan.requiresConfirmation) apply();
       else
-        agreed(lifecycleReview(plan, whatStays(documents.latest(), [target]))).then(
-          (isAgreed) => isAgreed && apply(),
-        );
+        agreed(
+          lifecycleReview(
+            plan,
+            whatStays(documents.latest(), [target]),
+            warningsGoneWith(documents.latest(), [target]),
+          ),
+        ).then((isAgreed) => isAgreed && apply());
     },
 
     async confirmBulkLifecycle(
@@ -183,7 +187,13 @@ export function createCabinetActions(ports: CabinetPorts) {
           message: 'The reviewed selection was not applied. Review it in the current account.',
         },
         plan: (document, account) => planBulkLifecycleAction(document, refs, action, account),
-        reviews: (bulkPlan) => [bulkReview(bulkPlan, whatStays(documents.latest(), refs))],
+        reviews: (bulkPlan) => [
+          bulkReview(
+            bulkPlan,
+            whatStays(documents.latest(), refs),
+            warningsGoneWith(documents.latest(), refs),
+          ),
+        ],
         apply: (document, bulkPlan, account) =>
           applyBulkLifecycleAction(document, bulkPlan, { ...account, confirmedPlanToken: bulkPlan.token })
             .data,

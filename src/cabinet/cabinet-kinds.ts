@@ -16,7 +16,7 @@ import { type LoadedWith, partsInRounds } from '../reloading/batch/loaded-with';
 import { roundsText } from '../reloading/batch/round-count';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
-import { loadBesideOthers } from '../reloading/book/load-names';
+import { loadOfBatch } from '../reloading/book/load-names';
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
 import { distanceText, velocityText } from '../shared/units';
 
@@ -146,7 +146,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       loadedText(batch as ReloadBatchRow),
       notedOfPowder(batch, powdersOf(data)),
       batch.loadedAt,
-      loadBesideOthers(data, textOf(batch.loadId)),
+      loadOfBatch(data, batch as ReloadBatchRow),
       roundsText(batch),
     ],
     hasSlowFacts: true,

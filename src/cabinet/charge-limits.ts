@@ -1,4 +1,5 @@
 import { COLLECTION_OF_KIND, type PersonalItemKind, type PersonalItemRef } from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { notedOfCharge } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
@@ -10,7 +11,9 @@ import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
-import { batchNotice } from '../reloading/editor/batch-notices';
+import { findBatchRow } from '../reloading/batch/stored-batches';
+import { batchName } from '../reloading/book/card-texts';
+import { batchNotice, tooMuchNotice } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
 
@@ -44,6 +47,14 @@ export function chargeWarning(kind: PersonalItemKind, item: Stored, document: Lo
   if (kind === 'reloadBatch') return batchNotice(item as unknown as ReloadBatchRow, document);
   return hasNotice(kind) ? recordNotice(kind, item, document) : '';
 }
+
+/** What nobody is warned of any more once these batches are in Trash: whoever has fired or taken apart their rounds puts them there. */
+export const warningsGoneWith = (document: LocalData, targets: readonly PersonalItemRef[]): string[] =>
+  targets.flatMap(({ kind, id }) => {
+    const row = kind === 'reloadBatch' ? findBatchRow(document, id) : undefined;
+    const notice = row && lifecycleOf(row).state !== 'trashed' && tooMuchNotice(row, document);
+    return notice ? [`“${batchName(row, document)}”: ${notice}`] : [];
+  });
 
 /** The maxima that nobody is held to once these records are gone: noted there, or brought along by a load from elsewhere. */
 export function maximaGoneWith(

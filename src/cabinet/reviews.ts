@@ -9,10 +9,23 @@ const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolea
 
 const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
 
-export function lifecycleReview(plan: LifecyclePlan, stays: readonly string[]): Question {
+/** `warnings`: what nobody is told any more of the rounds in these batches. */
+const roundsText = (warnings: readonly string[]): string | false =>
+  warnings.length > 0 &&
+  paragraphs(
+    'Are all of these rounds fired or taken apart? Nobody is warned of them from then on:',
+    listed(warnings),
+  );
+
+export function lifecycleReview(
+  plan: LifecyclePlan,
+  stays: readonly string[],
+  warnings: readonly string[] = [],
+): Question {
   const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
   const message = paragraphs(
     targetLabel,
+    action === 'trash' && roundsText(warnings),
     dependencies.length > 0 &&
       `${dependencies.length} linked record(s) will remain intact and will not be deleted.`,
     ...stays,
@@ -23,7 +36,11 @@ export function lifecycleReview(plan: LifecyclePlan, stays: readonly string[]): 
     : { title: 'Archive item?', message, confirm: 'Archive' };
 }
 
-export function bulkReview({ action, items }: BulkLifecyclePlan, stays: readonly string[]): Question {
+export function bulkReview(
+  { action, items }: BulkLifecyclePlan,
+  stays: readonly string[],
+  warnings: readonly string[] = [],
+): Question {
   const count = items.length;
   let linked = 0;
   let cleared = 0;
@@ -34,6 +51,7 @@ export function bulkReview({ action, items }: BulkLifecyclePlan, stays: readonly
   const selections = cleared > 0 ? ` ${cleared} active selection field(s) will be cleared.` : '';
   const message = paragraphs(
     listed(items.map(({ label }) => label)),
+    action === 'trash' && roundsText(warnings),
     `Exact selection: ${count}. ${linked} linked record reference(s) remain intact; nothing cascades.${selections}`,
     ...(action === 'trash' ? stays : []),
   );

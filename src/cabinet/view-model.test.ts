@@ -162,6 +162,20 @@ test('finds a batch by what its owner knows of it, also by the number that stood
   expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load for Match rifle/);
 });
 
+test('a load that was changed and renamed since isn’t taken for what is in its rounds', () => {
+  const row = { id: 'reloadBatch', loadId: 'load', powder: 'Kestrel N 140', powderChargeGrains: 42.4 };
+  const told = (powder: string) => {
+    const { loads } = workspace();
+    const document = workspace({
+      loads: [{ ...loads[0]!, name: `Match ${powder}`, powder, powderChargeGrains: 42.4 }],
+      reloadBatches: [row],
+    });
+    return buildPersonalItemCabinet(document, { kinds: ['reloadBatch'] })[0]!.items[0]!.detail;
+  };
+  expect(told('Kestrel N 140')).toMatch(/Kestrel N 140 · Match Kestrel N 140 for/);
+  expect(told('Harrier')).toMatch(/Kestrel N 140 · Load changed since: Match Harrier for/);
+});
+
 test.each([
   ['m', 'fps'],
   ['yd', 'mps'],

@@ -39,12 +39,13 @@ function openBench(core: Core, ownerUserId: string) {
   const { secureStore } = platform;
   const connection = core.subject(createDevelopmentSession);
   const rifleOf = (rifleId: string) => core.documents.latest().rifles.find(({ id }) => id === rifleId);
+  const keep = (answers: readonly string[]) => core.documents.update(withConfirmed(answers));
   const workbench = createWorkbench({
     ownerUserId,
     database: storage.database(),
     secureStore,
     dialogs: platform.dialogs,
-    keep: (answers) => core.documents.update(withConfirmed(answers)),
+    keep,
   });
   const isOnline = () => core.session.getState().transportOnline;
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
@@ -84,6 +85,7 @@ function openBench(core: Core, ownerUserId: string) {
     workbench,
     hearFirst,
     settings,
+    keep,
     askServer: core.askServer,
   });
   const intakeDesk = createIntakeDesk({ ...platform, workbench, unsaved });

@@ -1,7 +1,6 @@
 import type { LocalData } from '../document/local-data';
-import { rememberedBeside } from '../shared/remembered';
+import { remembered, rememberedBeside } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
-import { activeLoad } from './active-pair';
 import { maximumNotice, pressureNotice } from './charges/charge-doubts';
 import {
   comparisonOf,
@@ -18,7 +17,7 @@ import { recallsOf } from './recalls';
 import type { LoadProfile } from './record-types';
 
 /** What speaks against firing a load as it is. Every page that names the load, prints it or shoots with it has it from here. */
-interface LoadCaution {
+export interface LoadCaution {
   /** In a line, where the load is in use. */
   line: string;
   /** Before its name on a sheet that is shot at. */
@@ -26,7 +25,7 @@ interface LoadCaution {
   /** As the load's card says it. */
   message: string;
   /** In a few words, for whoever only hears the clicks. */
-  aloud: { doubt: 'load' | 'charge above maximum' };
+  aloud: { doubt: 'load' | 'charge above maximum' | 'box above maximum' };
   /** It concerns only who loads by its words. */
   isForLoading?: boolean;
 }
@@ -34,26 +33,35 @@ interface LoadCaution {
 type Held = Pick<LocalData, 'rifles' | 'publishedCharges'> &
   Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima' | 'components' | 'reloadBatches'>>;
 
+const caution = (line: string, onPaper: string, message = ''): LoadCaution => ({
+  line,
+  onPaper,
+  message,
+  aloud: { doubt: 'load' },
+});
+
 /** What stands at a load whose bullet its barrel can't take, whoever said that it is right. */
-function misfitNotice(load: LoadProfile): string {
+const misfitOf = remembered((load: LoadProfile): LoadCaution[] => {
   const wrong = bulletMisfit(textOf(load.bullet), valuesOfLoad({ ...load }));
-  return wrong ? `${wrong} Do not load or fire it.` : '';
-}
+  return wrong
+    ? [
+        caution(
+          'Its bullet does not fit this barrel.',
+          'BULLET DOES NOT FIT',
+          `${wrong} Do not load or fire it.`,
+        ),
+      ]
+    : [];
+});
 
 const COMPARE = 'COMPARE ITS CHARGE FIRST';
 
-/** The gravest first. */
-const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
+/** What speaks against its charge, the gravest first. */
+const chargeCautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
   ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
   (document, load) => {
     const { publishedCharges, rifles } = document;
     const known = knownOfStored(load, publishedCharges);
-    const caution = (line: string, onPaper: string, message = ''): LoadCaution => ({
-      line,
-      onPaper,
-      message,
-      aloud: { doubt: 'load' },
-    });
     const isLoadedAbove = maximumNotice(load.powderChargeGrains, known) !== '';
     const above: LoadCaution = {
       ...caution(
@@ -68,7 +76,6 @@ const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
     };
     const isToCompare = !above.message || above.isForLoading;
     return [
-      caution('Its bullet does not fit this barrel.', 'BULLET DOES NOT FIT', misfitNotice(load)),
       above,
       ...namedAtLoad(load, document).map(({ message }) =>
         caution('Its name or notes name another powder or bullet.', COMPARE, message),
@@ -101,23 +108,24 @@ const cautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
   },
 );
 
+const recallCautionsOf = (load: LoadProfile, document: Held): LoadCaution[] =>
+  recallsOf(load, document).map(({ message }) =>
+    caution('A recall is noted that may concern it.', 'RECALL NOTED', message),
+  );
+
 export const loadCautions = (load: LoadProfile, document: Held): LoadCaution[] => [
-  ...cautionsOf(document, load),
+  ...misfitOf(load),
+  ...chargeCautionsOf(document, load),
   // A saved load mustn't have all others judged again because it has brought a part along.
-  ...recallsOf(load, document).map(({ message }) => ({
-    line: 'A recall is noted that may concern it.',
-    onPaper: 'RECALL NOTED',
-    message,
-    aloud: { doubt: 'load' } as const,
-  })),
+  ...recallCautionsOf(load, document),
 ];
 
 /** The same for whoever fires its rounds. */
 export const firingCautions = (load: LoadProfile, document: Held): LoadCaution[] =>
   loadCautions(load, document).filter(({ isForLoading }) => !isForLoading);
 
-/** The same of the load in use, for every page that leads to a shot with it. */
-export function cautionsInUse(document: LocalData): LoadCaution[] {
-  const load = activeLoad(document);
-  return load ? firingCautions(load, document) : [];
-}
+/** The same of rounds that have another charge than their load. */
+export const cautionsBesideCharge = (load: LoadProfile, document: Held): LoadCaution[] => [
+  ...misfitOf(load),
+  ...recallCautionsOf(load, document),
+];

@@ -86,6 +86,10 @@ const DOUBTS = {
     'The charge is above the published maximum. Check it before you fire',
     'Die kruitlading is bo die gepubliseerde maksimum. Gaan dit na voor jy skiet',
   ],
+  'box above maximum': [
+    'Rounds of this load hold more powder than the maximum. Check the box before you fire',
+    'Patrone van hierdie lading het meer kruit as die maksimum. Gaan die boks na voor jy skiet',
+  ],
   load: [
     'A warning stands at this load. Read it before you fire',
     "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",

@@ -1,10 +1,12 @@
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import type { LocalData } from '../document/local-data';
+import { activeLoad } from '../records/active-pair';
 import { type Box, otherBoxesBy } from '../records/boxes';
 import { formerRoundText, isOtherRound } from '../records/former-recipes';
+import { cautionsAtHand, type RoundsCaution, toldBoxes } from '../reloading/book/rounds-at-hand';
 import { isReadLater } from '../shared/read-later';
-import { localDateOnly } from '../shared/times';
+import { localDateOnly, nowIso } from '../shared/times';
 import type { Choice } from '../ui/ChoiceRow';
 
 // Rounds from an old box are shot with a load that has others by now. What they hit tells nothing of those.
@@ -42,7 +44,18 @@ export function boxOfShot(
 }
 
 export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>
-  otherBoxes(document, fired, at).map((box) => ({
-    value: box.id,
-    label: `${box.name}: ${formerRoundText(box, fired.load)}`,
-  }));
+  toldBoxes(
+    otherBoxes(document, fired, at).map((box) => ({
+      value: box.id,
+      label: `${box.name}: ${formerRoundText(box, fired.load)}`,
+    })),
+    document,
+  );
+
+/** What speaks against the next shot with the load in use, by what its shooter has said of the rounds. */
+export function cautionsOfNextShot(document: LocalData, said: string | undefined): RoundsCaution[] {
+  const load = activeLoad(document);
+  if (!load) return [];
+  const box = boxOfShot(document, { load }, nowIso(), said);
+  return cautionsAtHand(load, document, box?.id ?? (said === undefined ? undefined : null));
+}

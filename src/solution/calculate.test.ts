@@ -23,6 +23,7 @@ function range(change: Partial<LocalData> = {}) {
     dialogs: { show: vi.fn() },
     report: vi.fn(),
     developedOf: () => ({}),
+    cautionsNow: () => [],
     speakText: vi.fn(async (_text: string) => ({ status: 'completed' as const })),
   };
   return { ...ports, ports, update, latest: () => document };

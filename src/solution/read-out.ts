@@ -3,8 +3,8 @@ import { learnedMisses } from '../calibration/shots/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import { cautionsInUse } from '../records/load-cautions';
 import type { Developed } from '../records/retold-velocities';
+import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { openCautions } from './calibration-cautions';
@@ -20,12 +20,14 @@ export interface ReadOutPorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   /** What load development says of a load. */
   developedOf(loadId: string): Developed;
+  /** What speaks against the next shot. */
+  cautionsNow(document: LocalData): readonly RoundsCaution[];
   speakText(text: string): Promise<Pick<SpeechResult, 'status'>>;
 }
 
 /** Says the clicks aloud. Whoever has heard them to their end knows what they were worked out for. */
 export async function readOut(
-  { documents, developedOf, speakText }: ReadOutPorts,
+  { documents, developedOf, cautionsNow, speakText }: ReadOutPorts,
   solution: BallisticSolution,
 ): Promise<void> {
   const document = documents.latest();
@@ -34,7 +36,10 @@ export async function readOut(
   const text = buildSolutionAnnouncement(solution, settings, {
     shotAngleDeg: solution.inputs.environment.shotAngleDeg,
     changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
-    doubts: doubtsOf(document, solution, developedOf(document.activeLoadId)),
+    doubts: [
+      ...gravestOf(cautionsNow(document)).map(({ aloud }) => aloud),
+      ...doubtsOf(document, solution, developedOf(document.activeLoadId)),
+    ],
     corrections: correctionsOf(document, solution),
     misses: learnedMisses(document, solution),
   });
@@ -42,7 +47,7 @@ export async function readOut(
   if (status === 'completed') clicksWereSeen(documents, solution, told);
 }
 
-/** All that the screen warns of beside the clicks, and what speaks against any shot before that. */
+/** All that the screen warns of beside the clicks. */
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
   const others = {
     calibration: openCautions(firingContext(document), document.settings).length > 0,
@@ -51,7 +56,6 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const notices = [
-    ...cautionsInUse(document).slice(0, 1),
     ...conditionNotices(document),
     ...flightNotices(solution, firingContext(document), document.settings),
     ...[openInUse(document, developed)].filter((open) => open !== null),

@@ -21,7 +21,7 @@ import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
 import { type Box, boxNote } from '../records/boxes';
 import { withFormerRecipe } from '../records/former-recipes';
-import { cautionsInUse } from '../records/load-cautions';
+import { cautionsAtHand } from '../reloading/book/rounds-at-hand';
 import { localDateOnly, nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -332,7 +332,7 @@ function firedSolution(
   });
   if (fired.refusal) return fired;
   // Another shot follows this one.
-  const [caution] = earlier || box ? [] : cautionsInUse(document);
+  const [caution] = earlier || !load ? [] : cautionsAtHand(load, document, box?.id ?? null);
   const { day, said } = earlier ?? {};
   const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
   const next = { ...told, calibration: fired.ledger, environmentProvenance };

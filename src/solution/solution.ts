@@ -22,11 +22,13 @@ import { checkVelocity } from '../records/check-velocity';
 import { createFormRequests } from '../records/form-requests';
 import type { LoadProfile } from '../records/record-types';
 import { developedOf } from '../records/retold-velocities';
+import { createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
+import { cautionsOfNextShot } from './box-of-shot';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkWordOnZero, checkZero } from './check-zero';
@@ -92,6 +94,7 @@ export function createSolution(core: Core) {
   const { endRangeDayEarly: endRangeDay, endCalibration } = subject(createCalibration);
   const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
+  const runBoxes = subject(createRunBoxes);
   const speaker = createSpeaker({
     speech,
     timers,
@@ -102,6 +105,7 @@ export function createSolution(core: Core) {
   const spoken = {
     speakText: speaker.speakText,
     developedOf: (loadId: string) => developedOf(core, loadId),
+    cautionsNow,
   };
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
@@ -155,6 +159,16 @@ export function createSolution(core: Core) {
   function roundsSaid({ activeLoadId }: LocalData): string | undefined {
     const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
     return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
+  }
+
+  /** What speaks against the next shot. */
+  function cautionsNow(document: LocalData): RoundsCaution[] {
+    const said = roundsSaid(document);
+    const { activeRifleId } = document;
+    return [
+      ...cautionsOfNextShot(document, said),
+      ...(said === undefined ? runBoxes.getState().cautionsFor(activeRifleId) : []),
+    ];
   }
 
   /** A refusal is news until the conditions change that it was about. */
@@ -291,6 +305,7 @@ export function createSolution(core: Core) {
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
 
     roundsSaid,
+    cautionsNow,
     sayRounds(recipe: string): void {
       const loadId = documents.latest().activeLoadId;
       unsaved.remember(ROUNDS_SHOT, { loadId, day: localDateOnly(), recipe });

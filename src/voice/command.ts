@@ -42,7 +42,7 @@ export interface Speaker {
   stop(): Promise<void>;
 }
 
-export interface CommandPorts extends VoiceServerPorts, Pick<ReadOutPorts, 'developedOf'> {
+export interface CommandPorts extends VoiceServerPorts, Pick<ReadOutPorts, 'developedOf' | 'cautionsNow'> {
   state: VoiceStore;
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   session: Pick<Session, 'happened' | 'report'>;
@@ -109,7 +109,7 @@ export async function handleVoiceTranscript(
   transcript: string,
   run: CommandRun,
 ): Promise<VoiceTranscriptResult> {
-  const { state, documents, speaker, developedOf } = ports;
+  const { state, documents, speaker, developedOf, cautionsNow } = ports;
   state.show('interpreting', 'Transcript received. Interpreting the command for review.');
   const { draft, note } = await interpret(ports, transcript, run);
   if (!run.isLatest()) return rejectedVoiceTranscript(SUPERSEDED);
@@ -198,7 +198,7 @@ export async function handleVoiceTranscript(
       voicePhase: 'announcing',
       message:
         'Values read back. Announcing the calculated clicks; press VOICE or your earbud button to record again.',
-      speak: () => readOut({ documents, developedOf, speakText: speaker.speakText }, solution),
+      speak: () => readOut({ documents, developedOf, cautionsNow, speakText: speaker.speakText }, solution),
     },
   ] as const;
   for (const { voicePhase, message, speak } of steps) {
@@ -273,7 +273,7 @@ function propose(
 
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */
 async function solve(
-  { documents, session, speaker, unreadable, developedOf }: CommandPorts,
+  { documents, session, speaker, unreadable, developedOf, cautionsNow }: CommandPorts,
   draft: VoiceCommandDraft,
 ) {
   const heard = voiceDraftEnvironmentPatch(draft);
@@ -298,6 +298,7 @@ async function solve(
       // The panel tells the refusal; what an earlier one left behind goes.
       report: () => session.report(''),
       developedOf,
+      cautionsNow,
       speakText: speaker.speakText,
     },
     {

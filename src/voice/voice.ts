@@ -22,6 +22,7 @@ export interface VoicePorts {
   speaker: CommandPorts['speaker'];
   unreadable: CommandPorts['unreadable'];
   developedOf: CommandPorts['developedOf'];
+  cautionsNow: CommandPorts['cautionsNow'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -38,7 +39,8 @@ export const proposalInReview = (
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice(voicePorts: VoicePorts) {
-  const { documents, session, request, speaker, unreadable, developedOf, notes, platform } = voicePorts;
+  const { documents, session, request, speaker, unreadable, developedOf, cautionsNow, notes, platform } =
+    voicePorts;
   const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
   const media = rangeMedia.control;
   const state = createVoiceState(media.getState());
@@ -52,6 +54,7 @@ export function createVoice(voicePorts: VoicePorts) {
     speaker,
     unreadable,
     developedOf,
+    cautionsNow,
     dialogs,
     timers,
     files,
@@ -146,5 +149,6 @@ export function createAppVoice(core: Core): Voice {
     },
   };
   const { speaker, spoken, unreadable } = core.subject(createSolution);
-  return createVoice({ ...core, speaker, developedOf: spoken.developedOf, unreadable, notes });
+  const { developedOf, cautionsNow } = spoken;
+  return createVoice({ ...core, speaker, developedOf, cautionsNow, unreadable, notes });
 }

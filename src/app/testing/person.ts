@@ -329,10 +329,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         tell(label);
         if (work) work.isRenamed = label !== 'IT WAS CHANGED';
         await phone.answer(label);
-      } else if (asked.title === 'Was this load changed?') {
-        const { label } = pick(asked.buttons!.filter(({ look }) => look !== 'cancel'))!;
+      } else if (['Was this load changed?', 'What is in these rounds?'].includes(asked.title)) {
+        const [wasChanged, ...others] = asked.buttons!.filter(({ look }) => look !== 'cancel');
+        const { label } = pick([wasChanged!, ...others])!;
         tell(label);
-        if (guarded) guarded.wasWrong = label !== 'IT WAS CHANGED';
+        if (guarded) guarded.wasWrong = label !== wasChanged?.label;
         await phone.answer(label);
       } else if (asked.title === 'For which barrel?') {
         const areLoadsBack = chance(0.5);

@@ -56,7 +56,8 @@ import { numberOnPaper } from '../../reloading/batch/batch-words';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { roundsOf, roundsText } from '../../reloading/batch/round-count';
-import { otherPowderDoubt } from '../../reloading/editor/value-doubts';
+import { findBatchRow } from '../../reloading/batch/stored-batches';
+import { loweredDoubt, otherPowderDoubt } from '../../reloading/editor/value-doubts';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
@@ -477,8 +478,12 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         {
           ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
           hint: measuredChargeHint(item),
-          doubtAmong: (value, batch, document) =>
-            besideLoadDoubt(numberOr(value, 0), knownOfBatch(batch, document)),
+          doubtAmong: (value, batch, document) => {
+            const recorded = findBatchRow(document, textOf(batch.id))?.powderChargeGrains;
+            const known = knownOfBatch(batch, document);
+            const grains = numberOr(value, 0);
+            return loweredDoubt(grains, recorded, known) ?? besideLoadDoubt(grains, known);
+          },
         },
       ],
       'What is in these rounds, whatever the load says today',

@@ -2,8 +2,8 @@ import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
-import { firingCautions } from '../../records/load-cautions';
 import { recordStyles } from '../../records/screens/styles';
+import { cautionsAtHand } from '../../reloading/book/rounds-at-hand';
 import { withChosenUnits } from '../../shared/units';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { QuietLine } from '../../ui/QuietLine';
@@ -60,7 +60,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
       <QuietLine texts={rangeDayPolicy(document.settings)} />
       {zero !== '' && <Text style={recordStyles.warning}>{withChosenUnits(zero, document.settings)}</Text>}
       <RangeDayPlannerView
-        cautions={firingCautions(load, document).map(({ message }) => message)}
+        cautions={cautionsAtHand(load, document).map(({ message }) => message)}
         defaultDistanceM={environment.targetDistanceM}
         outlookOf={outlookOf}
         onStart={(rows, then) =>

@@ -2,7 +2,6 @@ import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-ty
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { barrelOfRounds } from '../../records/barrel-words';
-import { type BoxQuestion, boxQuestion } from '../../records/boxes';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { figuresInFull, toldVelocity } from '../../records/session-figures';
@@ -21,7 +20,7 @@ import {
 } from '../report/report-model';
 import { reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
-import { otherRounds, unsaidRounds } from '../session/from-box';
+import { boxesOfRounds, otherRounds, type ToldBoxes, unsaidRounds } from '../session/from-box';
 import { savedBeforeText, setupNames } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
@@ -46,7 +45,7 @@ export interface ImportReview {
   /** Where the same rounds are in the record already. */
   savedBefore: StatusLine[];
   /** Where the load has boxes with other rounds; null where there is no doubt. */
-  boxes: BoxQuestion | null;
+  boxes: ToldBoxes | null;
   /** What follows from the chosen box. */
   ofBox: StatusLine[];
   /** A load is chosen, and the rounds are known: only then may the import be saved or applied. */
@@ -110,7 +109,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
         ]
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
-    boxes: load ? boxQuestion(load, saved, document) : null,
+    boxes: boxesOfRounds(load, saved, document),
     ofBox: other ? [body(other.message)] : [],
     canSave: load !== undefined && !unsaidRounds(load, saved, document),
     offersMean: draft.source !== 'manual' && !other,

@@ -52,6 +52,24 @@ test('rounds from an old box stay with it, and their velocity goes into no load 
   expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2700, 'never measured']);
 });
 
+test('whoever names a box that holds too much reads there that the rest of it isn’t to be fired', async () => {
+  const hot = { ...OLD_BOX, id: 'hot', lot: 'Hot box', powderChargeGrains: 44 };
+  const tab = await imported(OLD_BOX, hot);
+  const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = LOAD;
+  const said = { planId: 'p', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains, powder };
+  tab.documents.update((now) => ({ ...now, publishedCharges: [{ ...said, mostGrains: 43 }] }));
+  const labels = tab.review().boxes?.choices.map(({ label }) => label);
+  expect(labels?.filter((label) => label.endsWith('ABOVE THE MAXIMUM'))).toEqual([
+    'Hot box: 44 gr Harrier · ABOVE THE MAXIMUM',
+  ]);
+  const cautionOf = (id: string) => {
+    tab.sayBox(tab.boxes().find((box) => box.id === id)!);
+    return tab.review().boxes?.caution;
+  };
+  expect(cautionOf('old')).toBe('');
+  expect(cautionOf('hot')).toMatch(/^44 gr exceeds the published maximum of 43 gr/);
+});
+
 test('rounds are what their box says by now: a slip in that is corrected of them, too', async () => {
   const tab = await imported(OLD_BOX);
   tab.sayBox(tab.boxes()[0]!);

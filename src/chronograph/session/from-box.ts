@@ -1,9 +1,10 @@
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
-import { boxQuestion } from '../../records/boxes';
+import { type BoxQuestion, boxQuestion } from '../../records/boxes';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
+import { cautionOfBox, toldBoxes } from '../../reloading/book/rounds-at-hand';
 
 /** Why a velocity isn't that of its load, by what has been said of the rounds; null where it may be. */
 export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | null {
@@ -22,6 +23,27 @@ export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | nul
         message: `These rounds came from “${fromBox.name}” and had ${formerRoundText(then, load)}. ${load.name} has ${formerRoundText(load, then)} now, so their velocity isn’t used for it.`,
       }
     : null;
+}
+
+export interface ToldBoxes extends BoxQuestion {
+  /** What speaks against firing the rest of the box that was named. */
+  caution: string;
+}
+
+/** The boxes that measured rounds may have come from, with what stands at them. */
+export function boxesOfRounds(
+  load: LoadProfile | undefined,
+  saved: SavedRounds,
+  document: LocalData,
+): ToldBoxes | null {
+  const question = load && boxQuestion(load, saved, document);
+  if (!question) return null;
+  const { fromBox } = saved;
+  return {
+    ...question,
+    choices: toldBoxes(question.choices, document),
+    caution: (typeof fromBox === 'object' && cautionOfBox(fromBox.id, document)?.message) || '',
+  };
 }
 
 /** Asked before anything is made of a velocity. */

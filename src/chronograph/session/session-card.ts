@@ -2,7 +2,7 @@ import { calibrationActorId } from '../../calibration/ledger/step';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
-import { type BoxQuestion, boxQuestion, type FromBox } from '../../records/boxes';
+import type { FromBox } from '../../records/boxes';
 import { linkedName } from '../../records/former-records';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
@@ -25,7 +25,7 @@ import type {
   ChronographEvidenceLinkEvent,
   EvidenceSession,
 } from './evidence-session';
-import { otherRounds } from './from-box';
+import { boxesOfRounds, otherRounds, type ToldBoxes } from './from-box';
 import { laterShotsNote, linkCandidatesOf } from './link-actions';
 import { rifleIdOf, setupOf, setupText } from './session-setup';
 
@@ -36,7 +36,7 @@ export interface SessionCard {
   /** What it was shot with, and when. */
   setup: string;
   /** Where the load has boxes with other rounds. */
-  boxes: BoxQuestion | null;
+  boxes: ToldBoxes | null;
   fromBox: FromBox | undefined;
   meta: string;
   figures: StatusLine[];
@@ -92,7 +92,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     title: `${said('source').toUpperCase()} | ${mean}`,
     loadId: session.loadId,
     setup: setupText(session, document),
-    boxes: load ? boxQuestion(load, session, document) : null,
+    boxes: boxesOfRounds(load, session, document),
     fromBox: session.fromBox,
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${ignoredIn(session)} ignored`,
     figures: [

@@ -1,23 +1,40 @@
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import type { Core } from '../../core/core';
+import { cautionOfRun, createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { remembered } from '../../shared/remembered';
-import { boxesWithRounds } from '../workflow/shelf';
+import { allBoxesAbove, boxesWithRounds } from '../workflow/shelf';
+import type { BenchSnapshot } from './place';
 import type { Workbench } from './workbench';
 
 /** A search reads them with every key. */
 const boxesIn = remembered(boxesWithRounds);
 
+/** Where somebody fires, they are asked for with every change. */
+const cautionsIn = remembered((snapshot: BenchSnapshot) =>
+  allBoxesAbove(snapshot).map(({ loadedBy, lines }) => ({
+    rifleId: snapshot.profiles.find(({ id }) => id === loadedBy.rifleProjectileProfileId)?.rifle.id,
+    caution: cautionOfRun(loadedBy.title, lines),
+  })),
+);
+
 const TOLD = ['developmentBatches', 'runs', 'revisions', 'profiles'] as const;
 
-/** Whoever searches their records finds the boxes of load development as well. */
+/** Whoever searches their records finds the boxes of load development as well, and whoever fires is warned of them. */
 export function tellBoxes({ subject }: Pick<Core, 'subject'>, workbench: Workbench): () => void {
   const told = subject(createOtherBoxes);
+  const above = subject(createRunBoxes);
   const stop = workbench.subscribe(({ snapshot }, { snapshot: before }) => {
     const isSame = TOLD.every((list) => snapshot[list] === before[list]);
     if (!isSame) told.setState({ boxes: () => boxesIn(snapshot) });
+    if (snapshot === before) return;
+    above.setState({
+      cautionsFor: (rifleId) =>
+        cautionsIn(snapshot).flatMap((each) => (each.rifleId === rifleId ? each.caution : [])),
+    });
   });
   return () => {
     stop();
     told.setState(told.getInitialState());
+    above.setState(above.getInitialState());
   };
 }

@@ -16,7 +16,7 @@ import { isSound } from '../kinds/record-members';
 import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentPlan } from '../model/records/plan-types';
-import type { DevelopmentRun } from '../model/records/run-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import { roundsLeft } from '../model/runs/reload-batches';
 import { chargeText } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
@@ -41,18 +41,27 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
     const profile = profileOf({ plan: other, snapshot });
     return own !== undefined && profile !== undefined && mayBeForSameRounds(profile, own, snapshot);
   };
-  const plans = new Map(
-    snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map((each) => [each.id, each]),
+  const plans = new Set(
+    snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map(({ id }) => id),
   );
   const isOther = ({ planId }: { planId: string }) => planId !== plan.id;
-  const boxes = snapshot.developmentBatches.filter(
-    ({ planId, actualRoundsLoaded }) => plans.has(planId) && (actualRoundsLoaded ?? 0) > 0,
-  );
+  const boxes = snapshot.developmentBatches.filter(({ planId }) => plans.has(planId));
   boxes.sort((a, b) => Number(isOther(a)) - Number(isOther(b)));
-  return [...grouped(boxes, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
+  return boxesOfRuns(boxes, snapshot).map(({ loadedBy, ...above }) => ({
+    ...above,
+    ...(isOther(above.run) && { otherPlan: loadedBy.title }),
+  }));
+}
+
+/** Those of all plans. */
+export const allBoxesAbove = (snapshot: Records) => boxesOfRuns(snapshot.developmentBatches, snapshot);
+
+function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
+  const loaded = boxes.filter(({ actualRoundsLoaded }) => (actualRoundsLoaded ?? 0) > 0);
+  return [...grouped(loaded, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
     const { run, revision, step } = loadedFrom(runId, snapshot);
-    const loadedBy = run && plans.get(run.planId);
-    if (!loadedBy || !revision || !step) return [];
+    const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
+    if (!run || !loadedBy || !revision || !step) return [];
     const above = aboveMaximum({ plan: loadedBy, revision, snapshot }, step);
     const lines = [...above].flatMap(([pointId, { charge, maximum }]) => {
       const box = ofRun.find(({ testPointId }) => testPointId === pointId);
@@ -62,7 +71,7 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
       const [held, most] = [charge, maximum].map((each) => chargeText(each));
       return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
     });
-    return lines.length > 0 ? { run, ...(isOther(run) && { otherPlan: loadedBy.title }), lines } : [];
+    return lines.length > 0 ? [{ run, loadedBy, lines }] : [];
   });
 }
 

@@ -162,3 +162,23 @@ test('whoever corrects a bullet hears that its rounds have too much powder for t
   const kept = saved({ bulletWeightGrains: 180 }, 'IT WAS CHANGED', document as LocalData);
   expect(chargeNotice(kept.row, kept.after)).toBe('');
 });
+
+test.each<[string, Partial<LoadProfile>, string]>([
+  ['a lower charge', { powderChargeGrains: 42 }, '42\u00a0GR KESTREL N 150'],
+  ['a powder of which no maximum is known', { powder: 'Harrier' }, 'HARRIER'],
+])('a warning is taken from rounds only by a word on them: %s', (_, changes, latter) => {
+  const { cartridge, powder, bullet } = LOAD;
+  const said = { planId: 'p', plan: 'Ladder', rifleId: 'ridge', cartridge, powder, bullet };
+  const published = { ...said, bulletWeightGrains: 165, mostGrains: 43 };
+  const document = { ...recordWith(), publishedCharges: [published] } as LocalData;
+  const noticeAfter = (answer: string) => {
+    const { asked, row, after } = saved(changes, answer, document);
+    expect(asked[0]).toMatch(
+      /“Box 7” with .*Kestrel N 150 \(60 rounds\)\. 44 gr exceeds .* maximum of 43 gr/,
+    );
+    return chargeNotice(row, after);
+  };
+  const still = expect.stringContaining('44 gr exceeds the published maximum of 43 gr');
+  expect(noticeAfter(WRONG)).toEqual(still);
+  expect(noticeAfter(`THEY HOLD ${latter}`)).not.toEqual(still);
+});

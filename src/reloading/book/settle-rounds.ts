@@ -11,10 +11,15 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import { greatestCharge } from '../batch/charge';
 import { knownForRounds } from '../batch/known-rounds';
 import { comparedBatch, doubtAbout, followedOf } from '../batch/load-since';
+import { roundsText } from '../batch/round-count';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
+import { tooMuchNotice } from '../editor/batch-notices';
 import { batchName } from './card-texts';
 
-/** Before a load is saved: goes on with what becomes of its batches. */
+/**
+ * Before a load is saved: goes on with what becomes of its batches. What takes a warning away from rounds is said of these, and never
+ * follows from a word on the record.
+ */
 export function settleRounds(
   dialogs: Pick<Dialogs, 'show'>,
   document: LocalData,
@@ -63,6 +68,30 @@ export function settleRounds(
   };
   const cautionOf = (row: ReloadBatchRow) =>
     cautionOfRounds(comparedBatch(row, now, followed(row)), corrected);
+  const released = inDoubt.filter(
+    (row) =>
+      tooMuchNotice(row, document) && !tooMuchNotice(comparedBatch(row, now, followed(row)), corrected),
+  );
+  const keep = () => save(compared(() => []));
+  const correct = () => save(wasWrong);
+  if (released[0]) {
+    const [doubt] = doubts.length === 1 ? doubts : [];
+    const rounds = released.map(roundsText).filter(Boolean);
+    dialogs.show({
+      title: 'What is in these rounds?',
+      message: `By the record, you loaded ${loaded}${rounds.length > 0 ? ` (${listed(rounds)})` : ''}. ${tooMuchNotice(released[0], document)}\n\nWhich is in them? What the load has from now on changes no round.`,
+      buttons: [
+        { label: 'KEEP EDITING', look: 'cancel' },
+        { label: `THEY HOLD ${doubt?.former.toUpperCase() ?? 'WHAT WAS RECORDED'}`, onPress: keep },
+        {
+          label: `THEY HOLD ${doubt?.latter.toUpperCase() ?? 'WHAT I CORRECTED'}`,
+          look: 'destructive',
+          onPress: correct,
+        },
+      ],
+    });
+    return;
+  }
   const doubtful = inDoubt.filter(cautionOf);
   const warning = doubtful[0]
     ? ` Then ${nameOf(doubtful)} may not be safe to fire. ${cautionOf(doubtful[0])}`
@@ -72,8 +101,8 @@ export function settleRounds(
     message: `You loaded ${loaded}. If you load it otherwise from now on, those rounds keep that. If only the record was wrong, theirs becomes ${becomes}, too.${warning}`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
-      { label: 'IT WAS CHANGED', onPress: () => save(compared(() => [])) },
-      { label: 'ONLY THE RECORD WAS WRONG', onPress: () => save(wasWrong) },
+      { label: 'IT WAS CHANGED', onPress: keep },
+      { label: 'ONLY THE RECORD WAS WRONG', onPress: correct },
     ],
   });
 }

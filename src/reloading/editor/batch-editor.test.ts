@@ -418,6 +418,23 @@ test('rounds are held to what is published also after their load was deleted for
   expect(told()).toMatch(/^45 gr exceeds the published maximum of 43 gr/);
 });
 
+test('whoever corrects a charge that is too much says that the rounds never had it', () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
+  const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, ...loaded })),
+    publishedCharges: [{ ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'r', mostGrains: 43 }],
+  }));
+  editor.type(chargeOfBatch, '42.5');
+  expect(editor.judge(chargeOfBatch)).toMatchObject({
+    message: expect.stringMatching(
+      /recorded with 45 gr\. 45 gr exceeds .* of 43 gr .* Were they loaded with 42\.5 gr\?$/,
+    ),
+    answer: { enters: '45' },
+  });
+});
+
 test('rounds are held to what is published for the cartridge that they were loaded for, whatever their load is for by now', () => {
   const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
   const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };

@@ -33,7 +33,7 @@ import { withCopiesAnswered } from './answered-copies';
 import { type BatchInput, placeKey } from './inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits } from './meet-edits';
-import { chargeDoubt, formerLoadDoubt, otherBulletDoubt } from './value-doubts';
+import { chargeDoubt, formerLoadDoubt, loweredDoubt, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
   /** The working copy. */
@@ -181,8 +181,11 @@ export function createBatchEditor(
     const document = documents.latest();
     const grains = grainsIn(input);
     const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
+    const stored = store.getState().isBegun ? null : storedBatch();
+    const recorded = stored && grainsTyped(input, input.load(stored));
     return grains
-      ? (chargeDoubt(grains, knownIn(document), ofBatch) ??
+      ? (loweredDoubt(grains, recorded, knownIn(document)) ??
+          chargeDoubt(grains, knownIn(document), ofBatch) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))

@@ -25,6 +25,7 @@ import { bulletText } from '../batch/loaded-with';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
+import { tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
 
@@ -47,6 +48,11 @@ const grainsOf = (row: ReloadBatchRow): number => {
   const batch = recordBatchOf(row);
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 };
+
+/** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
+export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
+  return tooMuchText(grainsOf(row), knownForRounds(row, document));
+}
 
 /**
  * What stands at it until its owner has said that it is as recorded: its words name another powder or bullet, for which it holds too much, or

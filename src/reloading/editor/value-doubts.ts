@@ -1,6 +1,12 @@
-import { besideLoadDoubt, chargeCaution, farLessDoubt } from '../../records/charges/charge-doubts';
+import {
+  besideLoadDoubt,
+  chargeCaution,
+  farLessDoubt,
+  maximumNotice,
+} from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { notedBelow } from '../../records/charges/noted-below';
 import { saidOfNames } from '../../records/charges/powder-question';
 import { whichPowder } from '../../records/charges/which-powder';
 import { isAmong } from '../../records/part-names';
@@ -173,6 +179,25 @@ export function chargeDoubt(
       ? farLessDoubt(grains, ofBatch, `the ${weighed(ofBatch)} of this batch`)
       : besideLoadDoubt(grains, known);
   return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
+}
+
+/** Why so much is too much, by what is published or was noted as the most; empty where it isn't. */
+export const tooMuchText = (grains: number, known: KnownCharge): string =>
+  maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
+
+/** Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. */
+export function loweredDoubt(
+  grains: number,
+  recorded: number | null | undefined,
+  known: KnownCharge,
+): Doubt | undefined {
+  const tooMuch = recorded && grains > 0 && grains < recorded && tooMuchText(recorded, known);
+  return tooMuch && !tooMuchText(grains, known)
+    ? {
+        message: `These rounds were recorded with ${weighed(recorded)}. ${tooMuch} Were they loaded with ${weighed(grains)}?`,
+        answer: { label: `THEY HOLD ${weighed(recorded).toUpperCase()}`, enters: String(recorded) },
+      }
+    : undefined;
 }
 
 /** A charge may only stand in a batch because the load that it was begun under has it, and siblings differ by half a grain. */

@@ -18,7 +18,7 @@ import { Title } from '../../ui/Title';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { nameOfBatch } from '../book/card-texts';
 import { activeBatches, batchesPutAway, photoDestinations } from '../book/lists';
-import { loadBesideOthers } from '../book/load-names';
+import { loadOfBatch } from '../book/load-names';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
 import { BatchCard } from './BatchCard';
@@ -80,12 +80,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
       {editedElsewhere.length > 0 && (
         <Section accent="orange" eyebrow="NOT SAVED YET" title="Changed batches of other loads">
           {editedElsewhere.map((row) => (
-            <BatchCard
-              key={row.id}
-              loadName={loadBesideOthers(document, row.loadId)}
-              row={row}
-              {...actions}
-            />
+            <BatchCard key={row.id} loadName={loadOfBatch(document, row)} row={row} {...actions} />
           ))}
         </Section>
       )}

@@ -1,33 +1,45 @@
-import { useStore } from 'zustand';
-import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { useCore, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { cautionsInUse } from '../../records/load-cautions';
+import { gravestOf, isToldWith, type RoundsCaution } from '../../reloading/book/rounds-at-hand';
+import { createReloading } from '../../reloading/reloading';
 import { firingContext } from '../firing-context';
+import { createSolution } from '../solution';
 import { CautionLine, type CautionLineProps } from './CautionLine';
+import { useCautionsNow } from './use-cautions-now';
 
-/** Says in one line that the load in use is not to be fired; what its card says of it stands behind that. */
+/** Says in a line that the load in use, or a box of it, is not to be fired; what stands there is told behind that. */
 export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>) {
-  const { platform, documents } = useCore();
+  const { platform, documents, navigation } = useCore();
   const { open } = useSubject(createFormRequests);
-  // What batches tell is told once they are read.
-  useStore(documents, ({ isRead }) => isRead);
-  const line = useDocument((document) => cautionsInUse(document)[0]?.line);
-  if (!line) return null;
-  const check = () => {
+  const { openBatch } = useSubject(createReloading);
+  const { cautionsNow } = useSubject(createSolution);
+  const check = (gravest: RoundsCaution) => {
+    const { batchId, isOfRun } = gravest;
     const document = documents.latest();
     const { activeLoad: load } = firingContext(document);
     if (!load) return;
     platform.dialogs.show({
       title: load.name,
-      message: cautionsInUse(document)
+      message: cautionsNow(document)
+        .filter((caution) => isToldWith(caution, gravest))
         .map(({ message }) => message)
         .join('\n\n'),
       dismissable: true,
       buttons: [
         { label: 'LATER', look: 'cancel' },
-        { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
+        isOfRun
+          ? { label: 'OPEN LOAD DEVELOPMENT', onPress: () => navigation.goTo({ tab: 'development' }) }
+          : batchId
+            ? {
+                label: 'OPEN THE BATCH',
+                onPress: () =>
+                  navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
+              }
+            : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
       ],
     });
   };
-  return <CautionLine onPress={check} text={line} {...look} />;
+  return gravestOf(useCautionsNow()).map((caution) => (
+    <CautionLine key={caution.line} onPress={() => check(caution)} text={caution.line} {...look} />
+  ));
 }

@@ -1325,6 +1325,45 @@ test('the box that rounds come from is named where its shot is recorded, for thi
   }
 });
 
+test('a box above the maximum is never fired unwarned, whatever its load has by now', async () => {
+  const { id: rifleId } = exampleRifle;
+  const load = { ...exampleLoad, powder: 'N 150', powderChargeGrains: 41 };
+  const { cartridge, bullet, bulletWeightGrains, powder } = load;
+  const said = { planId: 'p1', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains, powder };
+  const reloadBatches = [
+    { id: 'box-1', loadId: load.id, loadedAt: '2024-02-14', lot: 'February', powderChargeGrains: 43 },
+    { id: 'box-2', loadId: load.id, loadedAt: '2024-02-13', lot: 'January', powderChargeGrains: 40 },
+  ] as unknown as LocalData['reloadBatches'];
+  const tab = openTab({
+    ...PAIR,
+    loads: [load],
+    reloadBatches,
+    publishedCharges: [{ ...said, mostGrains: 42 }],
+  });
+  const line = /^More powder than the maximum is in “February”/;
+  const used = () => screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent;
+  // Nobody has said yet that the next rounds aren't from there.
+  await press(line);
+  expect(tab.shown.at(-1)?.message).toMatch(/43 gr exceeds the published maximum of 42 gr.*to Trash/s);
+  await press('CALCULATE + ANNOUNCE');
+  expect(tab.said.at(-1)).toContain('hold more powder than the maximum');
+  expect(screen.queryByText('CURRENT')).toBeNull();
+
+  await press(/^Rounds being shot/);
+  await press(/February.*43 gr.*ABOVE THE MAXIMUM/);
+  expect(screen.getAllByRole('button', { name: line })).toHaveLength(2);
+  expect(screen.getByText(/^43 gr exceeds the published maximum of 42 gr/)).toBeTruthy();
+  expect(used()).toMatch(/“.*February.*”: ABOVE THE MAXIMUM/);
+  await shoot();
+  expect(tab.shown.at(-1)?.message).toMatch(/^43 gr exceeds the published maximum of 42 gr/);
+
+  await press('CALCULATE + ANNOUNCE');
+  await press(/^Rounds being shot/);
+  await press(/January.*40 gr/);
+  expect(screen.queryByRole('button', { name: /maximum/i })).toBeNull();
+  expect(screen.queryByText('CURRENT')).toBeTruthy();
+});
+
 test('a recall that is noted at a part of the load is seen and heard where its owner shoots by it', async () => {
   const components = [
     {

@@ -10,7 +10,6 @@ import { useCore, useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
-import { cautionsInUse } from '../../records/load-cautions';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
@@ -48,6 +47,7 @@ import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
+import { useCautionsNow } from './use-cautions-now';
 import { useVelocityDoubt, VelocityCaution } from './VelocityCaution';
 import { ZeroCaution } from './ZeroCaution';
 
@@ -209,7 +209,7 @@ function SavedSolution({
 /** Green would say that all is well, beside the weather of last week or a value whose proof has ended. */
 function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
-  const isLoadInDoubt = useDocument((document) => cautionsInUse(document).length > 0);
+  const isLoadInDoubt = useCautionsNow().length > 0;
   const isCalibrationInDoubt = useDocument(
     (document) => openCautions(firingContext(document), document.settings).length > 0,
   );

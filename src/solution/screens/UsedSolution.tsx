@@ -47,6 +47,7 @@ import { firingContext } from '../firing-context';
 import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
+import { useCautionsNow } from './use-cautions-now';
 
 interface UsedSolutionProps {
   solution: BallisticSolution;
@@ -84,6 +85,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const missedRow = useDocument(missedRowText);
   const boxNow = useBoxBeingShot();
   const box = shotOn === undefined ? boxNow : undefined;
+  const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
@@ -138,7 +140,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
               ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
               : 'I USED / SHOT THIS SOLUTION',
             // Whoever took other rounds this time sees it where they press.
-            box && `WITH ROUNDS FROM “${box.name}”`,
+            box && [`WITH ROUNDS FROM “${box.name}”`, ofBox?.onPaper].filter(Boolean).join(': '),
           ]
             .filter(Boolean)
             .join('\n')}
@@ -228,6 +230,7 @@ function RoundsBeingShot() {
   const { roundsSaid, sayRounds } = useSubject(createSolution);
   const document = useDocument((now) => now);
   const box = useBoxBeingShot();
+  const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
   const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
   if (!rifle || !load) return null;
   const said = { recipe: roundsSaid(document) };
@@ -237,6 +240,7 @@ function RoundsBeingShot() {
   return (
     <>
       <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
+      {ofBox && <Text style={cardStyles.warning}>{ofBox.message}</Text>}
       {box && (
         <Text style={cardStyles.warning}>
           The clicks above are for {formerRoundText(load, box)}. What rounds from this box hit is kept, and

@@ -134,6 +134,7 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
     ...core,
     speaker,
     developedOf: () => ({}),
+    cautionsNow: () => [],
     unreadable: core.subject(createSolution).unreadable,
     notes: {
       read: (key) => phone.notes.get(key) ?? null,

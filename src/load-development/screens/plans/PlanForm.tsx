@@ -32,6 +32,7 @@ import { EarlierResults } from '../runs/EarlierResults';
 import { BranchSection } from './BranchSection';
 import { DraftSection } from './DraftSection';
 import { HistoricalRevision } from './HistoricalRevision';
+import { OldSheets } from './OldSheets';
 import { OnTheShelf } from './OnTheShelf';
 import { OtherDrafts } from './OtherDrafts';
 import { PlanSection } from './PlanSection';
@@ -120,6 +121,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />
           <AboveByNow place={place} />
+          <OldSheets place={place} />
           <OnTheShelf place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
           <ServerConnection profile={profile} />

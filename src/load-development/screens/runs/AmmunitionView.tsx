@@ -23,6 +23,7 @@ import { boxesQuestion, withCharges, wordsOfRun } from '../../workflow/box-quest
 import { assertRunStillPublished, limitsNotice, noticeOfPoints } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { OldSheets } from '../plans/OldSheets';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
 import { useTelling } from '../use-telling';
@@ -119,6 +120,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
       {overruled !== '' && !isToldAtBox && <LdNotice warning>{overruled}</LdNotice>}
       {step && notWorkedUp(step) !== '' && <LdNotice warning>{notWorkedUp(step)}</LdNotice>}
       <ChargesSince place={place} />
+      {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}
       {confirmed < results.length && (
         <Remarks
           exceptRunId={place.run.id}

@@ -7,8 +7,9 @@ import type { LoadProfile } from '../../../records/record-types';
 import { Button } from '../../../ui/Button';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { textStyles } from '../../../ui/styles/text';
+import { findBatchRow } from '../../batch/stored-batches';
 import { loadsInUse } from '../../book/lists';
-import { loadBesideOthers } from '../../book/load-names';
+import { isLoadChanged, loadBesideOthers, loadOfBatch } from '../../book/load-names';
 import type { BatchEditor } from '../../editor/batch-editor';
 import { createReloading } from '../../reloading';
 
@@ -18,6 +19,7 @@ export function LoadOfBatch({ editor, isLocked }: { editor: BatchEditor; isLocke
   const [isOpen, setOpen] = useState(false);
   const { id, loadId } = useStore(editor, ({ batch }) => batch);
   const document = useDocument((latest) => latest);
+  const row = findBatchRow(document, id);
   const inUse = activeLoad(document);
   const others = loadsInUse(document).filter((load) => load.id !== loadId);
   function choose(load: LoadProfile) {
@@ -27,7 +29,9 @@ export function LoadOfBatch({ editor, isLocked }: { editor: BatchEditor; isLocke
   return (
     <View style={{ gap: 8, marginBottom: 8 }}>
       <Text style={[textStyles.cardBody, { fontWeight: '700' }]}>
-        Load: {loadBesideOthers(document, loadId)}
+        {row?.loadId === loadId && isLoadChanged(document, row)
+          ? loadOfBatch(document, row)
+          : `Load: ${loadBesideOthers(document, loadId)}`}
       </Text>
       {inUse && inUse.id !== loadId && (
         <Text style={textStyles.cardBody}>

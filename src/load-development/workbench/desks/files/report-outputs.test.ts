@@ -10,6 +10,7 @@ import { charge, createRun } from '../../../model/testing/plan-fixture';
 import { velocities } from '../../../model/testing/shot-step';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
+import { oldSheets } from '../../../workflow/old-sheets';
 import { requirePlace } from '../../place';
 import { analysisRoute, exportsRoute, planRoute, runRoute } from '../../route/route';
 import { createWorkbench } from '../../workbench';
@@ -26,11 +27,17 @@ async function openResults() {
   const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
   const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
   const news = { hear: async () => {} };
+  const answers: string[] = [];
+  const keep = (kept: readonly string[]) => {
+    answers.push(...kept);
+    workbench.hear({ answers: [...answers] });
+  };
   const outputs = createReportOutputs({
     ...phone,
     workbench,
     hearFirst: () => news.hear(),
     settings: createDefaultSettings,
+    keep,
     sha256,
     clock,
     timers: systemTimers,
@@ -44,6 +51,7 @@ async function openResults() {
     workbench,
     run,
     outputs,
+    keep,
     artifacts,
     place: () => requirePlace('plan', workbench.place()),
   };
@@ -81,6 +89,33 @@ test('results name the charges that are above the published maximum by now', asy
   expect(table).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
   expect(table).not.toContain('41 gr · ABOVE');
   expect(pages).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
+});
+
+test('whoever has a plan on paper is told which charges count by now, until that is thrown away', async () => {
+  const { workbench, outputs, place, keep } = await openResults();
+  const sheets = () => oldSheets(place());
+  const lower = async (entered: string) => {
+    workbench.goTo(planRoute(place().revision));
+    const steps = place().revision.steps.map((step) => ({
+      ...step,
+      testPoints: step.testPoints.map((point, i) =>
+        i === step.testPoints.length - 1 ? { ...point, value: entered, quantity: charge(entered) } : point,
+      ),
+    }));
+    await workbench.do.commitRevision({ steps }, 'Lower');
+  };
+  await outputs.plan.share(place());
+  expect(sheets()).toEqual([]);
+  await lower('41.3');
+  expect(sheets().map(({ text }) => text)).toEqual([
+    expect.stringMatching(/says 41 gr to 42 gr .*, and by now it is 41 gr to 41\.5 gr/),
+  ]);
+  // Paper that no file tells of.
+  await outputs.plan.print(place());
+  await lower('41.2');
+  expect(sheets()).toHaveLength(2);
+  keep(sheets().map(({ gone }) => gone));
+  expect(sheets()).toEqual([]);
 });
 
 test('every document calls the powder what it is called by now', async () => {

@@ -11,6 +11,7 @@ import {
 import type { Platform } from '../../../../platform/platform';
 import { inSlices, type ShownSteps } from '../../../../shared/in-slices';
 import { latestRun } from '../../../../shared/latest-run';
+import { nowIso } from '../../../../shared/times';
 import { reportFileName } from '../../../documents/reports/file-names';
 import { createDevelopmentPlanHtml } from '../../../documents/reports/plan-document';
 import {
@@ -28,6 +29,7 @@ import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
 import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
+import { printedAnswer } from '../../../workflow/old-sheets';
 import { planBlocker } from '../../../workflow/readiness';
 import { runsByName } from '../../../workflow/run-names';
 import { withBarrelTold } from '../../../workflow/shot-with';
@@ -98,10 +100,12 @@ interface ReportOutputPorts extends WaysOutPorts, Pick<Platform, 'sha256' | 'clo
   workbench: Workbench;
   hearFirst: HearFirst;
   settings: () => DocumentSettings;
+  /** Keeps it for the whole account. */
+  keep: (answers: readonly string[]) => void;
 }
 
 /** Plans and results as files. Each has a folder of its own: what was recorded before stays as it was. */
-export function createReportOutputs({ workbench, hearFirst, settings, ...ports }: ReportOutputPorts) {
+export function createReportOutputs({ workbench, hearFirst, settings, keep, ...ports }: ReportOutputPorts) {
   const { files, clock, timers } = ports;
   const waysOut = createWaysOut(ports, 'report');
 
@@ -216,12 +220,14 @@ export function createReportOutputs({ workbench, hearFirst, settings, ...ports }
     shareTitle: string,
   ) => ({
     ...outputOf((place) => keepReport(reportAt(place)), shareTitle),
-    /** Leaves nothing behind but the paper; false when it was called off. */
+    /** Leaves no file behind; false when it was called off. */
     async print(pressedAt: PlanPlace): Promise<boolean> {
       const place = await heardAt(pressedAt);
       const report = place && (await made(reportAt(place)));
-      if (report) await waysOut.print(await keepPages(report, files.cache));
-      return report !== null;
+      if (!report) return false;
+      await waysOut.print(await keepPages(report, files.cache));
+      if (report.reportKind === 'plan') keep([printedAnswer(place.revision, nowIso())]);
+      return true;
     },
   });
 

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { Core } from '../../core/core';
+import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
+import { charge } from '../model/testing/plan-fixture';
+import { requirePlace } from './place';
+import { planRoute } from './route/route';
+import { tellBoxes } from './tell-boxes';
+import { phoneWithRun } from './testing/phone-with-run';
+
+test('whoever fires is warned of loaded boxes once less is published than they hold', async () => {
+  const workbench = await (await phoneWithRun()).start();
+  const stores = new Map<unknown, unknown>();
+  const subject = (create: () => unknown) => {
+    if (!stores.has(create)) stores.set(create, create());
+    return stores.get(create);
+  };
+  const stop = tellBoxes({ subject } as unknown as Core, workbench);
+  const { profile, revision } = requirePlace('run', workbench.place());
+  const told = (rifleId = profile.rifle.id) =>
+    (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>).getState().cautionsFor(rifleId);
+  await workbench.do.createBatches();
+  const boxes = workbench.getState().snapshot.developmentBatches;
+  const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42');
+  await workbench.do.confirmBatch(box!.id, 5, '');
+  expect(told()).toEqual([]);
+  workbench.goTo(planRoute(revision));
+  const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') };
+  await workbench.do.commitRevision({ safetyEnvelope }, 'Lower');
+  expect(told()).toMatchObject([
+    { message: expect.stringMatching(/5 rounds with .* and 41\.2 gr is the most/) },
+  ]);
+  expect(told('another')).toEqual([]);
+  stop();
+  expect(told()).toEqual([]);
+});

@@ -1,0 +1,151 @@
+import { createStore } from 'zustand/vanilla';
+import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { otherBoxesBy } from '../../records/boxes';
+import { formerLoad } from '../../records/former-records';
+import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
+import type { LoadProfile } from '../../records/record-types';
+import { grouped } from '../../shared/grouped';
+import { isReadLater } from '../../shared/read-later';
+import { remembered, rememberedBeside } from '../../shared/remembered';
+import { localDateOnly } from '../../shared/times';
+import { listed } from '../../shared/words';
+import type { Choice } from '../../ui/ChoiceRow';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { batchRows, findBatchRow } from '../batch/stored-batches';
+import { batchNotice, tooMuchNotice } from '../editor/batch-notices';
+import { batchName } from './card-texts';
+
+// Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.
+
+/** What speaks against firing the rounds at hand. */
+export interface RoundsCaution extends LoadCaution {
+  /** Where it is told of a box, and not of the load. */
+  batchId?: string;
+  /** The same of boxes of load development. */
+  isOfRun?: boolean;
+}
+
+/** What speaks against boxes of load development that may be fired with a rifle. It tells that itself. */
+export const createRunBoxes = () =>
+  createStore<{ cautionsFor: (rifleId: string) => readonly RoundsCaution[] }>(() => ({
+    cautionsFor: () => [],
+  }));
+
+export const cautionOfRun = (name: string, lines: readonly string[]): RoundsCaution => ({
+  ...ABOVE,
+  isOfRun: true,
+  line: aboveLine(`boxes of “${name}”`),
+  message: [
+    `Boxes of “${name}” hold more powder than the maximum. Don’t fire them. Once they are taken apart, confirm 0 rounds there:`,
+    ...lines.map((line) => `• ${line}`),
+  ].join('\n'),
+});
+
+/** What each box is judged by: every key that is typed elsewhere makes a new document, and every batch that is logged. */
+const JUDGED_BY = [
+  'loads',
+  'publishedCharges',
+  'formerRecords',
+  'components',
+  'confirmedChanges',
+  'notedMaxima',
+] as const satisfies (keyof LocalData)[];
+
+const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) => {
+  return lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
+});
+
+const noticeOfBox = rememberedBeside<LocalData, ReloadBatchRow, string>(
+  [...JUDGED_BY, 'reloadBatches'],
+  (document, row) => batchNotice(row, document),
+);
+
+const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
+  grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
+);
+
+/** Whoever fires rounds of a load that is put away or deleted does so with another one of its rifle. */
+function isLeftBy(loadId: string, { rifleId }: LoadProfile, document: LocalData): boolean {
+  const load = document.loads.find(({ id }) => id === loadId);
+  const former = load ?? formerLoad(document, loadId);
+  return former?.rifleId === rifleId && !(load && isPersonalItemVisible(load));
+}
+
+const ABOVE = { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } } as const;
+
+const nameOf = (row: ReloadBatchRow, document: LocalData): string => `“${batchName(row, document)}”`;
+
+const aboveLine = (boxes: string): string => `More powder than the maximum is in ${boxes}.`;
+
+/** What speaks against firing the rounds of one box: the same as stands at its batch. */
+export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
+  const row = findBatchRow(document, batchId);
+  const message = row && noticeOfBox(document, row);
+  if (!message) return undefined;
+  return aboveNotice(document, row)
+    ? { ...ABOVE, batchId, message, line: aboveLine(nameOf(row, document)) }
+    : {
+        ...{ batchId, message, line: `A warning stands at ${nameOf(row, document)}.` },
+        ...{ onPaper: 'CHECK THESE ROUNDS', aloud: { doubt: 'load' } },
+      };
+}
+
+/** The boxes that hold too much, and that may be fired with a load. An archived one still stands on the shelf. */
+const boxesAbove = rememberedBeside<LocalData, LoadProfile, { id: string; name: string; notice: string }[]>(
+  [...JUDGED_BY, 'reloadBatches', 'settings'],
+  (document, load) =>
+    [...boxesByLoad(document.reloadBatches)]
+      .filter(([loadId]) => loadId === load.id || isLeftBy(loadId, load, document))
+      .flatMap(([, rows]) => rows)
+      .flatMap((row) => {
+        const notice = aboveNotice(document, row);
+        return notice ? [{ id: row.id, name: nameOf(row, document), notice }] : [];
+      }),
+);
+
+const MOST_NAMED = 3;
+
+function cautionOfBoxes(boxes: ReturnType<typeof boxesAbove>): RoundsCaution[] {
+  const [first] = boxes;
+  const names = boxes.length > MOST_NAMED ? `${boxes.length} boxes` : listed(boxes.map(({ name }) => name));
+  const message = [
+    ...boxes.map(({ name, notice }) => `${name}: ${notice}`),
+    'Once these rounds are fired or taken apart, move their batch to Trash.',
+  ].join('\n\n');
+  return first ? [{ ...ABOVE, batchId: first.id, line: aboveLine(names), message }] : [];
+}
+
+/** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */
+export type BoxAtHand = string | null | undefined;
+
+/**
+ * What speaks against firing the rounds at hand, wherever somebody chooses, names or fires them: those of the box that they come from, or
+ * else what their load has, with each box of it that may be meant.
+ */
+export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: BoxAtHand): RoundsCaution[] {
+  // The first screen doesn't wait for years of batches.
+  if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
+  if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
+  // Whoever says that the rounds are the load's may have them from a box that has nearly the same.
+  const others = box === null ? otherBoxesBy(load, localDateOnly(), document).map(({ id }) => id) : [];
+  const meant = boxesAbove(document, load).filter(({ id }) => !others.includes(id));
+  return [...firingCautions(load, document), ...cautionOfBoxes(meant)];
+}
+
+/** Whether both are of the load, of its boxes, or of load development's. */
+export const isToldWith = (one: RoundsCaution, other: RoundsCaution): boolean =>
+  one.batchId === other.batchId && one.isOfRun === other.isOfRun;
+
+/** The gravest at each of them. */
+export const gravestOf = (cautions: readonly RoundsCaution[]): RoundsCaution[] =>
+  cautions.filter((caution, i) => cautions.findIndex((other) => isToldWith(other, caution)) === i);
+
+/** Boxes to choose from: whoever takes one that holds too much reads that before. */
+export const toldBoxes = (choices: readonly Choice[], document: LocalData): Choice[] =>
+  choices.map((choice) => {
+    const row = findBatchRow(document, choice.value);
+    return row && aboveNotice(document, row)
+      ? { ...choice, label: `${choice.label} · ${ABOVE.onPaper}` }
+      : choice;
+  });
