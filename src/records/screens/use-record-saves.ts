@@ -5,6 +5,7 @@ import { makeId } from '../../shared/ids';
 import type { FormState } from '../../ui/form/Form';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
+import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
 import { ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
 import { saveDraft } from '../forms/save-record';
@@ -119,6 +120,13 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   }
 
   function storeWith(settled: DocumentChange | undefined, unsaved: RecordDraft<Form>, way: SaveWay) {
+    // Behind a dialog, or over a new name, nobody was asked about what another phone has changed.
+    const followed = followRecord(unsaved, saving, documents.latest());
+    if (followed.overtaken.size > unsaved.overtaken.size) {
+      setDraft(followed);
+      setAnswered(way);
+      return;
+    }
     const id = unsaved.recordId || makeId(saving.idPrefix);
     const answered = withCalledRight({ kind, id }, form.calledRight());
     const withAnswers: DocumentChange = (document) => answered(settled?.(document) ?? document);

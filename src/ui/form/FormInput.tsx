@@ -104,18 +104,33 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
     options,
     sides,
   } = field;
+  const answers = problem && (!message || problem.readings) && !readOnly && (
+    <DoubtAnswers
+      name={fullName}
+      onChange={onChange}
+      onConfirm={onConfirm}
+      onSay={onSay}
+      onStrong={onStrong}
+      problem={problem}
+      sides={sides}
+      text={sides ? withNamedSide(text, sides) : text}
+    />
+  );
   if (options) {
     return (
-      <ChoiceGroup
-        error={message ?? problem?.message}
-        label={label}
-        onChange={onEnter}
-        onStrong={onStrong}
-        options={options}
-        readOnly={readOnly}
-        testID={testID}
-        value={text}
-      />
+      <>
+        <ChoiceGroup
+          error={message ?? problem?.message}
+          label={label}
+          onChange={onEnter}
+          onStrong={onStrong}
+          options={options}
+          readOnly={readOnly}
+          testID={testID}
+          value={text}
+        />
+        {answers}
+      </>
     );
   }
   const shown = sides ? sidedText(text).size : text;
@@ -156,18 +171,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           text={text}
         />
       )}
-      {problem && (!message || problem.readings) && !readOnly && (
-        <DoubtAnswers
-          name={fullName}
-          onChange={onChange}
-          onConfirm={onConfirm}
-          onSay={onSay}
-          onStrong={onStrong}
-          problem={problem}
-          sides={sides}
-          text={sides ? withNamedSide(text, sides) : text}
-        />
-      )}
+      {answers}
     </>
   );
 });
