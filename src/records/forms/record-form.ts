@@ -238,6 +238,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
     document: LocalData,
     ports: Pick<SettlePorts, 'dialogs'>,
   ): ((goOnWith: (form: Form, toEnter?: keyof Form & string) => void) => void) | undefined;
+  /** The stored record that a new one's entries belong to, because the app has only noted it until now. */
+  completes?(form: Form, document: LocalData): Item | undefined;
   /** What to ask of the record's new name alone, where others go by it. */
   renamed?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): RenamedPart | undefined;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */

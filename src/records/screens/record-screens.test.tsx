@@ -565,6 +565,28 @@ test.each([
   },
 );
 
+test('whoever enters the powder that a load has named completes that, and only the next one is asked about', () => {
+  const noted = {
+    id: 'component-0123456789abcdef',
+    categoryCode: 'powder',
+    name: 'Varget',
+  } as ComponentRecord;
+  const { latest } = openRecords(ComponentRecords, { components: [noted] });
+  const enter = (maker: string) => {
+    fireEvent.click(screen.getByRole('radio', { name: 'Part type: Powder' }));
+    type('Part name', 'Varget');
+    type('Manufacturer', maker);
+    press('ADD CUSTOM COMPONENT');
+  };
+  enter('Hodgdon');
+  expect(latest().components).toMatchObject([{ id: noted.id, name: 'Varget', manufacturer: 'Hodgdon' }]);
+  press('CREATE ANOTHER PART');
+  enter('Hodgdon');
+  expect(latest().components).toHaveLength(1);
+  press('YES, A SECOND ONE');
+  expect(latest().components).toHaveLength(2);
+});
+
 test('changes of a stored load are given up only when the user says so', () => {
   const other = { ...match, id: 'l2', name: 'Other' };
   const { dialogs } = openRecords(LoadRecords, {
