@@ -46,7 +46,6 @@ import { seenFrom } from '../forms/record-form';
 import { NOTES } from '../forms/record-lines';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { importedWhen } from '../profile-file';
-import { putAwayFromUse } from '../put-away';
 import { recallsOf } from '../recalls';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
@@ -58,6 +57,7 @@ import { ChargeNotice } from './ChargeNotice';
 import { FormIntro } from './FormIntro';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
+import { NoRifle } from './NoRifle';
 import { NotedOfLoad } from './NotedOfCharge';
 import { ProfileCard } from './ProfileCard';
 import { PublishedG7 } from './PublishedG7';
@@ -123,11 +123,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       documents={screen.documents}
     />
   ) : (
-    <Empty
-      text={[putAwayFromUse(document)?.text, 'Create or select a rifle before adding a load profile.']
-        .filter(Boolean)
-        .join(' ')}
-    />
+    <NoRifle {...screen} restore={isMeant ? undefined : screen.restore} />
   );
   if (!rifle && !isMeant) return <View style={recordStyles.page}>{cards}</View>;
 

@@ -587,6 +587,20 @@ test('whoever enters the powder that a load has named completes that, and only t
   expect(latest().components).toHaveLength(2);
 });
 
+test('while the rifle in use lies in Trash, the loads’ page offers it and the others', () => {
+  const trashed = { ...tikka, archivedAt: '2026-12-31T08:00:00Z', trashedAt: '2026-12-31T08:00:00Z' };
+  const howa = { ...tikka, id: 'r2', name: 'Howa' };
+  const restore = vi.fn();
+  const records = { rifles: [tikka, howa], loads: [match], activeRifleId: 'r1', activeLoadId: match.id };
+  const { latest, update } = openRecords(LoadRecords, records, { restore });
+  act(() => update((document) => ({ ...document, rifles: [trashed, howa] })));
+  press('RESTORE TIKKA');
+  expect(restore).toHaveBeenCalledWith(expect.objectContaining({ kind: 'rifle', id: 'r1' }));
+  fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Howa' }));
+  expect(latest().activeRifleId).toBe('r2');
+  expect(field('Load name').value).toBe('');
+});
+
 test('changes of a stored load are given up only when the user says so', () => {
   const other = { ...match, id: 'l2', name: 'Other' };
   const { dialogs } = openRecords(LoadRecords, {
