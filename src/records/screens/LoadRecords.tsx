@@ -8,9 +8,10 @@ import { bcText, measuredVelocityFirst, storedText, weighed } from '../../shared
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
-import { Form } from '../../ui/form/Form';
+import { FORM_TOP, Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
 import { LockedField } from '../../ui/LockedField';
+import { NoticeLink } from '../../ui/NoticeLink';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
 import { colOf, pageStyles } from '../../ui/styles/page';
@@ -171,6 +172,12 @@ export function LoadRecords(screen: RecordScreenProps) {
   const proven = provenValues(values, document, rifle, developed);
   return (
     <View style={recordStyles.page}>
+      {recordForm.isResumed && own.length > 0 && (
+        <NoticeLink
+          onPress={() => recordForm.form.guide.goTo(FORM_TOP)}
+          text={`${recordForm.owner ? `Your changes of ${recordForm.owner} aren’t` : 'The load that you had begun isn’t'} saved yet.`}
+        />
+      )}
       {cards}
 
       <Form bar={bar} form={recordForm.form}>

@@ -535,7 +535,11 @@ test('changes of a stored load outlive the app’s end, on top of what the load 
   const loads = [{ ...match, notes: 'From the other phone' }];
   const { latest } = openRecords(LoadRecords, { ...records, loads }, { unsavedForms });
   expect(field('Muzzle velocity').value).toBe('2700');
+  // The form lies beneath all loads.
+  const told = 'Your changes of Match aren’t saved yet.';
+  screen.getByRole('button', { name: told });
   press('SAVE CHANGES');
+  expect(screen.queryByRole('button', { name: told })).toBeNull();
   expect(latest().loads).toMatchObject([{ muzzleVelocityFps: 2700, notes: 'From the other phone' }]);
   expect(unsavedForms.read('load edit')).toBeUndefined();
 });
