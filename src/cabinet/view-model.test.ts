@@ -44,6 +44,17 @@ test('lists each kind with its facts, links and selection', () => {
   expect(sections.flatMap(({ items }) => items).filter(({ isSelected }) => isSelected)).toHaveLength(2);
 });
 
+test('the details of a rifle tell what its line doesn’t, and nothing that nobody has entered', () => {
+  const [rifle] = workspace().rifles;
+  const document = workspace({
+    rifles: [{ ...rifle!, twistInches: 8, zeroDistanceM: 100, sightHeightMm: 0 }],
+  });
+  const [section] = buildPersonalItemCabinet(document, { kinds: ['rifle'] });
+  const more = section!.items[0]!.more();
+  expect(more).toEqual(expect.arrayContaining(['Twist: 8\u00a0in', 'Zero: 100\u00a0m']));
+  expect(more.join()).not.toMatch(/Make|Caliber|Sight height|nothing/);
+});
+
 test('a batch tells its number on paper, and only those rounds that somebody has counted', () => {
   const first = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
   const measured = setManualReloadRoundValue(newBatch({ id: 'reloadBatch', lot: 'Winter' }), first, '71');

@@ -12,6 +12,7 @@ import { activeLoad, activeRifle } from '../records/active-pair';
 import { countDependencies, isInDevelopment } from '../records/dependencies';
 import { rifleStateOf } from '../records/put-away';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { toldOfRecord } from '../records/replaced-values';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
 import { hasWord, misreadCode, searchable, searchedWords } from '../shared/search';
@@ -25,6 +26,8 @@ export interface CabinetItem {
   label: string;
   /** One line of facts, joined by " · ", worked out once somebody reads it. */
   readonly detail: string;
+  /** What a rifle or load says beside that, to be read when somebody opens its details. */
+  more(): readonly string[];
   /** In its owner's words. */
   notes: string;
   /** What a search looks through; the sheets of years take long to read. */
@@ -155,6 +158,11 @@ function cabinetItem(
     get detail() {
       told ??= detail();
       return told;
+    },
+    more() {
+      return kind === 'rifle' || kind === 'load'
+        ? toldOfRecord(data, kind, membersOf(item), this.detail)
+        : [];
     },
     state,
     ...(rifleState !== 'active' && { rifleState }),

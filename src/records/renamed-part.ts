@@ -6,11 +6,18 @@ import { membersOf, type Stored, textOf } from '../shared/stored-values';
 import { nowAfter } from '../shared/times';
 import { counted, listed } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
+import { ownNote } from './app-notes';
 import { type Bullet, isOneBullet } from './bullet-names';
 import { partKind } from './catalog/categories';
 import { isMisspelt, lotIn, mayBeSamePowder } from './charges/powder-names';
 import { toldByPlans } from './charges/published-charges';
-import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';
+import {
+  attachComponents,
+  type ComponentSpec,
+  type Equipped,
+  isNotedByItself,
+  type KnownParts,
+} from './components';
 import { asFiredThen, firingsIn, withoutFirings } from './fired-brass';
 import {
   editedBatch,
@@ -315,16 +322,39 @@ export function renamedPart(
   };
 }
 
-/** Whoever enters a part may have forgotten that it is there. What they haven't typed tells it from no other one. */
-export function secondRecordDoubt(document: NamingParts, typed: ComponentRecord): Doubt | undefined {
-  // One question is enough.
-  if (renamedPart(document, typed.id, typed.name)) return undefined;
-  const known = document.components.find((other) => {
+/** The other parts that nothing tells from this one. What its owner hasn't typed tells it from none. */
+const twinsOf = (
+  { components }: Pick<NamingParts, 'components'>,
+  typed: ComponentRecord,
+): ComponentRecord[] =>
+  components.filter((other) => {
     const { catalogReference = other.catalogReference } = typed;
     const values = bulletWeight(typed.values) ? typed.values : other.values;
     const isOther = other.id !== typed.id && isPersonalItemVisible(other);
     return isOther && isOnePartTwice({ ...typed, catalogReference, values }, other);
   });
+
+/**
+ * The part that a load or rifle has named and nobody has written anything of yet. Whoever enters it by itself completes that,
+ * and makes no second one. Of several values, a form shows only the first.
+ */
+export function partToComplete(
+  document: Pick<NamingParts, 'components'>,
+  typed: ComponentRecord,
+): ComponentRecord | undefined {
+  const isNew = document.components.every(({ id }) => id !== typed.id);
+  const [noted, ...others] = isNew ? twinsOf(document, typed) : [];
+  if (!noted || others.length > 0 || !isNotedByItself(noted)) return undefined;
+  const { manufacturer, model, partNumber, notes, values } = noted;
+  const isBlank = [manufacturer, model, partNumber, ownNote(notes)].every((text) => !text);
+  return isBlank && (values.length === 0 || typed.values.length === 0) ? noted : undefined;
+}
+
+/** Whoever enters a part may have forgotten that it is there. */
+export function secondRecordDoubt(document: NamingParts, typed: ComponentRecord): Doubt | undefined {
+  // One question is enough.
+  if (renamedPart(document, typed.id, typed.name) || partToComplete(document, typed)) return undefined;
+  const [known] = twinsOf(document, typed);
   return (
     known && {
       message: `“${known.name}” is among your parts already, and nothing tells this one from it. Is it a second one?`,

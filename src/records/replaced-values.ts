@@ -208,6 +208,21 @@ function wordsOf(member: string, kind: PersonalItemKind, { settings }: LocalData
   return { name, said };
 }
 
+/** All that a rifle or load says beside its name and notes, as people call it: “Twist: 8 in”. What stands in `known` isn't told again. */
+export function toldOfRecord(
+  document: LocalData,
+  kind: 'rifle' | 'load',
+  record: Stored,
+  known: string,
+): string[] {
+  return Object.keys(WORDS).flatMap((member) => {
+    const { name, said } = wordsOf(member, kind, document);
+    const text = said(record[member]);
+    const isTold = member === 'name' || member === 'notes' || text === said('') || known.includes(text);
+    return isTold ? [] : `${name}: ${text}`;
+  });
+}
+
 /** What somebody’s copy of a record says otherwise than the owner’s own. */
 export function differencesOfCopy(
   document: LocalData,

@@ -27,6 +27,8 @@ export interface FieldProps {
   onStrong?: boolean;
   /** What the field is for, beneath its label. */
   hint?: string;
+  /** What stands there in the field beside this one, which keeps the same room for it. */
+  hintBeside?: string;
   /** Ends the label with a star. */
   marked?: boolean;
   /** What screen readers say in place of the label. */
@@ -66,6 +68,8 @@ const styles = StyleSheet.create({
   fieldErrorOnStrong: { color: colors.errorOnStrong },
   inputMultiline: { minHeight: 86, textAlignVertical: 'top' },
   inputSuffix: { ...strong(13, 0.45, '700'), color: colors.textMuted, paddingRight: 12 },
+  room: { opacity: 0 },
+  inRoom: { left: 0, position: 'absolute', right: 0, top: 0 },
   readOnly: { backgroundColor: colors.surfaceRaised, borderColor: colors.surfaceRaised },
   readOnlyOnStrong: { backgroundColor: colors.disabledSurface, borderColor: colors.border },
   readOnlyTextOnStrong: { color: colors.disabledText },
@@ -82,7 +86,8 @@ export function Field({
   secureTextEntry = false,
   suffix,
   onStrong = false,
-  hint,
+  hint = '',
+  hintBeside = '',
   marked,
   accessibilityLabel = label,
   isNumber = NUMBER_KEYBOARDS.includes(keyboardType),
@@ -112,7 +117,16 @@ export function Field({
   return (
     <View ref={whole} style={fieldStyles.fieldWrap} {...pressArea(focus)}>
       <FieldLabel marked={marked} onStrong={onStrong} text={label} />
-      {hint && <Text style={aside}>{hint}</Text>}
+      {hintBeside.length > hint.length ? (
+        <View>
+          <Text aria-hidden style={[aside, styles.room]}>
+            {hintBeside}
+          </Text>
+          <Text style={[aside, styles.inRoom]}>{hint}</Text>
+        </View>
+      ) : (
+        hint !== '' && <Text style={aside}>{hint}</Text>
+      )}
       <View
         style={[
           fieldStyles.inputFrame,
@@ -122,7 +136,7 @@ export function Field({
         ]}
       >
         <TextInput
-          accessibilityHint={hint}
+          accessibilityHint={hint || undefined}
           accessibilityLabel={accessibilityLabel}
           autoCapitalize={inCapitals ? 'characters' : keyboardType === 'default' ? 'sentences' : 'none'}
           autoCorrect={false}

@@ -84,7 +84,7 @@ export const FOR_THIS_BARREL = /^IT IS MADE FOR /;
 /** Puts a corrected record into use in place of another one. */
 export const AND_USE = /^SAVE AND USE THIS /;
 /** What a value that looks like a slip is answered with. */
-export const DOUBT = /^(Keep .* as |YES, [\d.]+ GR$|IT TELLS OF NO CHARGE$|YES, A SECOND ONE$)/;
+export const DOUBT = /^(Keep .* as |KEEP .*\d|YES, [\d.]+ GR$|IT TELLS OF NO CHARGE$|YES, A SECOND ONE$)/;
 /** Opens the fields of a rifle. */
 export const BY_HAND = /^(CREATE THIS RIFLE|CONTINUE EDITING) MANUALLY$/;
 /** The field that names the record. */

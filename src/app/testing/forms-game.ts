@@ -177,13 +177,13 @@ export async function simulate(seed: number, steps = STEPS) {
   }
 
   /** Opens a record by the EDIT of its card. */
-  async function openCard(kind: FormKind): Promise<Entry | undefined> {
-    if (kind === 'reloadBatch' && chance(0.3)) return openSheet();
+  async function openCard(kind: FormKind, wanted = ''): Promise<Entry | undefined> {
+    if (kind === 'reloadBatch' && !wanted && chance(0.3)) return openSheet();
     const { page, another } = WORDS[kind];
     if (!(await toPage(page))) return undefined;
     // The batches lie beneath the form of the one that is open.
     if (kind === 'reloadBatch' && phone().sees(another) && !(await follow(another))) return undefined;
-    const chosen = pick(cards(kind));
+    const chosen = pick(cards(kind).filter(({ id }) => !wanted || id === wanted));
     if (!chosen) return undefined;
     tell(`corrects ${nameOf(chosen)}`);
     await phone().pressOnCard(nameOf(chosen), /^EDIT( IN APP)?$/);
@@ -233,6 +233,19 @@ export async function simulate(seed: number, steps = STEPS) {
       work.id = null;
       await save(work, 'SAVE AS A NEW RECORD');
     } else if (chance(0.6)) await save(work);
+  }
+
+  /** Leaves a charge in an open form, and saves another one with the other phone. */
+  async function changeBehindForm(): Promise<void> {
+    const chosen = await openCard('load');
+    if (!chosen) return;
+    await change(chosen.id, ['charge']);
+    await person.takeOtherPhone();
+    if (!(await openCard('load', chosen.id))) return;
+    await save(await change(chosen.id, ['charge']));
+    await person.takeOtherPhone();
+    const open = (await toPage('loads')) && phone().works.find(({ id }) => id === chosen.id);
+    if (open && phone().textIn('load-charge') === open.typed.charge) await save(open);
   }
 
   /** Types into the form that was opened of a record. */
@@ -387,6 +400,7 @@ export async function simulate(seed: number, steps = STEPS) {
     [10, () => add()],
     [6, correct],
     [2, renameCartridge],
+    [2, changeBehindForm],
     [6, () => add('reloadBatch')],
     [2, () => typeOver('reloadBatch')],
     [3, () => typeOver('load')],

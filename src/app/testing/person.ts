@@ -298,13 +298,15 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         const label = asked.buttons!.at(isKept ? 1 : 0)!.label;
         tell(label);
         await phone.answer(label);
-        const isOfCartridge = isForNow || asked.title.startsWith('Worked up for');
+        // What else is asked of a new record has nothing to do with the barrel that it was said to be for.
+        const isOfBarrel = isForNow && asked.title !== 'The same for the new one?';
+        const isOfCartridge = isOfBarrel || asked.title.startsWith('Worked up for');
         if (work) beginAnswer(work, asked.title);
         if (work) work.isOfToday = !isKept && asked.message?.includes('Date loaded: ');
         if (work && !isKept) {
           const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : askedOfNew(asked.message));
-          if (isForNow) work.toEnter = givenUp;
-        } else if (work && isForNow) {
+          if (isOfBarrel) work.toEnter = givenUp;
+        } else if (work && isOfBarrel) {
           // What stood there before they typed was never in question.
           giveUp(
             work,

@@ -166,6 +166,7 @@ export interface Entries {
   baseline: Draft;
   draft: Draft;
   contested: Entered<Draft>['contested'];
+  overtaken: Entered<Draft>['overtaken'];
   typedBeside: Entered<Draft>['typedBeside'];
 }
 
@@ -173,12 +174,15 @@ export const untouched = (baseline: Draft): Entries => ({
   baseline,
   draft: baseline,
   contested: new Set(),
+  overtaken: new Set(),
   typedBeside: [],
 });
 
 /** What is kept of entries for when the app ends; null where there are none. */
-export const entriesToKeep = ({ baseline, draft, contested, typedBeside }: Entries): object | null =>
-  editorFieldsChanged(baseline, draft) ? { baseline, draft, contested: [...contested], typedBeside } : null;
+export const entriesToKeep = ({ contested, overtaken, ...entries }: Entries): object | null =>
+  editorFieldsChanged(entries.baseline, entries.draft)
+    ? { ...entries, contested: [...contested], overtaken: [...overtaken] }
+    : null;
 
 /** The entries that were kept. Fields that an older release's form didn't have are as the item has them. */
 export function keptEntries(document: LocalData, target: PersonalItemRef, kept: unknown): Entries | null {
@@ -189,6 +193,7 @@ export function keptEntries(document: LocalData, target: PersonalItemRef, kept: 
     baseline: textsIn(kept.baseline),
     draft: textsIn(kept.draft),
     contested: new Set(listOf(kept.contested).map(textOf)),
+    overtaken: new Set(listOf(kept.overtaken).map(textOf)),
     typedBeside: listOf(kept.typedBeside).map(textsIn),
   };
 }
@@ -231,11 +236,10 @@ export function followItem(document: LocalData, target: PersonalItemRef, entries
     baseline,
     now,
   );
-  const isAsBefore = followed.untouched === entries.baseline && followed.form === entries.draft;
-  const { contested, typedBeside } = followed;
-  return isAsBefore
+  const { untouched: baselineNow, form, ...known } = followed;
+  return baselineNow === entries.baseline && form === entries.draft
     ? entries
-    : { baseline: followed.untouched, draft: followed.form, contested, typedBeside };
+    : { ...known, baseline: baselineNow, draft: form };
 }
 
 /** The document as it would be, had the entries been saved whenever another phone changed the item. */

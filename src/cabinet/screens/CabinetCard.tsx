@@ -132,11 +132,17 @@ interface CardDetailsProps extends CardActions {
 function CardDetails({ item, detail, busy, onEdit, onPermanentDelete, onRunLifecycle }: CardDetailsProps) {
   const { ref, label, notes, state, dependencyCount, updatedAt } = item;
   const hasLinks = dependencyCount > 0;
+  const more = item.more().join(' • ');
   return (
     <>
       {detail !== '' && (
         <Text selectable style={styles.cardFacts}>
           {detail}
+        </Text>
+      )}
+      {more !== '' && (
+        <Text selectable style={styles.cardFacts}>
+          {more}
         </Text>
       )}
       {notes !== '' && !detail.includes(notes) && (

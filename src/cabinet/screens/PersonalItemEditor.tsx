@@ -64,6 +64,7 @@ function Editor(props: EditorProps) {
     known: editor.baseline,
     ...judgedIn(data),
     subjectsThen: editor.documentsThen.map(judgedIn),
+    changedTo: editor.changedTo,
     units: data.settings,
     onEnter: editor.enter,
     readOnly,

@@ -10,6 +10,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
 import { hasForm } from '../../records/form-requests';
+import { changedTo } from '../../records/forms/follow-texts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/settle-rifle';
 import { settleRounds } from '../../reloading/book/settle-rounds';
@@ -154,6 +155,8 @@ export function useItemEditor({
     isChanged: changed,
     baseline,
     draft,
+    /** What the item says by now in fields that had been typed into before. */
+    changedTo: changedTo(baseline, entries),
     documentsThen: useMemo(() => documentsThen(data, target, typedBeside), [data, target, typedBeside]),
     /** What was entered before the app ended is back. */
     isResumed: kept !== null && changed,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAnsweredBy, isHarmless } from './answered-notes';
+import { isAnsweredBy, isHarmless, isOnlyPraise } from './answered-notes';
 import { mayTellOfCharge } from './noted-rounds';
 
 test.each([
@@ -31,4 +31,24 @@ test.each([
   ['trimmed to 43', false],
 ])('“%s” says nothing that its owner is to be asked about: %s', (note, isNothing) => {
   expect(isHarmless(note)).toBe(isNothing);
+});
+
+test.each([
+  ['wind 3 mph left', true],
+  ['Very good, wind from the right', true],
+  ['wind 3 mph left, stiff bolt lift', false],
+  ['wind 3 left', false],
+])('“%s” warns of nothing: %s', (note, isNothing) => {
+  expect(isOnlyPraise(note)).toBe(isNothing);
+});
+
+test.each([
+  ['Overall length 2.260 in', false],
+  ['overfilled', true],
+  ['a little over', true],
+  ['overcharge', true],
+  ['underthrown', true],
+  ['overdone', true],
+])('“%s” may tell of another charge: %s', (note, mayTell) => {
+  expect(mayTellOfCharge(note, ['Harrier'])).toBe(mayTell);
 });

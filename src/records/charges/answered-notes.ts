@@ -66,9 +66,15 @@ const USUAL_WORK = new RegExp(
   'giu',
 );
 
-/** "Sauber", "top!" and "alles gut" tell nothing of powder, and warn of nothing. */
+/** "Wind 3 mph left": how much, from where. */
+const WIND = new RegExp(
+  `${word("no wind|wind(?:[\\s:-]+(?:from|of|at|the|about|left|right|calm|light|(?:\\d+(?:[.,]\\d+)?(?:\\s*-\\s*\\d+)?\\s*(?:mph|km/h|kmh|kph|m/s|kn|kts?|knots|o['’]?clock))))+")}`,
+  'giu',
+);
+
+/** "Sauber", "top!" and "wind 3 mph left" tell nothing of powder, and warn of nothing. */
 export const isOnlyPraise = (note: string): boolean =>
-  note.trim() !== '' && piecesOf(note).every((piece) => PRAISE.test(piece));
+  note.trim() !== '' && piecesOf(note.replace(WIND, ' ')).every((piece) => PRAISE.test(piece));
 
 export const withoutUsualWork = (note: string): string => note.replace(USUAL_WORK, ' ');
 

@@ -60,7 +60,8 @@ export const OTHERWISE = word(
   FULL,
   'more|less|extra|bit|little|touch|tad|notch|half|double|twice|full(?:er)?(?![\\s-]+length)|heap(?:ed|ing)|heav(?:y|ier)',
   'light(?:er)?(?!\\s+crimp)|hot(?:ter)?|stout|strong(?:er)?|weak(?:er)?|reduced|max(?:imum)?|compressed|plus|minus',
-  `(?:over|under)(?:charg|fill|load)?${LETTER}*|other|another|wrong|different|instead|mix(?:ed)?|empty`,
+  // What is done, or a charge: “overall”, “overcast” and “underside” are neither.
+  `(?:over|under)(?:${LETTER}*(?:charg|fill|load|thr[eo]w|weigh|pour|flow|done|full)${LETTER}*|${LETTER}+(?:ed|ing))?|other|another|wrong|different|instead|mix(?:ed)?|empty`,
   '(?:swapp|switch|chang|replac|topp)ed|high(?:er)?|low(?:er)?|pinch|tick|kernels?|thr(?:ows?|ew|own)|(?:two|double) drops?|(?:forgot|forgotten) to (?:tare|zero)|tar(?:a|ed?|iert)|spill(?:ed)?|eye(?:balled)?|guess(?:ed)?',
   '(?:un|not )sure|maybe|about|roughly|approx',
   'mehr|weniger|etwas|halb|voll|doppelte?[mnrs]?|schwer|leicht|stärker|schwächer|andere?[mnrs]?|falsch(?:e[mnrs]?)?|statt(?:dessen)?|leer',

@@ -20,7 +20,7 @@ import { clickDoubt } from '../plausible/plausible-click';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
-import { renamedPart, secondRecordDoubt, withNameFollowed } from '../renamed-part';
+import { partToComplete, renamedPart, secondRecordDoubt, withNameFollowed } from '../renamed-part';
 import { readClickUnit } from '../scope-click';
 import { notesOfIt } from './next-record';
 import type { Measured, RecordSaving } from './record-form';
@@ -165,6 +165,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
       maxima: document,
     };
   },
+  completes: (form, document) => partToComplete(document, componentRecord(form, '')),
   renamed: ({ form, recordId }, document) => renamedPart(document, recordId, form.name),
   refusal: (form) =>
     form.name.trim()

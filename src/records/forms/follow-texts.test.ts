@@ -6,7 +6,13 @@ const FIELDS = { fields: { charge: 'recipe', velocity: 'recipe', g7: 'recipe' },
 test('each entry is known with what stood beside it when it was typed, however often that changes', () => {
   type Texts = Record<'charge' | 'velocity' | 'g7', string>;
   const stored: Texts = { charge: '41', velocity: '2700', g7: '0.3' };
-  let entries: Entered<Texts> = { untouched: stored, form: stored, contested: new Set(), typedBeside: [] };
+  let entries: Entered<Texts> = {
+    untouched: stored,
+    form: stored,
+    contested: new Set(),
+    overtaken: new Set(),
+    typedBeside: [],
+  };
   const type = (typed: Partial<Texts>) => {
     entries = { ...entries, form: { ...entries.form, ...typed } };
   };
@@ -24,7 +30,11 @@ test('each entry is known with what stood beside it when it was typed, however o
     { charge: '40.8', velocity: '2704', g7: '0.3' },
     { charge: '39', velocity: '2704', g7: '0.31' },
   ]);
-  expect([...entries.contested]).toEqual([]);
+  expect([...entries.contested, ...entries.overtaken]).toEqual([]);
   changeElsewhere({ velocity: '2690' });
-  expect([entries.form.velocity, ...entries.contested]).toEqual(['2704', 'recipe']);
+  expect([entries.form.velocity, ...entries.contested, ...entries.overtaken]).toEqual([
+    '2704',
+    'recipe',
+    'velocity',
+  ]);
 });

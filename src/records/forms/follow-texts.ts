@@ -3,6 +3,8 @@ import { itemsOf, type PersonalItems, withItems } from '../../document/items/ite
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { notesMet } from '../../document/items/lines';
 import type { LocalData } from '../../document/local-data';
+import { textOf } from '../../shared/stored-values';
+import { type FormTexts, typedIn } from '../../ui/form/fields';
 
 /** What somebody entered in the form of a stored record. */
 export interface Entered<Texts> {
@@ -11,6 +13,8 @@ export interface Entered<Texts> {
   form: Texts;
   /** The record's fields in which an entry takes the place of what was entered elsewhere meanwhile. */
   contested: ReadonlySet<string>;
+  /** The members of the form whose own values were changed elsewhere once something else had been entered there. */
+  overtaken: ReadonlySet<string>;
   /** The form as it stood whenever the record was changed elsewhere: a typed velocity belongs to the charge that it had then. */
   typedBeside: readonly Texts[];
 }
@@ -31,7 +35,7 @@ export function followTexts<Texts extends object>(
   before: Texts,
   now: Texts,
 ): Entered<Texts> {
-  const { untouched, form, contested, typedBeside } = entries;
+  const { untouched, form, contested, overtaken, typedBeside } = entries;
   const changed = changedFields(enteredAsOne, before, now);
   if (changed.size === 0) return entries;
   const entered = changedFields(enteredAsOne, untouched, form);
@@ -39,6 +43,7 @@ export function followTexts<Texts extends object>(
     (isEntered) => new Set([...changed].filter((part) => entered.has(part) === isEntered)),
   ) as [Set<string>, Set<string>];
   met.delete('notes');
+  const changedMembers = [...changedFields({}, before, now)];
   const [last = untouched] = typedBeside.slice(-1);
   const isEnteredSince = [...changedFields(enteredAsOne, last, form)].some((part) => entered.has(part));
   return {
@@ -51,9 +56,17 @@ export function followTexts<Texts extends object>(
       ...contested,
       ...changedFields(fields, withFieldsOf(enteredAsOne, form, now, met), form),
     ]),
+    overtaken: new Set([
+      ...overtaken,
+      ...changedMembers.filter((member) => met.has(textOf(enteredAsOne[member] ?? member))),
+    ]),
     typedBeside: isEnteredSince ? [...typedBeside, form] : typedBeside,
   };
 }
+
+/** What the record says by now where that was changed after something else had been entered. */
+export const changedTo = (now: FormTexts, { overtaken }: Pick<Entered<FormTexts>, 'overtaken'>): FormTexts =>
+  Object.fromEntries([...overtaken].map((key) => [key, typedIn(now, key)]));
 
 /** The document as it would be, had the record been saved as it was typed then: what belonged together stands there. */
 export const withSavedThen = (

@@ -67,6 +67,7 @@ export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
     untouched: form,
     entered: none,
     contested: none,
+    overtaken: none,
     typedBeside: [],
     recordId,
     isStored,
@@ -101,6 +102,7 @@ export const editToKeep = <Form>({
   record,
   entered,
   contested,
+  overtaken,
   typedBeside,
   recordId,
 }: RecordDraft<Form>): object => ({
@@ -109,6 +111,7 @@ export const editToKeep = <Form>({
   record,
   entered: [...entered],
   contested: [...contested],
+  overtaken: [...overtaken],
   typedBeside,
   recordId,
 });
@@ -119,7 +122,7 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   document: LocalData,
 ): RecordDraft<Form> | null {
-  const { form, untouched, record, entered, contested, typedBeside, recordId } = membersOf(kept);
+  const { form, untouched, record, entered, contested, overtaken, typedBeside, recordId } = membersOf(kept);
   const now = saving.find(document, textOf(recordId));
   const before = isRecord(record) ? (record as unknown as Item) : now;
   if (!before) return null;
@@ -131,6 +134,7 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
     record: before,
     entered: new Set(listOf(entered).map(textOf)),
     contested: new Set(listOf(contested).map(textOf)),
+    overtaken: new Set(listOf(overtaken).map(textOf)),
     typedBeside: listOf(typedBeside).map(formOf),
     // The app was begun anew since: who comes to the form now may not know that it holds this record.
     hasStayed: true,
@@ -234,6 +238,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
     document: LocalData,
     ports: Pick<SettlePorts, 'dialogs'>,
   ): ((goOnWith: (form: Form, toEnter?: keyof Form & string) => void) => void) | undefined;
+  /** The stored record that a new one's entries belong to, because the app has only noted it until now. */
+  completes?(form: Form, document: LocalData): Item | undefined;
   /** What to ask of the record's new name alone, where others go by it. */
   renamed?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): RenamedPart | undefined;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */

@@ -6,11 +6,12 @@ import { Button } from '../../ui/Button';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
-import { activeRifle, misfitNotice, withRifle } from '../active-pair';
+import { activeRifle, misfitNotice } from '../active-pair';
 import { createFormRequests } from '../form-requests';
 import { nameAmong } from '../name-among';
 import type { RifleProfile } from '../record-types';
 import { ChargeNotice } from './ChargeNotice';
+import { RifleChoice } from './RifleChoice';
 import { UnfitLoad } from './UnfitLoad';
 
 interface ChoosePairProps {
@@ -29,20 +30,29 @@ export function ChoosePair(props: ChoosePairProps) {
 }
 
 function ChooseRifle({ notice, text }: ChoosePairProps) {
+  const { documents } = useCore();
   const { open } = useSubject(createFormRequests);
+  const document = useDocument((latest) => latest);
+  const hasRifles = document.rifles.some(isPersonalItemVisible);
   return (
-    <Section accent="orange" eyebrow="GET STARTED" title="Build your first setup">
+    <Section
+      accent="orange"
+      eyebrow={hasRifles ? 'ACTIVE PAIR' : 'GET STARTED'}
+      title={hasRifles ? 'Select a rifle' : 'Build your first setup'}
+    >
       {notice}
       {text && <Text style={textStyles.cardBody}>{text}</Text>}
-      <Text style={textStyles.cardBody}>
-        Create a rifle manually or select a published rifle from the connected server. Your completed setup
-        remains available offline.
-      </Text>
-      <Rifles chosenId="" />
+      {!hasRifles && (
+        <Text style={textStyles.cardBody}>
+          Create a rifle manually or select a published rifle from the connected server. Your completed setup
+          remains available offline.
+        </Text>
+      )}
+      <RifleChoice document={document} documents={documents} />
       <Button
         label="CREATE RIFLE PROFILE"
         onPress={() => open({ kind: 'rifle' })}
-        variant={notice ? 'secondary' : 'primary'}
+        variant={notice || hasRifles ? 'secondary' : 'primary'}
       />
     </Section>
   );
@@ -65,7 +75,7 @@ function ChooseLoad({ rifle, notice, text, onSelectLoad }: ChoosePairProps & { r
     >
       {notice}
       {text && <Text style={textStyles.cardBody}>{text}</Text>}
-      <Rifles chosenId={rifle.id} />
+      <RifleChoice chosenId={rifle.id} document={document} documents={documents} />
       {!hasLoads && <UnfitLoad rifleId={rifle.id} />}
       {hasLoads ? (
         <ChoiceRow
@@ -92,23 +102,5 @@ function ChooseLoad({ rifle, notice, text, onSelectLoad }: ChoosePairProps & { r
         variant={notice || hasLoads ? 'secondary' : 'primary'}
       />
     </Section>
-  );
-}
-
-function Rifles({ chosenId }: { chosenId: string }) {
-  const { documents } = useCore();
-  const settings = useDocument((document) => document.settings);
-  const rifles = useDocument((document) => document.rifles).filter(isPersonalItemVisible);
-  if (rifles.length === 0) return null;
-  return (
-    <ChoiceRow
-      choices={rifles.map((rifle) => ({
-        value: rifle.id,
-        label: nameAmong('rifle', rifle, { rifles, settings }),
-      }))}
-      label="Rifle"
-      onChange={(rifleId) => documents.update((current) => withRifle(current, rifleId))}
-      value={chosenId}
-    />
   );
 }

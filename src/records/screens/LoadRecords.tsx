@@ -8,9 +8,10 @@ import { bcText, measuredVelocityFirst, storedText, weighed } from '../../shared
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
-import { Form } from '../../ui/form/Form';
+import { FORM_TOP, Form } from '../../ui/form/Form';
 import { FormInput } from '../../ui/form/FormInput';
 import { LockedField } from '../../ui/LockedField';
+import { NoticeLink } from '../../ui/NoticeLink';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { Section } from '../../ui/Section';
 import { colOf, pageStyles } from '../../ui/styles/page';
@@ -47,7 +48,6 @@ import { seenFrom } from '../forms/record-form';
 import { NOTES } from '../forms/record-lines';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { importedWhen } from '../profile-file';
-import { putAwayFromUse } from '../put-away';
 import { recallsOf } from '../recalls';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
@@ -59,6 +59,7 @@ import { ChargeNotice } from './ChargeNotice';
 import { FormIntro } from './FormIntro';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
+import { NoRifle } from './NoRifle';
 import { NotedOfLoad } from './NotedOfCharge';
 import { ProfileCard } from './ProfileCard';
 import { PublishedBeside } from './PublishedBeside';
@@ -125,11 +126,7 @@ export function LoadRecords(screen: RecordScreenProps) {
       documents={screen.documents}
     />
   ) : (
-    <Empty
-      text={[putAwayFromUse(document)?.text, 'Create or select a rifle before adding a load profile.']
-        .filter(Boolean)
-        .join(' ')}
-    />
+    <NoRifle {...screen} restore={isMeant ? undefined : screen.restore} />
   );
   if (!rifle && !isMeant) return <View style={recordStyles.page}>{cards}</View>;
 
@@ -177,6 +174,12 @@ export function LoadRecords(screen: RecordScreenProps) {
   const proven = provenValues(values, document, rifle, developed);
   return (
     <View style={recordStyles.page}>
+      {recordForm.isResumed && own.length > 0 && (
+        <NoticeLink
+          onPress={() => recordForm.form.guide.goTo(FORM_TOP)}
+          text={`${recordForm.owner ? `Your changes of ${recordForm.owner} aren’t` : 'The load that you had begun isn’t'} saved yet.`}
+        />
+      )}
       {cards}
 
       <Form bar={bar} form={recordForm.form}>

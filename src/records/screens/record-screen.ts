@@ -17,7 +17,7 @@ export interface RecordScreenProps extends SettlePorts {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
   unsavedForms: UnsavedForms;
   catalogClient: CatalogClient;
-  navigation: Pick<Navigation, 'guard' | 'setMenuOpen'>;
+  navigation: Pick<Navigation, 'guard' | 'goTo' | 'setMenuOpen'>;
   /** Gives the function that takes the news back. */
   showStatus(text: string): () => void;
   /** Brings a record back from Trash or the archive. */

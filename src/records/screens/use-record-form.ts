@@ -12,7 +12,7 @@ import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
-import { withSavedThen } from '../forms/follow-texts';
+import { changedTo, withSavedThen } from '../forms/follow-texts';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
@@ -154,6 +154,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
     subjectsThen: documentsThen.map(judgedIn),
+    changedTo: changedTo(draft.untouched, draft),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
     onStoodBy(_, key) {

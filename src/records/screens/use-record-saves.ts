@@ -2,11 +2,13 @@ import { useEffect, useState } from 'react';
 import type { DocumentChange } from '../../document/document-store';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { makeId } from '../../shared/ids';
+import { textOf } from '../../shared/stored-values';
 import type { FormState } from '../../ui/form/Form';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
+import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
-import { ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
+import { draftOfRecord, ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
 import { saveDraft } from '../forms/save-record';
 import { askWhichIsMeant, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
@@ -111,7 +113,16 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
       () => setAnswered(way),
     );
 
-  function store(unsaved: RecordDraft<Form>, way: SaveWay) {
+  function completing(unsaved: RecordDraft<Form>): RecordDraft<Form> {
+    const noted = unsaved.isStored ? undefined : saving.completes?.(unsaved.form, documents.latest());
+    if (!noted) return unsaved;
+    const known = draftOfRecord(noted, saving);
+    const entered = Object.entries(unsaved.form).filter(([, text]) => textOf(text).trim() !== '');
+    return { ...known, form: { ...known.form, ...Object.fromEntries(entered) } };
+  }
+
+  function store(begun: RecordDraft<Form>, way: SaveWay) {
+    const unsaved = completing(begun);
     const goOn = ({ change, form = unsaved.form }: { change?: DocumentChange; form?: Form }) =>
       storeWith(change, { ...unsaved, form }, way);
     if (saving.settle) saving.settle(unsaved, documents.latest(), screen, goOn);
@@ -119,6 +130,13 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   }
 
   function storeWith(settled: DocumentChange | undefined, unsaved: RecordDraft<Form>, way: SaveWay) {
+    // Behind a dialog, or over a new name, nobody was asked about what another phone has changed.
+    const followed = followRecord(unsaved, saving, documents.latest());
+    if (followed.overtaken.size > unsaved.overtaken.size) {
+      setDraft(followed);
+      setAnswered(way);
+      return;
+    }
     const id = unsaved.recordId || makeId(saving.idPrefix);
     const answered = withCalledRight({ kind, id }, form.calledRight());
     const withAnswers: DocumentChange = (document) => answered(settled?.(document) ?? document);

@@ -532,6 +532,14 @@ test('rounds that were all measured in inches are each offered in millimetres', 
     return editor.judge(input)?.instead;
   });
   expect(offered).toEqual(['71.12', '71.37', '71.25', '71.12']);
+  // Also beside those that were put right.
+  const { editor: other } = open();
+  const corrected = ['71.12', '71.37', '2.805'].map((typed, rowIndex) => {
+    const input = entryValueInput(coalField, { pageIndex: 1, rowIndex });
+    other.type(input, typed);
+    return other.judge(input)?.instead;
+  });
+  expect(corrected).toEqual([undefined, undefined, '71.25']);
 });
 
 test.each([

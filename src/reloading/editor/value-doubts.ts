@@ -21,7 +21,7 @@ import { longerDoubt } from '../../records/round-lengths';
 import { median, roundDown, roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
+import { GRAINS_PER_GRAM, MM_PER_INCH, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -85,6 +85,12 @@ const measuredDoubt = (
 const FAR_OFF = 3;
 const SLIPS = [0.1, 0.01, 10];
 
+/** The unit in which a value may have been measured, by the one that it is asked for in. */
+const OTHER_UNIT: Readonly<Record<string, { called: string; here(value: number): number }>> = {
+  gr: { called: 'Grams', here: (grams) => roundDown(grams * GRAINS_PER_GRAM, 2) },
+  mm: { called: 'Inches', here: (inches) => roundTo(inches * MM_PER_INCH, 2) },
+};
+
 /** Why a value beside the usual one looks like a slip. */
 export function unusualDoubt(value: number, usual: number | undefined, unit: string): Doubt | undefined {
   if (!usual || value <= 0) return undefined;
@@ -93,10 +99,9 @@ export function unusualDoubt(value: number, usual: number | undefined, unit: str
   const slip = SLIPS.find((other) => Math.abs(factor * other - 1) < 0.2);
   const [told, others] = [value, Number(usual.toPrecision(3))].map((each) => `${each} ${unit}`.trim());
   const message = `${told} is far from the usual ${others}.`;
-  const inGrams = roundDown(value * GRAINS_PER_GRAM, 2);
-  if (unit === 'gr' && Math.abs(inGrams / usual - 1) < 0.2) {
-    return { message: `${message} Grams?`, instead: String(inGrams) };
-  }
+  const { called, here } = OTHER_UNIT[unit] ?? {};
+  const meant = here?.(value) ?? 0;
+  if (Math.abs(meant / usual - 1) < 0.2) return { message: `${message} ${called}?`, instead: String(meant) };
   return slip
     ? {
         message: `${message} Is the point in its place?`,

@@ -41,8 +41,9 @@ export function useDoubtAnswers(field: FormField, text: string) {
     ),
     confirm: useEvent(() =>
       guide.answer(() => {
-        const { message, isAskedElsewhere } = guide.getState().problems[key] ?? {};
-        if (message && (isAskedElsewhere || (!keyboard && !options))) keepWords(text, message);
+        const { message, isAskedElsewhere, isPassing } = guide.getState().problems[key] ?? {};
+        const isKept = isAskedElsewhere || !(keyboard || options || isPassing);
+        if (message && isKept) keepWords(text, message);
         guide.confirm(key, text);
         onStoodBy?.(text, key);
       }),

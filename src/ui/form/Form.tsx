@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
 import type { AllUnits } from '../../shared/units';
+import { afterPress } from '../after-press';
 import { usePaneShown } from '../PersistentRecordPane';
 import { useEvent } from '../use-event';
 import { createSeenTexts, measuredAt, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
@@ -18,6 +19,7 @@ import {
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
+import { overtakenDoubt } from './overtaken';
 import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText, withNamedSide } from './sides';
 import { inUnit, namesUnit, namingUnit, onTargetAt, unitNote, withoutUnitAsked } from './typed-unit';
@@ -54,6 +56,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left, or would be of another text in it. */
   judge?(field: Field, text?: string): FieldProblem | undefined;
+  /** What the record says by now, where that was changed after somebody had typed something else. */
+  changedTo?(field: Field): string | undefined;
   /** The fields that are judged before the form is saved, from the top down. */
   toCheck?(): readonly Field[];
   /** The keys through which the keyboard's "next" leads. */
@@ -68,6 +72,8 @@ export interface FormState extends Omit<FormLook, keyof SeenUnits>, FormTextsAcc
   guide: FormGuide;
   /** The field as the user sees it, where that differs from what the form's table says. */
   seen?(field: FormField): FormField;
+  /** Asks which one is right where the record was changed after somebody had typed something else. */
+  overtaken?(field: FormField): FieldProblem | undefined;
   /** Whether all of it can be saved, or just these fields; if not, it tells beside them what is wrong and goes to the first. */
   check(fields?: readonly FormField[]): boolean;
   /** Tells what there is to say of a field once it is left, and of the others beside what it says now. */
@@ -87,6 +93,8 @@ interface FormDetails extends FormLook, Partial<Judged> {
   known?: FormTexts;
   /** The same beside what stood there when something was typed, where that was changed elsewhere since. */
   subjectsThen?: readonly Judged[];
+  /** What the record says by now in the fields that were changed elsewhere after something else had been typed. */
+  changedTo?: FormTexts;
   onEnter(key: string, text: string): void;
 }
 
@@ -100,6 +108,7 @@ export function useForm({
   subject = texts,
   knownSubject,
   subjectsThen = [],
+  changedTo = {},
   onEnter,
   ...look
 }: FormDetails): FormState {
@@ -110,7 +119,7 @@ export function useForm({
   const before = ({ key }: FormField) => typedIn(known, key);
   const textOf = ({ key }: FormField) => typedIn(texts, key);
 
-  return formState(look, guide, seenTexts, {
+  const form = formState(look, guide, seenTexts, {
     subscribe: NEVER,
     textOf,
     before,
@@ -124,9 +133,20 @@ export function useForm({
       );
     },
     toCheck: () => fieldsIn(lines),
+    changedTo: ({ key }) => (Object.hasOwn(changedTo, key) ? typedIn(changedTo, key) : undefined),
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
   });
+  const news = JSON.stringify(changedTo);
+  const tellNews = useEvent(() => {
+    for (const field of fieldsIn(lines)) if (Object.hasOwn(changedTo, field.key)) form.leave(field);
+  });
+  useEffect(() => {
+    if (news !== NONE) afterPress(tellNews);
+  }, [news, tellNews]);
+  return form;
 }
+
+const NONE = '{}';
 
 /** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
 export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
@@ -164,7 +184,7 @@ function inUnits(
   access: FormTextsAccess,
   { units, keepsUnits, targetDistanceM }: SeenUnits,
   texts: ReturnType<typeof createSeenTexts>,
-): FormTextsAccess & Pick<FormState, 'seen'> {
+): FormTextsAccess & Pick<FormState, 'seen' | 'overtaken'> {
   const seeStored = units ? (keepsUnits ? seenBeside : seenIn)(units) : seenAsStored;
   const see = (field: FormField) => seeStored(measuredAt(field, targetDistanceM));
   const textOf = (field: FormField) => texts.shown(see(field), field.key, access.textOf(field));
@@ -172,6 +192,13 @@ function inUnits(
     ...access,
     textOf,
     seen: (field) => see(field).field,
+    overtaken(field) {
+      const now = access.changedTo?.(field);
+      const seen = see(field);
+      return now === undefined
+        ? undefined
+        : overtakenDoubt(seen.field, textOf(field), texts.shown(seen, field.key, now));
+    },
     enter: (field, text) =>
       access.enter(field, texts.entered(see(field), field.key, text, access.before?.(field))),
     judge(field, text) {
@@ -202,7 +229,13 @@ function formState(
   stored: FormTextsAccess,
 ): FormState {
   const access = inUnits(stored, { units, keepsUnits, targetDistanceM }, seenTexts);
-  const judged = (field: FormField) => guide.unanswered(access.textOf(field), access.judge?.(field));
+  function judged(field: FormField): FieldProblem | undefined {
+    const text = access.textOf(field);
+    const problem = access.judge?.(field);
+    // What can't be read has to be typed anew anyway.
+    const overtaken = problem && !problem.mayStand ? undefined : access.overtaken?.(field);
+    return guide.unanswered(text, overtaken) ?? guide.unanswered(text, problem);
+  }
 
   function review(): void {
     const { problems } = guide.getState();

@@ -5,6 +5,9 @@ import { outdoorColors } from '../theme';
 import { FormInput } from './FormInput';
 import type { FormLine } from './fields';
 
+/** Two fields stand side by side. */
+const besideInPair = (i: number): number => (i % 2 === 0 ? i + 1 : i - 1);
+
 /** The lines of a form's table from the top down. */
 export function FormFields({ lines }: { lines: readonly FormLine[] }) {
   return lines.map((line) => {
@@ -17,13 +20,10 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
     }
     if (!('map' in line)) return <FormInput field={line} key={line.key} />;
     return (
-      <View
-        key={line.map(({ key }) => key).join()}
-        style={[pageStyles.twoCol, line.some(({ hint }) => hint) && styles.level]}
-      >
-        {line.map((field) => (
+      <View key={line.map(({ key }) => key).join()} style={pageStyles.twoCol}>
+        {line.map((field, i) => (
           <View key={field.key} style={colOf(field)}>
-            <FormInput field={field} />
+            <FormInput field={field} hintBeside={line[besideInPair(i)]?.hint} />
           </View>
         ))}
       </View>
@@ -32,7 +32,5 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
 }
 
 const styles = StyleSheet.create({
-  /** A hint above one field would push it below its neighbour. */
-  level: { alignItems: 'flex-end' },
   title: { ...strong(14, 0.4, '800'), color: outdoorColors.warningText, marginTop: 6 },
 });

@@ -1,7 +1,7 @@
 import { memo, type Ref, useEffect, useRef, useSyncExternalStore } from 'react';
 import { Keyboard, View } from 'react-native';
 import { afterPress } from '../after-press';
-import { Field, type Focusable, KEYBOARDS } from '../Field';
+import { Field, type FieldProps, type Focusable, KEYBOARDS } from '../Field';
 import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
 import { DoubtAnswers, useDoubtAnswers } from './DoubtAnswers';
@@ -12,8 +12,12 @@ import { sidedText, withNamedSide, withTypedSize } from './sides';
 import { onTargetAt, unitNote } from './typed-unit';
 import { useFormPlace } from './use-form-place';
 
+interface FormInputProps extends Pick<FieldProps, 'hintBeside'> {
+  field: FormField;
+}
+
 /** One field of the form around it, drawn as its table describes it. */
-export const FormInput = memo(function FormInput({ field }: { field: FormField }) {
+export const FormInput = memo(function FormInput({ field, hintBeside }: FormInputProps) {
   const form = useFormState();
   const { guide, marked } = form;
   const { key } = field;
@@ -46,6 +50,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
       <DrawnField
         control={control}
         field={form.seen?.(field) ?? field}
+        hintBeside={hintBeside}
         marked={field.required || marked?.has(key) || false}
         message={message}
         onChange={change}
@@ -66,7 +71,7 @@ export const FormInput = memo(function FormInput({ field }: { field: FormField }
   );
 });
 
-interface DrawnFieldProps {
+interface DrawnFieldProps extends Pick<FieldProps, 'hintBeside'> {
   field: FormField;
   text: string;
   /** What is wrong with the text for as long as it stands there. */
@@ -104,18 +109,33 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
     options,
     sides,
   } = field;
+  const answers = problem && (!message || problem.readings) && !readOnly && (
+    <DoubtAnswers
+      name={fullName}
+      onChange={onChange}
+      onConfirm={onConfirm}
+      onSay={onSay}
+      onStrong={onStrong}
+      problem={problem}
+      sides={sides}
+      text={sides ? withNamedSide(text, sides) : text}
+    />
+  );
   if (options) {
     return (
-      <ChoiceGroup
-        error={message ?? problem?.message}
-        label={label}
-        onChange={onEnter}
-        onStrong={onStrong}
-        options={options}
-        readOnly={readOnly}
-        testID={testID}
-        value={text}
-      />
+      <>
+        <ChoiceGroup
+          error={message ?? problem?.message}
+          label={label}
+          onChange={onEnter}
+          onStrong={onStrong}
+          options={options}
+          readOnly={readOnly}
+          testID={testID}
+          value={text}
+        />
+        {answers}
+      </>
     );
   }
   const shown = sides ? sidedText(text).size : text;
@@ -127,6 +147,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         accessibilityLabel={required ? `${fullName}, required` : fullName}
         error={message ?? (isAsked ? undefined : problem?.message)}
         hint={hint}
+        hintBeside={props.hintBeside}
         inCapitals={inCapitals}
         keyboardType={keyboard && KEYBOARDS[keyboard]}
         label={label}
@@ -156,18 +177,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
           text={text}
         />
       )}
-      {problem && (!message || problem.readings) && !readOnly && (
-        <DoubtAnswers
-          name={fullName}
-          onChange={onChange}
-          onConfirm={onConfirm}
-          onSay={onSay}
-          onStrong={onStrong}
-          problem={problem}
-          sides={sides}
-          text={sides ? withNamedSide(text, sides) : text}
-        />
-      )}
+      {answers}
     </>
   );
 });

@@ -51,6 +51,8 @@ export interface Doubt {
   otherwise?: string;
   /** All answers there are beside `kept`, where the question is about something else. The account keeps them, and the text is judged anew by that. */
   answers?: readonly KeptAnswer[];
+  /** It is about what happened to this form: the account keeps no answer. */
+  isPassing?: boolean;
   /** The account keeps the answer, as it does for words: the same is asked in other places. */
   isAskedElsewhere?: boolean;
   /** Whether the answer that the same question got for a former text of this field holds for the text at hand. */

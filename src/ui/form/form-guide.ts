@@ -16,9 +16,10 @@ export function createFormGuide() {
   const store = createStore<GuideState>(() => ({ problems: {}, wanted: null, ahead: null }));
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
-  /** The doubts that the user has answered, by field, and of which text. */
+  /** The doubts that the user has answered, by field, and of which text: of one text there may be several. */
   // Where `mayHold`, the question itself knows for which next text.
-  const answered = new Map<string, { text: string; message: string | undefined; mayHold: boolean }>();
+  const answered = new Map<string, { text: string; message: string | undefined; mayHold: boolean }[]>();
+  const answersOf = (key: string) => answered.get(key) ?? [];
   /** Presses once more what was pressed last, unless something was typed since. */
   let again: (() => void) | null = null;
   /** Whether that waits for its questions to be answered. */
@@ -93,23 +94,29 @@ export function createFormGuide() {
     /** The user says that the doubtful text is right. */
     confirm(key: string, text: string, message = store.getState().problems[key]?.message): void {
       const mayHold = store.getState().problems[key]?.isAnsweredBy !== undefined;
-      answered.set(key, { text, message, mayHold });
+      const others = answersOf(key).filter((answer) => answer.message !== message);
+      answered.set(key, [...others, { text, message, mayHold }]);
       tell(key, undefined);
     },
 
     /** What is left to say of a field. Judged beside another value, the same text may raise another doubt. */
     unanswered(text: string, problem: FieldProblem | undefined): FieldProblem | undefined {
-      const answer = problem?.mayStand ? answered.get(problem.key) : undefined;
-      const isSame = answer !== undefined && answer.message === problem?.message;
-      return isSame && (answer.text === text || problem?.isAnsweredBy?.(answer.text)) ? undefined : problem;
+      const answer = problem?.mayStand
+        ? answersOf(problem.key).find(({ message }) => message === problem.message)
+        : undefined;
+      return answer && (answer.text === text || problem?.isAnsweredBy?.(answer.text)) ? undefined : problem;
     },
 
     /** Whether the user has said so of what stands in the field. */
-    isConfirmed: (key: string, text: string): boolean => answered.get(key)?.text === text,
+    isConfirmed: (key: string, text: string): boolean =>
+      answersOf(key).some((answer) => answer.text === text),
 
     /** The field says something else now. */
     forget(key: string): void {
-      if (!answered.get(key)?.mayHold) answered.delete(key);
+      answered.set(
+        key,
+        answersOf(key).filter(({ mayHold }) => mayHold),
+      );
       tell(key, undefined);
     },
 

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
-import { Button, buttonStyles } from '../../../ui/Button';
+import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { batchName, formLine } from '../../book/card-texts';
@@ -53,17 +53,17 @@ export function PhotoDestination({ document }: { document: LocalData }) {
       {!isSameReloadWorksheet(form, currentWorksheet(document)) && (
         <Text style={textStyles.cardBody}>The next photo should show its form: {formLine(form)}.</Text>
       )}
-      <View style={buttonStyles.buttonRow}>
-        <Button label="NEW BATCH" onPress={book.chooseNewBatch} variant={chosen ? 'ghost' : 'secondary'} />
-        {batches.slice(0, MOST_OFFERED).map((row) => (
-          <Button
-            key={row.id}
-            label={batchName(row, document)}
-            onPress={() => book.choosePhotoTarget(row.id)}
-            variant={row === chosen ? 'secondary' : 'ghost'}
-          />
-        ))}
-      </View>
+      <ChoiceGroup
+        fullName="Photo destination"
+        onChange={(id) => (id ? book.choosePhotoTarget(id) : book.chooseNewBatch())}
+        options={[
+          { value: '', label: 'NEW BATCH' },
+          ...batches
+            .slice(0, MOST_OFFERED)
+            .map((row) => ({ value: row.id, label: batchName(row, document) })),
+        ]}
+        value={chosen?.id ?? ''}
+      />
     </View>
   );
 }
