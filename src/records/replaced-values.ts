@@ -243,6 +243,7 @@ const PARTS: Partial<Record<keyof DocumentParts, string>> = {
   targetPhotoWorkspace: 'target photos',
   formerRecords: '',
   toldMaxima: '',
+  formerMaxima: '',
   chatMessages: '',
   unreadable: '',
 };

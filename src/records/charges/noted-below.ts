@@ -20,6 +20,7 @@ import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others
 import { grainsOfAmount, isNearMaximum, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
 import type { Maximum } from './most-for-rounds';
 import { saidOfBarrels } from './named-barrels';
+import { shortened } from './noted-rounds';
 import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
 import {
   hasLettersOf,
@@ -59,6 +60,10 @@ export interface NotedMaximum extends Rounds {
   isForAny?: boolean;
   /** Nothing says that it is the most: whoever loads more is asked once. */
   isUnexplained?: boolean;
+  /** What it was written for, where its record has other words or rounds by now: see `formerMaxima`. */
+  formerly?: string;
+  /** Its words are gone: whoever loads more is asked once whether it still holds. */
+  isWrittenOver?: boolean;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -149,7 +154,8 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny' | 'isUnexplained'> {
+interface Below extends ToldMaximum {
+  noted: Meant;
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
@@ -163,7 +169,7 @@ function leftTo(
   grains: number | undefined,
   noted: Meant,
 ): Below[] {
-  const { words, amount, place, said: saidOfPowder = words } = noted;
+  const { words, amount, said: saidOfPowder = words } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
     ? [
@@ -199,10 +205,14 @@ function leftTo(
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
-    const { maybe, isForAny, isUnexplained } = noted;
     const shown = asWritten(each.shown, words);
-    const meant = { place, maybe, isForAny, isUnexplained };
-    return { ...each, ...meant, shown, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const leavesGrains = mostBehind(ofOwn);
+    // What was only reckoned stands in no book: it is told out of what.
+    const from =
+      leavesGrains === each.grains
+        ? ''
+        : `${weighed(each.grains)} is the most behind ${bullet.bulletWeightGrains} gr. `;
+    return { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
@@ -226,20 +236,19 @@ function leftToRounds({ recipe, publishedCharges }: NonNullable<KnownCharge['of'
   return (noted: Meant): readonly Below[] => left(noted)(String(grains));
 }
 
-/** All that speak against a charge, the lowest first. */
-const allBelow = (grains: number, of: NonNullable<KnownCharge['of']>, noted: readonly Meant[]): Below[] =>
-  noted
-    .flatMap(leftToRounds(of, grains))
-    .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
-    .sort((a, b) => a.leavesGrains - b.leavesGrains);
-
 /** What a load's own notes tell as less than it has, in what they say of its powder: "book max 26.5" at 27 gr. */
 export const lowerInOwnNotes = (
   words: string,
   said: string,
   { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
-): ToldMaximum | undefined =>
-  of && allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0];
+): Below | undefined =>
+  of &&
+  leftToRounds(
+    of,
+    ofLoad,
+  )({ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' })
+    .filter(({ leavesGrains }) => isAboveMaximum(ofLoad, leavesGrains))
+    .sort((a, b) => a.leavesGrains - b.leavesGrains)[0];
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
@@ -253,9 +262,14 @@ export interface WordsNotice {
   ofCharge?: string;
 }
 
-/** Whoever overrules a maximum reads both numbers on the button: “as recorded” is true of any charge. */
-export const overruling = (grains: number, most: number): string =>
-  `${weighed(grains)} IS RIGHT, NOT ${weighed(most)}`.toUpperCase();
+/** Whoever overrules a maximum reads both numbers on the button: “as recorded” is true of any charge. One that was only reckoned stands on none. */
+export const overruling = (
+  grains: number,
+  { amount, leavesGrains }: Pick<Below, 'amount' | 'leavesGrains'>,
+): string => {
+  const isWritten = leavesGrains === grainsOfAmount(amount);
+  return `${weighed(grains)} IS RIGHT${isWritten ? `, NOT ${weighed(leavesGrains)}` : ' ALL THE SAME'}`.toUpperCase();
+};
 
 /** The same in few words, for paper and labels. */
 export const aboveNotedText = (below: WordsNotice | undefined): string =>
@@ -265,13 +279,16 @@ type Asked = Pick<KnownCharge, 'answers'> & { of: NonNullable<KnownCharge['of']>
 
 const HOLDS = ' No, it holds.';
 
-const anotherPowder = ({ shown, place }: Below, powder: string): string =>
-  `“${shown}” is noted at ${place}. Is that for another powder than ${withoutLot(powder)}?`;
+const formerlyText = ({ formerly }: NotedMaximum): string => (formerly ? ` (${formerly})` : '');
+const placeOf = (noted: NotedMaximum): string => noted.place + formerlyText(noted);
+
+const anotherPowder = ({ shown, noted }: Below, powder: string): string =>
+  `“${shown}” is noted at ${placeOf(noted)}. Is that for another powder than ${withoutLot(powder)}?`;
 
 /** "Max 24.5 gr in this rifle": whether its owner has said that it holds for a powder, too. */
 function holdsForOwn(below: Below, { of, answers = NO_ANSWERS }: Asked): boolean | undefined {
   const own = textOf(of.recipe.powder);
-  if (!below.isForAny || own === '') return true;
+  if (!below.noted.isForAny || own === '') return true;
   const questions = [own, ...otherPartNamesOf(of.recipe, 'powder', of.publishedCharges)].map((name) =>
     anotherPowder(below, name),
   );
@@ -282,21 +299,20 @@ function holdsForOwn(below: Below, { of, answers = NO_ANSWERS }: Asked): boolean
 }
 
 /** What is asked of a charge beside a noted maximum for its powder; nothing where its owner stands by so much. */
-function chargeQuestion(
-  { shown, place, because, leavesGrains }: Below,
-  { of, answers = NO_ANSWERS, grains }: Asked,
-): WordsNotice | undefined {
+function chargeQuestion(below: Below, { of, answers = NO_ANSWERS, grains }: Asked): WordsNotice | undefined {
+  const { shown, noted, because } = below;
   const { recipe } = of;
-  const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
+  const begin = `“${shown}” is noted at ${noted.place}`;
+  const from = `${formerlyText(noted)}.${because ? ` ${because}` : ''}${IS}`;
   const bullet = bulletWithWeight(recipe);
   const end = `${bullet && ` behind ${bullet}`}${recipe.cartridge && ` in ${recipe.cartridge}`}?`;
   const called = textOf(recipe.powder) || 'this powder';
   const names = [called, ...otherPartNamesOf(recipe, 'powder', of.publishedCharges)];
   // Whoever stands by a charge stands by less of that powder, and of no other one with its number.
   const isAnswered = answers.some((answer) => {
-    const from = answer.indexOf(begin);
-    if (from < 0 || !answer.endsWith(end)) return false;
-    const [amount = '', powder = ''] = answer.slice(from + begin.length, -end.length).split(FOR);
+    const at = answer.indexOf(begin);
+    if (at < 0 || !answer.endsWith(end)) return false;
+    const [amount = '', powder = ''] = answer.slice(at, -end.length).split(IS).at(-1)!.split(FOR);
     const said = grainsOfAmount(amount);
     return names.some((name) => isOneName(name, powder)) && (grains <= said || isSameCharge(grains, said));
   });
@@ -304,43 +320,63 @@ function chargeQuestion(
     ? undefined
     : {
         words: shown,
-        message: `${begin}${weighed(grains)}${FOR}${called}${end}`,
-        kept: overruling(grains, leavesGrains),
+        message: `${begin}${from}${weighed(grains)}${FOR}${called}${end}`,
+        kept: overruling(grains, below),
       };
 }
 
+const IS = ' Is ';
 const FOR = ' right for ';
 
-/** "Moenie 45.2 gr verbygaan nie": no list has all words by which people tell the most. */
-const mostQuestion = ({ words, place, amount = '' }: Pick<NotedMaximum, 'words' | 'place' | 'amount'>) =>
-  `“${words}” is noted at ${place}. Is ${weighed(grainsOfAmount(amount))} the most for these rounds?`;
+const YES = ' Yes.';
 
-const IS_MOST = ' Yes.';
+/** What only its owner knows of a noted maximum, whichever charge is compared with it. */
+function openQuestion(noted: NotedMaximum): { message: string; yes: string; no: string } | undefined {
+  const { words, amount = '', place, formerly, isUnexplained, isWrittenOver } = noted;
+  if (isWrittenOver) {
+    return {
+      message: `“${shortened(words)}” was noted at ${place} ${formerly}. Does it still hold?`,
+      yes: 'YES, IT HOLDS',
+      no: 'NO, IT HOLDS NO MORE',
+    };
+  }
+  // "Moenie 45.2 gr verbygaan nie": no list has all words by which people tell the most.
+  const most = weighed(grainsOfAmount(amount));
+  return isUnexplained
+    ? {
+        message: `“${words}” is noted at ${placeOf(noted)}. Is ${most} the most for these rounds?`,
+        yes: `YES, NO MORE THAN ${most.toUpperCase()}`,
+        no: 'NO, IT IS SOMETHING ELSE',
+      }
+    : undefined;
+}
 
-/** A number that nothing explains, by what its owner has said of it: a maximum like any other, or none. */
+/** What its owner has said of that: a maximum like any other, or none. */
 export function asExplained(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
-  if (!noted.isUnexplained) return [noted];
-  const question = mostQuestion(noted);
-  const isSaid = (end = '') => answers.some((answer) => answer.endsWith(question + end));
+  const { message } = openQuestion(noted) ?? {};
+  if (!message) return [noted];
+  const isSaid = (end = '') => answers.some((answer) => answer.endsWith(message + end));
   // Two phones may have been told otherwise: then the maximum holds.
-  if (isSaid(IS_MOST)) return [{ ...noted, isUnexplained: undefined }];
+  if (isSaid(YES)) return [{ ...noted, isUnexplained: undefined, isWrittenOver: undefined }];
   return isSaid() ? [] : [noted];
 }
 
 /** What is open between a charge and a noted maximum. */
 function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
-  const { shown: words, place, maybe } = below;
+  const { shown: words, noted } = below;
+  const { maybe } = noted;
   const own = textOf(asked.of.recipe.powder);
   if (maybe) {
     const { message, answers } = powderQuestion(own, [maybe]);
-    return { words, message: `“${words}” is noted at ${place}. ${message}`, answers };
+    return { words, message: `“${words}” is noted at ${placeOf(noted)}. ${message}`, answers };
   }
   const ofCharge = chargeQuestion(below, asked);
-  if (ofCharge && below.isUnexplained) {
-    const message = mostQuestion({ ...below, words });
+  const open = openQuestion(noted);
+  if (ofCharge && open) {
+    const { message, yes, no } = open;
     const answers = [
-      { label: `YES, NO MORE THAN ${weighed(below.grains).toUpperCase()}`, keeps: [message + IS_MOST] },
-      { label: 'NO, IT IS SOMETHING ELSE', keeps: [message] },
+      { label: yes, keeps: [message + YES] },
+      { label: no, keeps: [message] },
     ];
     return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
   }
@@ -356,7 +392,7 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
 export type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
 
 /** All that somebody has noted of a recipe's rounds as the most, wherever that is. */
-function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
+function notedOf({ maxima = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
   if (!of || maxima.length === 0) return [];
   const { recipe } = of;
   const own = textOf(recipe.powder);
@@ -374,8 +410,31 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
       (noted.isForAny && isOfOwn(noted) && !isNamed(noted)),
   );
   return [...named, ...unnamed].filter(
-    ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
+    ({ list, recordId }) => !(list === 'rifles' && isOtherRifle(recordId)),
   );
+}
+
+/** What all that leaves to such a charge, the lowest first. */
+function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
+  const { of, ownIds = [] } = known;
+  if (!of) return [];
+  const left = notedOf(known)
+    .flatMap(leftToRounds(of, grains))
+    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  // What a record says of these very rounds by now needs no former words of it.
+  const isToldAgain = ({ noted, leavesGrains }: Below) =>
+    left.some(
+      (other) =>
+        !other.noted.formerly &&
+        other.noted.recordId === noted.recordId &&
+        other.leavesGrains <= leavesGrains,
+    );
+  return left.filter((each) => {
+    const { noted } = each;
+    if (noted.formerly) return !isToldAgain(each);
+    // Own notes are asked about where they stand, as far as they were written for what the rounds are made of.
+    return !ownIds.includes(noted.recordId) || isOtherWeight(noted, of.recipe);
+  });
 }
 
 /**
@@ -400,14 +459,16 @@ export function lessAtOtherRifles(grains: number, { of, maxima = [], answers }: 
 export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   const { of, answers } = known;
   if (!of) return [];
-  const left = notedOf(known)
-    .flatMap(leftToRounds(of, grains))
-    .filter((each) => !each.isUnexplained && holdsForOwn(each, { of, answers, grains }) !== false)
-    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  const left = leftByNotes(known, grains).filter(
+    (each) => !each.noted.isUnexplained && holdsForOwn(each, { of, answers, grains }) !== false,
+  );
   // The same number is noted in many places.
   return left
     .filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains)
-    .map(({ leavesGrains, shown: words, place }) => ({ mostGrains: leavesGrains, noted: { words, place } }));
+    .map(({ leavesGrains, shown: words, noted }) => ({
+      mostGrains: leavesGrains,
+      noted: { words, place: placeOf(noted) },
+    }));
 }
 
 /** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
@@ -415,8 +476,8 @@ function heldAgainst(grains: number, known: KnownOfNotes): { below: Below; quest
   const { of, answers = NO_ANSWERS } = known;
   if (!of || grains <= 0) return [];
   const asked = { of, answers, grains };
-  return allBelow(grains, of, notedOf(known))
-    .filter((each) => holdsForOwn(each, asked) !== false)
+  return leftByNotes(known, grains)
+    .filter((each) => isAboveMaximum(grains, each.leavesGrains) && holdsForOwn(each, asked) !== false)
     .map((each) => ({ below: each, question: questionAbout(each, asked) }));
 }
 
@@ -435,6 +496,6 @@ export const overruledText = (grains: number, words: string, place = ''): string
 
 /** The same of all that was noted elsewhere. */
 export const overruledBy = (grains: number, known: KnownOfNotes): string[] =>
-  heldAgainst(grains, known).flatMap(({ below: { shown, place }, question }) =>
-    question ? [] : overruledText(grains, shown, place),
+  heldAgainst(grains, known).flatMap(({ below: { shown, noted }, question }) =>
+    question ? [] : overruledText(grains, shown, placeOf(noted)),
   );

@@ -5,13 +5,14 @@ import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { dayText } from '../../shared/times';
 import { bareName } from '../../shared/words';
-import { weightsInName } from '../bullet-names';
+import { bulletWithWeight, weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
 import { tellsOfMaximum } from './lower-maximum';
 import { asExplained, type NotedMaximum, type Rounds } from './noted-below';
-import { tellsOfRange } from './perhaps-maximum';
+import { tellsOfRange, tellsStill } from './perhaps-maximum';
 import { partsOfName, powdersNamedIn } from './powder-names';
 import { powderNames, powdersInUse } from './published-names';
 import { loneCharge } from './unexplained-numbers';
@@ -33,9 +34,9 @@ const roundsIn = (record: object | undefined): Rounds => {
   };
 };
 
-type Held = Pick<LocalData, (typeof COLLECTIONS)[number]>;
-type Collection = (typeof COLLECTIONS)[number];
-const COLLECTIONS = [
+export type Held = Pick<LocalData, (typeof COLLECTIONS)[number]>;
+export type Collection = (typeof COLLECTIONS)[number];
+export const COLLECTIONS = [
   'components',
   'loads',
   'rifles',
@@ -85,14 +86,30 @@ const ABOUT: Readonly<Record<Collection, (record: Stored, document: Held) => Abo
   },
 };
 
-const toldByWords = (words: string): Told[] =>
-  tellsOfMaximum(words) || tellsOfRange(words) ? [{ words: words.trim() }] : [];
+/** All that a record says by whose rounds it is made. */
+export const roundsOf = (list: Collection, record: Stored, document: Held) => ({
+  ...NO_ROUNDS,
+  ...ABOUT[list](record, document),
+});
 
 /** A value's name may say that it is the most: "Published maximum", with "36 gr". */
-function toldByValue(title: string, value: string, unit: unknown): Told[] {
+function writtenValue(title: string, value: string, unit: unknown): Told[] {
   const amount = withUnit(value, { unit, title });
   if (!/\d/.test(amount)) return [];
-  return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`);
+  return [tellsOfMaximum(title) ? { words: title, amount } : { words: `${title}: ${amount}` }];
+}
+
+/** All words at a record, whether or not they tell a maximum. */
+function writtenAt(record: Stored): Told[] {
+  const values = [
+    ...listOf(record.values).map(membersOf),
+    ...(record.value === undefined ? [] : [{ ...record, label: record.title }]),
+  ];
+  return [
+    ...[record.name, record.lot].map((name) => ({ words: textOf(name).trim(), isName: true })),
+    { words: textOf(record.notes).trim() },
+    ...values.flatMap(({ label, value, unit }) => writtenValue(textOf(label), textOf(value), unit)),
+  ];
 }
 
 /** What people note at a powder is about charges. Where it has one number that may be the most, and no word that says so, they are asked. */
@@ -104,19 +121,15 @@ const unexplainedAt = remembered((record: Stored): readonly Told[] => {
 });
 
 /** Read once for each record: an account of years has thousands. */
-const toldAt = remembered((record: Stored): readonly Told[] => {
-  const values = [
-    ...listOf(record.values).map(membersOf),
-    ...(record.value === undefined ? [] : [{ ...record, label: record.title }]),
-  ];
-  return [
-    ...[record.name, record.lot].flatMap((name) =>
-      toldByWords(textOf(name)).map((told) => ({ ...told, isName: true })),
-    ),
-    ...toldByWords(textOf(record.notes)),
-    ...values.flatMap(({ label, value, unit }) => toldByValue(textOf(label), textOf(value), unit)),
-  ];
-});
+const toldAt = remembered((record: Stored): readonly Told[] =>
+  writtenAt(record).filter(({ words, amount }) => amount || tellsOfMaximum(words) || tellsOfRange(words)),
+);
+
+/** Whether a maximum still stands at its record. */
+export const isWrittenAt = (record: Stored, { words, amount }: NotedMaximum): boolean =>
+  writtenAt(record).some(
+    (written) => (!written.amount || written.amount === amount) && tellsStill(words, written.words),
+  );
 
 /** People go on to write what a powder was called before, and so do older notes. */
 export function renamedIn(
@@ -150,7 +163,7 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
       const said = toldAt(record);
       const told = said.length === 0 && isPowder ? unexplainedAt(record) : said;
       if (told.length === 0) return [];
-      const { ownCharges = [], ...about } = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
+      const { ownCharges = [], ...about } = roundsOf(list, record, document);
       return told.map(({ isName, ...each }) => ({
         ...about,
         ...each,
@@ -162,6 +175,32 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
       }));
     });
   }),
+);
+
+/** "for N 150 behind Match 155 gr in .308" */
+function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
+  const behind = bulletWithWeight(bullet);
+  const told = [powder, behind && `behind ${behind}`, cartridge && `in ${cartridge}`]
+    .filter(Boolean)
+    .join(' ');
+  return told && `for ${told}`;
+}
+
+/** What was written over, or is said of other rounds by now, with what it was for: see `formerMaxima`. */
+const notedBefore = rememberedFor<Held & Pick<LocalData, 'formerMaxima'>, readonly NotedMaximum[]>(
+  [...COLLECTIONS, 'formerMaxima'],
+  (document) =>
+    document.formerMaxima.map(({ id: _, updatedAt, ...noted }) => {
+      const list: readonly { id: string }[] = document[noted.list as Collection];
+      const record = isReadLater(list) ? undefined : list.find(({ id }) => id === noted.recordId);
+      const isWrittenOver = record !== undefined && !isWrittenAt(membersOf(record), noted);
+      const until = isWrittenOver && `until ${dayText(updatedAt, true)}`;
+      return {
+        ...noted,
+        isWrittenOver,
+        formerly: [until, roundsText(noted)].filter(Boolean).join(' ') || 'before',
+      };
+    }),
 );
 
 /** As the list of what load development tells: its records aren't in the document. */
@@ -180,7 +219,9 @@ export const notedMaxima: PhonePart<NotedMaximum[]> = {
     const knownAt = grouped(known, ({ recordId }) => recordId);
     const asKnown = (noted: NotedMaximum) =>
       knownAt.get(noted.recordId)?.find((each) => isSameContent(each, noted)) ?? noted;
-    const explained = notedIn(document).flatMap((noted) => asExplained(noted, document.confirmedChanges));
+    const explained = [...notedIn(document), ...notedBefore(document)].flatMap((noted) =>
+      asExplained(noted, document.confirmedChanges),
+    );
     const noted = [...explained.map(asKnown), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
   },

@@ -82,6 +82,15 @@ const rangesIn = (sentence: string): Amount[] =>
 export const tellsOfRange = (words: string): boolean =>
   RANGE.test(words) && sentencesIn(plainWords(words)).some((sentence) => rangesIn(sentence).length > 0);
 
+/** Whether all that tells a maximum in some words still stands in others, whatever else was changed. */
+export function tellsStill(before: string, now: string): boolean {
+  const [former, left] = [before, now].map((words) =>
+    words.split(SENTENCE).map((sentence) => sentence.trim().replace(/[.;,!]+$/, '')),
+  ) as [string[], string[]];
+  const telling = former.filter((each) => tellsOfMaximum(each) || tellsOfRange(each) || GOES_ON.test(each));
+  return (telling.length > 0 ? telling : former).every((each) => left.includes(each));
+}
+
 const clauseAt = (sentence: string, from: number): number =>
   from -
   sentence

@@ -311,12 +311,12 @@ export function ownMaximumNotice(
   const { ofLoad, powder, answers } = known;
   const maximum = lowerInOwnNotes(notes, saidOfOwn(notes, known), known);
   if (!maximum) return undefined;
-  const { shown, grains } = maximum;
+  const { shown } = maximum;
   const told = `“${shown}” is written here, and this load has ${heldText(ofLoad, powder)}.`;
   const message = `${told} Is ${weighed(ofLoad)} right all the same?`;
   return isKept(message, answers, () => true)
     ? { told, overruled: overruledText(ofLoad, shown) }
-    : { told, question: { words: notes, message, kept: overruling(ofLoad, grains) } };
+    : { told, question: { words: notes, message, kept: overruling(ofLoad, maximum) } };
 }
 
 /** Whoever keeps such a note has said that the note is right, and nothing of the charge. */
