@@ -7,8 +7,16 @@ import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
 import { aboveForOther, maximumNotice, openSlip, partedNotes, similarQuestion } from './charge-doubts';
-import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
-import { writtenAbove } from './most-for-rounds';
+import {
+  comparedAlsoWith,
+  isAboveMaximum,
+  type KnownCharge,
+  knownCharge,
+  knownInAccount,
+  type Maxima,
+  type Recipe,
+} from './known-charge';
+import { mostFor, writtenAbove } from './most-for-rounds';
 import { notedBelow, overruledBy, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
@@ -201,13 +209,11 @@ export function loadNotice(
 /** So near to its maximum, a warm day is enough to go beyond. */
 const HAIR = 0.99;
 
-/** Whether a charge leaves nothing to its published maximum. It may stand, but nobody should begin with it. */
-export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCharge[]): boolean {
-  const { ofLoad, published } = knownOfStored(load, publishedCharges);
-  return (
-    published !== undefined &&
-    ofLoad >= published.mostGrains * HAIR &&
-    !isAboveMaximum(ofLoad, published.mostGrains)
+/** Whether a charge leaves nothing to its maximum, published or noted. It may stand, but nobody should begin with it. */
+export function isAtMaximum(load: Recipe, maxima: Maxima): boolean {
+  const { powderChargeGrains: grains } = load;
+  return mostFor(knownInAccount(load, maxima)).some(
+    ({ mostGrains }) => grains >= mostGrains * HAIR && !isAboveMaximum(grains, mostGrains),
   );
 }
 

@@ -223,9 +223,9 @@ export function LoadRecords(screen: RecordScreenProps) {
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
                     <ChargeNotice document={document} item={{ ...typed, id: stored?.id }} kind="load" />
                   )}
-                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document.publishedCharges) && (
+                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (
                     <Text style={textStyles.smallMuted}>
-                      At or just below the published maximum: work up to it from less.
+                      At or just below the maximum: work up to it from less.
                     </Text>
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
