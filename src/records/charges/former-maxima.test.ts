@@ -66,6 +66,21 @@ test.each<[change: Partial<LoadProfile>, beside: Partial<LoadProfile>, told: str
   expect(askedOf(after, { ...load, notes: '' })[0]?.message).toContain(told);
 });
 
+test('whoever loads more of another powder says once whether a maximum holds for that, too', () => {
+  const after = changed(account, { powder: 'Harrier 7' });
+  const load = { id: 'load-2', powderChargeGrains: 43.4 };
+  const [asked] = askedOf(after, load);
+  expect(asked?.message).toMatch(
+    / was noted at the load “Winter” for Kestrel N 150 behind .*\. Does it hold for Harrier 7, too\?$/,
+  );
+  const [yes, no] = asked!.answers!.map(({ keeps }) =>
+    normalizeData(withConfirmed(keeps.map((each) => answerTo(each, asked!.words)))(after)),
+  );
+  expect(askedOf(yes!, load)).toMatchObject([{ kept: '43.4 GR IS RIGHT, NOT 43 GR' }]);
+  expect(askedOf(no!, load)).toEqual([]);
+  expect(askedOf(no!, { ...load, powder: 'Kestrel N 150' })).toHaveLength(1);
+});
+
 test('no button names a number that was only reckoned', () => {
   const load = { id: 'load-2', bulletWeightGrains: 175, powderChargeGrains: 42 };
   expect(askedOf(account, load)[0]?.kept).toBe('42 GR IS RIGHT ALL THE SAME');
@@ -80,10 +95,10 @@ test.each<Partial<LoadProfile>>([
   expect(changed(account, change).formerMaxima).toEqual([]);
 });
 
-test('a lower maximum in the same note leaves nothing to ask of the former one', () => {
-  const after = changed(account, { notes: 'New book: max 42.5 gr' });
+test.each(['42.5', '43.2'])('another maximum in its place, %s gr, leaves nothing to ask of it', (most) => {
+  const after = changed(account, { notes: `New book: max ${most} gr` });
   const asked = askedOf(after, { id: 'load-2', powderChargeGrains: 43.4 });
-  expect(asked).toMatchObject([{ kept: '43.4 GR IS RIGHT, NOT 42.5 GR' }]);
+  expect(asked).toMatchObject([{ kept: `43.4 GR IS RIGHT, NOT ${most} GR` }]);
   const settled = withConfirmed([answerTo(asked[0]!.message, 'load-2')])(after);
   expect(askedOf(settled, { id: 'load-2', powderChargeGrains: 43.4 })).toEqual([]);
 });

@@ -11,6 +11,7 @@ import type { NotedMaximum, Rounds } from './noted-below';
 import { COLLECTIONS, type Collection, type Held, isWrittenAt, roundsOf } from './noted-maxima';
 import { isOneName } from './powder-names';
 import { powderNames } from './published-names';
+import { isAnswered } from './which-maximum';
 
 // What words told as the most, until they were written over, or their record got another powder or bullet. It goes on to hold for what it was
 // written for, until its owner says otherwise.
@@ -68,6 +69,7 @@ function lostIn<Noted extends NotedMaximum>(document: Held, known: readonly Note
 
 interface Known extends Held {
   former: unknown;
+  answers: readonly string[];
   /** What was noted before the document was changed into this one. */
   noted: unknown;
 }
@@ -75,9 +77,9 @@ interface Known extends Held {
 const formerIn = rememberedFor<Known, FormerMaximum[]>([...COLLECTIONS, 'former', 'noted'], (document) => {
   const former = lostIn(document, listOf(document.former).filter(isFormerMaximum));
   const written = (listOf(document.noted) as NotedMaximum[]).filter(
-    ({ list, formerly, isUnexplained }) =>
+    ({ list, formerly, words, amounts }) =>
       !formerly &&
-      !isUnexplained &&
+      (!amounts || isAnswered(words, document.answers)) &&
       COLLECTIONS.includes(list as Collection) &&
       !isReadLater(document[list as Collection]),
   );
@@ -87,5 +89,8 @@ const formerIn = rememberedFor<Known, FormerMaximum[]>([...COLLECTIONS, 'former'
 });
 
 export const formerMaxima = listPart<FormerMaximum>((former, document, { stored }) =>
-  preferStored(former, formerIn({ ...document, former, noted: stored.notedMaxima })),
+  preferStored(
+    former,
+    formerIn({ ...document, former, answers: document.confirmedChanges, noted: stored.notedMaxima }),
+  ),
 );

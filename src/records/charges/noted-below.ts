@@ -17,11 +17,19 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, isNearMaximum, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
+import {
+  grainsOfAmount,
+  isNearMaximum,
+  maximaIn,
+  plainWords,
+  type ToldMaximum,
+  tellsOfMaximum,
+} from './lower-maximum';
 import type { Maximum } from './most-for-rounds';
 import { saidOfBarrels } from './named-barrels';
 import { shortened } from './noted-rounds';
-import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
+import { openMaximaIn } from './open-maxima';
+import { labelsAt, perhapsMaximaIn, tellsOfRange } from './perhaps-maximum';
 import {
   hasLettersOf,
   isNamedItself,
@@ -35,6 +43,7 @@ import { powderQuestion, saidOfNames } from './powder-question';
 import type { PublishedCharge } from './published-charges';
 import { asWritten } from './spelled-numbers';
 import { namesNothing } from './unknown-names';
+import { asSaid, whichIsMost } from './which-maximum';
 import { type SaidOfName, whichPowder } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
@@ -58,12 +67,14 @@ export interface NotedMaximum extends Rounds {
   ownCharges?: readonly number[];
   /** Said of a rifle or bullet, and of no powder: it may hold for any. */
   isForAny?: boolean;
-  /** Nothing says that it is the most: whoever loads more is asked once. */
-  isUnexplained?: boolean;
-  /** What it was written for, where its record has other words or rounds by now: see `formerMaxima`. */
+  /** Numbers of which no word says that one is the most: whoever loads more than any is asked once. */
+  amounts?: readonly string[];
+  /** Until when it stood there, or for what, where its record has other words or rounds by now: see `formerMaxima`. */
   formerly?: string;
   /** Its words are gone: whoever loads more is asked once whether it still holds. */
   isWrittenOver?: boolean;
+  /** For what it was written, where its record has another powder by now: whoever loads more of that is asked once whether it holds there, too. */
+  writtenFor?: string;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -154,13 +165,16 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-interface Below extends ToldMaximum {
+/** What a noted maximum leaves to certain rounds. */
+export interface Below extends ToldMaximum {
   noted: Meant;
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
   /** It names the weight of the load's bullet. */
   isForOwn: boolean;
+  /** All that the note may mean by the most for these rounds, as far as only its owner knows which it is. */
+  among?: readonly Below[];
 }
 
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
@@ -169,7 +183,7 @@ function leftTo(
   grains: number | undefined,
   noted: Meant,
 ): Below[] {
-  const { words, amount, said: saidOfPowder = words } = noted;
+  const { words, amount, amounts, said: saidOfPowder = words } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
     ? [
@@ -178,11 +192,16 @@ function leftTo(
           amount,
           grains: grainsOfAmount(amount),
         },
-      ].filter((each) => !noted.isUnexplained || isNearMaximum(each, grains, others))
-    : noted.ownCharges
-      ? maximaIn(words, grains, others, noted.ownCharges)
-      : perhapsMaximaIn(words, grains, others);
-  const ofPowder = amount ? told : told.filter((each) => plainWords(saidOfPowder).includes(each.amount));
+      ]
+    : amounts
+      ? amounts
+          .map((each) => ({ shown: words, amount: each, grains: grainsOfAmount(each) }))
+          .filter((each) => isNearMaximum(each, grains, others))
+      : noted.ownCharges
+        ? maximaIn(words, grains, others, noted.ownCharges)
+        : perhapsMaximaIn(words, grains, others);
+  const saidOfOwn = amounts ? saidOfPowder : plainWords(saidOfPowder);
+  const ofPowder = amount ? told : told.filter((each) => saidOfOwn.includes(each.amount));
   const labelled = ofPowder.flatMap((each) =>
     labelsAt(each, words, told).map((labels) => ({ each, labels })),
   );
@@ -237,18 +256,19 @@ function leftToRounds({ recipe, publishedCharges }: NonNullable<KnownCharge['of'
 }
 
 /** What a load's own notes tell as less than it has, in what they say of its powder: "book max 26.5" at 27 gr. */
-export const lowerInOwnNotes = (
+export function lowerInOwnNotes(
   words: string,
   said: string,
-  { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
-): Below | undefined =>
-  of &&
-  leftToRounds(
-    of,
-    ofLoad,
-  )({ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' })
+  { of, ofLoad, answers = NO_ANSWERS }: Pick<KnownCharge, 'of' | 'ofLoad' | 'answers'>,
+): Below | undefined {
+  const isTold = tellsOfMaximum(words) || tellsOfRange(words);
+  const told = isTold ? { words: words.trim(), said } : openMaximaIn(said);
+  if (!of || !told) return undefined;
+  const left = leftToRounds(of, ofLoad)({ ...of.recipe, ...told, list: 'loads', recordId: '', place: '' });
+  return asSaid(left, of, answers)
     .filter(({ leavesGrains }) => isAboveMaximum(ofLoad, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains)[0];
+}
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
@@ -258,6 +278,8 @@ export interface WordsNotice {
   kept?: string;
   /** Where the question isn't whether they are right. */
   answers?: readonly KeptAnswer[];
+  /** No word says that it is about a maximum at all. */
+  isOpen?: boolean;
   /** What can be asked in its place by whom the answer only tells that the charge is right. */
   ofCharge?: string;
 }
@@ -330,34 +352,35 @@ const FOR = ' right for ';
 
 const YES = ' Yes.';
 
-/** What only its owner knows of a noted maximum, whichever charge is compared with it. */
-function openQuestion(noted: NotedMaximum): { message: string; yes: string; no: string } | undefined {
-  const { words, amount = '', place, formerly, isUnexplained, isWrittenOver } = noted;
-  if (isWrittenOver) {
-    return {
-      message: `“${shortened(words)}” was noted at ${place} ${formerly}. Does it still hold?`,
-      yes: 'YES, IT HOLDS',
-      no: 'NO, IT HOLDS NO MORE',
-    };
-  }
-  // "Moenie 45.2 gr verbygaan nie": no list has all words by which people tell the most.
-  const most = weighed(grainsOfAmount(amount));
-  return isUnexplained
-    ? {
-        message: `“${words}” is noted at ${placeOf(noted)}. Is ${most} the most for these rounds?`,
-        yes: `YES, NO MORE THAN ${most.toUpperCase()}`,
-        no: 'NO, IT IS SOMETHING ELSE',
-      }
-    : undefined;
+/** "for N 150 behind Match 155 gr in .308" */
+export function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
+  const behind = bulletWithWeight(bullet);
+  const told = [powder, behind && `behind ${behind}`, cartridge && `in ${cartridge}`]
+    .filter(Boolean)
+    .join(' ');
+  return told && `for ${told}`;
 }
 
-/** What its owner has said of that: a maximum like any other, or none. */
-export function asExplained(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
-  const { message } = openQuestion(noted) ?? {};
-  if (!message) return [noted];
-  const isSaid = (end = '') => answers.some((answer) => answer.endsWith(message + end));
+/** What its owner is asked of a maximum whose record has other words or another powder by now. */
+function holdsQuestion(noted: NotedMaximum): string | undefined {
+  const { words, place, powder, formerly, isWrittenOver, writtenFor } = noted;
+  if (isWrittenOver) {
+    const told = [place, formerly, roundsText(noted)].filter(Boolean).join(' ');
+    return `“${shortened(words)}” was noted at ${told}. Does it still hold?`;
+  }
+  return (
+    writtenFor &&
+    `“${shortened(words)}” was noted at ${place} ${writtenFor}. Does it hold for ${powder}, too?`
+  );
+}
+
+/** The same by what they have said since: a maximum like any other, or none. */
+export function asHeldStill(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
+  const question = holdsQuestion(noted);
+  if (!question) return [noted];
+  const isSaid = (end = '') => answers.some((answer) => answer.endsWith(question + end));
   // Two phones may have been told otherwise: then the maximum holds.
-  if (isSaid(YES)) return [{ ...noted, isUnexplained: undefined, isWrittenOver: undefined }];
+  if (isSaid(YES)) return [{ ...noted, isWrittenOver: undefined, writtenFor: undefined }];
   return isSaid() ? [] : [noted];
 }
 
@@ -371,22 +394,25 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
     return { words, message: `“${words}” is noted at ${placeOf(noted)}. ${message}`, answers };
   }
   const ofCharge = chargeQuestion(below, asked);
-  const open = openQuestion(noted);
-  if (ofCharge && open) {
-    const { message, yes, no } = open;
+  const message = holdsQuestion(noted);
+  if (ofCharge && message) {
     const answers = [
-      { label: yes, keeps: [message + YES] },
-      { label: no, keeps: [message] },
+      { label: 'YES, IT HOLDS', keeps: [message + YES] },
+      { label: noted.isWrittenOver ? 'NO, IT HOLDS NO MORE' : 'NO, IT DOES NOT', keeps: [message] },
     ];
     return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
   }
+  if (ofCharge && below.among) {
+    const told = `“${shortened(noted.words)}” is noted at ${placeOf(noted)}.`;
+    return { ...ofCharge, ...whichIsMost(told, below.among, asked.of), ofCharge: ofCharge.message };
+  }
   if (!ofCharge || holdsForOwn(below, asked)) return ofCharge;
-  const message = anotherPowder(below, own);
+  const another = anotherPowder(below, own);
   const answers = [
-    { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
-    { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
+    { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [another + HOLDS] },
+    { label: 'YES, FOR ANOTHER POWDER', keeps: [another] },
   ];
-  return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
+  return { ...ofCharge, message: another, answers, ofCharge: ofCharge.message };
 }
 
 export type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
@@ -416,18 +442,19 @@ function notedOf({ maxima = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes
 
 /** What all that leaves to such a charge, the lowest first. */
 function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
-  const { of, ownIds = [] } = known;
+  const { of, ownIds = [], answers = NO_ANSWERS } = known;
   if (!of) return [];
   const left = notedOf(known)
-    .flatMap(leftToRounds(of, grains))
+    .flatMap((noted) => asSaid(leftToRounds(of, grains)(noted), of, answers))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
-  // What a record says of these very rounds by now needs no former words of it.
+  // Whoever has written another maximum for these very rounds in its place has said that the former one holds no more.
   const isToldAgain = ({ noted, leavesGrains }: Below) =>
     left.some(
       (other) =>
         !other.noted.formerly &&
         other.noted.recordId === noted.recordId &&
-        other.leavesGrains <= leavesGrains,
+        (other.leavesGrains <= leavesGrains ||
+          (noted.isWrittenOver && !other.because && !other.noted.amounts)),
     );
   return left.filter((each) => {
     const { noted } = each;
@@ -460,7 +487,7 @@ export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   const { of, answers } = known;
   if (!of) return [];
   const left = leftByNotes(known, grains).filter(
-    (each) => !each.noted.isUnexplained && holdsForOwn(each, { of, answers, grains }) !== false,
+    (each) => !(each.among && each.noted.amounts) && holdsForOwn(each, { of, answers, grains }) !== false,
   );
   // The same number is noted in many places.
   return left

@@ -7,20 +7,20 @@ import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import { bareName } from '../../shared/words';
-import { bulletWithWeight, weightsInName } from '../bullet-names';
+import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
-import { tellsOfMaximum } from './lower-maximum';
-import { asExplained, type NotedMaximum, type Rounds } from './noted-below';
+import { grainsOfAmount, tellsOfMaximum } from './lower-maximum';
+import { asHeldStill, type NotedMaximum, type Rounds, roundsText } from './noted-below';
+import { openMaximaIn } from './open-maxima';
 import { tellsOfRange, tellsStill } from './perhaps-maximum';
-import { partsOfName, powdersNamedIn } from './powder-names';
+import { isOneName, partsOfName, powdersNamedIn } from './powder-names';
 import { powderNames, powdersInUse } from './published-names';
-import { loneCharge } from './unexplained-numbers';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
 
-type Told = Pick<NotedMaximum, 'words' | 'amount' | 'isUnexplained'> & { isName?: boolean };
+type Told = Pick<NotedMaximum, 'words' | 'amount' | 'amounts'> & { isName?: boolean };
 
 const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
 
@@ -112,13 +112,16 @@ function writtenAt(record: Stored): Told[] {
   ];
 }
 
-/** What people note at a powder is about charges. Where it has one number that may be the most, and no word that says so, they are asked. */
-const unexplainedAt = remembered((record: Stored): readonly Told[] => {
-  const notes = textOf(record.notes);
-  const amount = loneCharge(notes);
-  const words = amount && notes.split('\n').find((line) => line.includes(amount));
-  return words ? [{ words: words.trim(), amount, isUnexplained: true }] : [];
-});
+/** What people note at a load is about its charge. */
+const openAt = remembered((record: Stored): readonly Told[] =>
+  [openMaximaIn(textOf(record.notes)) ?? []].flat(),
+);
+
+/** Of a powder, they may note what each rifle gets, in any order: only a book's row goes up. */
+const openAtPowder = (record: Stored): readonly Told[] =>
+  openAt(record).filter(({ amounts = [] }) =>
+    amounts.every((each, at) => at === 0 || grainsOfAmount(amounts[at - 1]!) < grainsOfAmount(each)),
+  );
 
 /** Read once for each record: an account of years has thousands. */
 const toldAt = remembered((record: Stored): readonly Told[] =>
@@ -161,7 +164,8 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
     return records.flatMap((record) => {
       const isPowder = list === 'components' && partKind(textOf(record.categoryCode)) === 'powder';
       const said = toldAt(record);
-      const told = said.length === 0 && isPowder ? unexplainedAt(record) : said;
+      const open = () => (list === 'loads' ? openAt(record) : isPowder ? openAtPowder(record) : []);
+      const told = said.length === 0 ? open() : said;
       if (told.length === 0) return [];
       const { ownCharges = [], ...about } = roundsOf(list, record, document);
       return told.map(({ isName, ...each }) => ({
@@ -177,15 +181,6 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
   }),
 );
 
-/** "for N 150 behind Match 155 gr in .308" */
-function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
-  const behind = bulletWithWeight(bullet);
-  const told = [powder, behind && `behind ${behind}`, cartridge && `in ${cartridge}`]
-    .filter(Boolean)
-    .join(' ');
-  return told && `for ${told}`;
-}
-
 /** What was written over, or is said of other rounds by now, with what it was for: see `formerMaxima`. */
 const notedBefore = rememberedFor<Held & Pick<LocalData, 'formerMaxima'>, readonly NotedMaximum[]>(
   [...COLLECTIONS, 'formerMaxima'],
@@ -194,14 +189,19 @@ const notedBefore = rememberedFor<Held & Pick<LocalData, 'formerMaxima'>, readon
       const list: readonly { id: string }[] = document[noted.list as Collection];
       const record = isReadLater(list) ? undefined : list.find(({ id }) => id === noted.recordId);
       const isWrittenOver = record !== undefined && !isWrittenAt(membersOf(record), noted);
-      const until = isWrittenOver && `until ${dayText(updatedAt, true)}`;
-      return {
-        ...noted,
-        isWrittenOver,
-        formerly: [until, roundsText(noted)].filter(Boolean).join(' ') || 'before',
-      };
+      const formerly = isWrittenOver ? `until ${dayText(updatedAt, true)}` : roundsText(noted) || 'before';
+      return { ...noted, isWrittenOver, formerly };
     }),
 );
+
+/** What stands at a load since that had another powder was written for that one. */
+const asWrittenFor =
+  (former: readonly NotedMaximum[]) =>
+  (noted: NotedMaximum): NotedMaximum => {
+    const before = former.find(({ recordId, words }) => recordId === noted.recordId && words === noted.words);
+    const isOfOther = before?.powder && noted.powder && !isOneName(before.powder, noted.powder);
+    return isOfOther ? { ...noted, writtenFor: roundsText(before) } : noted;
+  };
 
 /** As the list of what load development tells: its records aren't in the document. */
 export const OF_PLANS = 'developmentPlans';
@@ -219,8 +219,9 @@ export const notedMaxima: PhonePart<NotedMaximum[]> = {
     const knownAt = grouped(known, ({ recordId }) => recordId);
     const asKnown = (noted: NotedMaximum) =>
       knownAt.get(noted.recordId)?.find((each) => isSameContent(each, noted)) ?? noted;
-    const explained = [...notedIn(document), ...notedBefore(document)].flatMap((noted) =>
-      asExplained(noted, document.confirmedChanges),
+    const former = notedBefore(document);
+    const explained = [...notedIn(document).map(asWrittenFor(former)), ...former].flatMap((noted) =>
+      asHeldStill(noted, document.confirmedChanges),
     );
     const noted = [...explained.map(asKnown), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;

@@ -19,13 +19,14 @@ import {
 } from './most-for-rounds';
 import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { lowerInOwnNotes, overruledText, overruling, type WordsNotice } from './noted-below';
-import { mayTellOfCharge } from './noted-rounds';
+import { mayTellOfCharge, shortened } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
 import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
+import { whichIsMost } from './which-maximum';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
 
@@ -314,14 +315,22 @@ export function ownMaximumNotice(
   const { shown } = maximum;
   const told = `“${shown}” is written here, and this load has ${heldText(ofLoad, powder)}.`;
   const message = `${told} Is ${weighed(ofLoad)} right all the same?`;
-  return isKept(message, answers, () => true)
-    ? { told, overruled: overruledText(ofLoad, shown) }
+  if (isKept(message, answers, () => true)) return { told, overruled: overruledText(ofLoad, shown) };
+  return maximum.among && known.of
+    ? {
+        told,
+        question: {
+          words: notes,
+          ...whichIsMost(`“${shortened(maximum.noted.words)}” is written here.`, maximum.among, known.of),
+        },
+      }
     : { told, question: { words: notes, message, kept: overruling(ofLoad, maximum) } };
 }
 
 /** Whoever keeps such a note has said that the note is right, and nothing of the charge. */
 function ownMaximumDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const { told, question } = ownMaximumNotice(notes, known) ?? {};
+  if (question?.answers) return { message: question.message, answers: question.answers };
   return (
     question && {
       message: `${told} Keep the note? The load then warns of its charge.`,
