@@ -11,7 +11,7 @@ import type { NotedMaximum, Rounds } from './noted-below';
 import { COLLECTIONS, type Collection, type Held, isWrittenAt, roundsOf } from './noted-maxima';
 import { isOneName } from './powder-names';
 import { powderNames } from './published-names';
-import { isAnswered } from './which-maximum';
+import { isExplained } from './which-maximum';
 
 // What words told as the most, until they were written over, or their record got another powder or bullet. It goes on to hold for what it was
 // written for, until its owner says otherwise.
@@ -79,7 +79,7 @@ const formerIn = rememberedFor<Known, FormerMaximum[]>([...COLLECTIONS, 'former'
   const written = (listOf(document.noted) as NotedMaximum[]).filter(
     ({ list, formerly, words, amounts }) =>
       !formerly &&
-      (!amounts || isAnswered(words, document.answers)) &&
+      (!amounts || isExplained(words, document.answers)) &&
       COLLECTIONS.includes(list as Collection) &&
       !isReadLater(document[list as Collection]),
   );

@@ -146,11 +146,14 @@ export function perhapsMaximaIn(
   ];
 }
 
-/** The lowest one that is less than stands beside it: "book max 26.5" at 27 gr. */
-export const lowerMaximumIn = (words: string, grains: number): string | undefined =>
-  (tellsOfMaximum(words) ? perhapsMaximaIn(words, grains) : [])
-    .filter((told) => isAboveMaximum(grains, told.grains))
-    .sort((a, b) => a.grains - b.grains)[0]?.shown;
+/** The lowest one that is less than stands beside it: "book max 26.5" at 27 gr. Where several may be it, all words are shown. */
+export function lowerMaximumIn(words: string, grains: number, startGrains = 0): string | undefined {
+  const told = tellsOfMaximum(words) ? perhapsMaximaIn(words, grains, [startGrains]) : [];
+  const [lowest] = told
+    .filter((each) => isAboveMaximum(grains, each.grains))
+    .sort((a, b) => a.grains - b.grains);
+  return lowest && told.some(({ isPerhaps }) => isPerhaps) ? words.trim() : lowest?.shown;
+}
 
 const BEFORE_BREAK = /(?=[;/(|\n]|[.,](?!\d))/;
 const [CHARGE, OWN_CHARGE] = ['\uE000', '\uE001'];

@@ -1,6 +1,7 @@
 import { weighed } from '../../shared/units';
 import type { KnownCharge } from './known-charge';
 import type { Below, NotedMaximum } from './noted-below';
+import { openMaximaIn } from './open-maxima';
 
 // "Start load 39.0, max load 41.5", "Moenie 41.5 gr oorskry nie": where words don't tell surely which number is the most, their owner says so once.
 
@@ -12,8 +13,10 @@ const mostKey = ({ words, ...told }: NotedMaximum, { recipe }: NonNullable<Known
 const noneKey = ({ words }: NotedMaximum): string => `“${words}” tells of no maximum.`;
 
 /** Whether its owner has said which number of a note is the most. */
-export const isAnswered = (words: string, answers: readonly string[]): boolean =>
-  answers.some((answer) => answer.includes(`“${words}”${FOR_ROUNDS}`));
+export const isExplained = (note: string, answers: readonly string[] = []): boolean =>
+  [note.trim(), openMaximaIn(note)?.words ?? ''].some(
+    (words) => words !== '' && answers.some((answer) => answer.includes(`“${words}”${FOR_ROUNDS}`)),
+  );
 
 /**
  * What a note leaves by what its owner has said of its numbers. Until then, the lowest counts where words speak of a maximum; where none

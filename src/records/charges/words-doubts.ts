@@ -26,7 +26,7 @@ import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './p
 import { withoutTolerances } from './tolerances';
 import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
-import { whichIsMost } from './which-maximum';
+import { isExplained, whichIsMost } from './which-maximum';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
 
@@ -342,9 +342,10 @@ function ownMaximumDoubt(notes: string, known: KnownBesideWords): Doubt | undefi
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
+  const doubt = notesDoubt(notes, known) ?? ownMaximumDoubt(notes, known);
+  // Whoever has said which of its numbers is the most has said what they are.
+  if (doubt || isExplained(notes, known.answers)) return doubt;
   return (
-    notesDoubt(notes, known) ??
-    ownMaximumDoubt(notes, known) ??
     sameChargeQuestion(own, known) ??
     (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)
   );

@@ -117,6 +117,10 @@ test.each(
   for (const told of [saidByPowder(notes), askedOf(notes)[0]]) {
     expect(told).toMatch(/Which of its numbers is the most for these rounds\?$/);
   }
+  const { answers = [] } = loadNotesDoubt(notes, known)!;
+  const [lower, higher] = answers.map(({ keeps }) => loadNotesDoubt(notes, { ...known, answers: keeps }));
+  expect(lower?.message).toMatch(/this load has 42 gr .*Keep the note\?/);
+  expect(higher).toBeUndefined();
 });
 
 test.each(
