@@ -33,9 +33,13 @@ export const liftOfShotRad = ({ snapshot }: ShotInWind): number | null =>
     ? null
     : crosswindLiftRad(snapshot.calculation.inputs, snapshot.rifle);
 
-/** What its crosswind may not have done of how far a shot missed, low being positive. */
-export function missedBesideLiftRad(shot: ShotInWind, missedRad: number): number {
+/**
+ * What its crosswind may not have done of how far a shot missed, low being positive. `leastRad`: so little of a lift explains
+ * nothing yet.
+ */
+export function missedBesideLiftRad(shot: ShotInWind, missedRad: number, leastRad = 0): number {
   const liftRad = liftOfShotRad(shot) ?? 0;
+  const explainedRad = Math.max(0, Math.abs(liftRad) - leastRad);
   if (missedRad * liftRad >= 0) return missedRad;
-  return Math.abs(missedRad) <= Math.abs(liftRad) ? 0 : missedRad + liftRad;
+  return Math.sign(missedRad) * Math.max(0, Math.abs(missedRad) - explainedRad);
 }

@@ -1,9 +1,10 @@
 import type { Question } from '../core/asking';
-import { type clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
 import { missedBesideLiftRad, type ShotInWind } from './crosswind-lift';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import { isWindUnmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
+import { LEAST_MISS_MOA, leastMissRad, type SeenGroup } from './group-centre';
 import { type InWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
@@ -21,27 +22,16 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   exactRad: Readonly<Record<'elevation' | 'wind', number>>;
 }
 
-/** Of a group, less is as likely the shooter's. */
-export const LEAST_MISS_MOA = 0.5;
-/** That is so of three shots. The centre of more is known better. */
-const FEW_SHOTS = 3;
-
-/** How far off a group has to be before that is a miss. */
-export const leastMissRad = (shotCount: number | null = null): number =>
-  LEAST_MISS_MOA * Math.sqrt(FEW_SHOTS / Math.max(FEW_SHOTS, shotCount ?? 0)) * RADIANS_PER_MOA;
-
-/** What is known of a group besides its place. */
-export interface SeenGroup {
-  shotCount?: number | null;
-  /** Its shooter says that there was no wind. */
-  wasCalm?: boolean;
-}
-
 /** Near enough to miss alike. */
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
   Math.abs(distanceM - otherM) <= 0.05 * otherM;
 
 export type SolvedShot = SolvedElevation & InWind & Pick<BallisticSolution, 'windClicks' | 'windDirection'>;
+
+export interface GroupAtZero extends SeenGroup {
+  /** Its shooter says that there was no wind. */
+  wasCalm?: boolean;
+}
 
 /** A shot with what is known of its wind. */
 export interface ShotAtZero extends DialledShot<SolvedShot> {
@@ -56,7 +46,7 @@ export interface ShotAtZero extends DialledShot<SolvedShot> {
 export function missingAtZero(
   shot: ShotAtZero,
   centredRad: Readonly<Record<'elevation' | 'wind', number>>,
-  { shotCount, wasCalm = false }: SeenGroup = {},
+  { wasCalm = false, ...group }: GroupAtZero = {},
   click: Parameters<typeof clickRadians>[0] = shot.snapshot.calculation.inputs,
 ): MissingClicks | null {
   const { calculation, unmeasured } = shot.snapshot;
@@ -67,10 +57,11 @@ export function missingAtZero(
   const windRad = isCalm ? 0 : windageRadSigned;
   const beyond = (leastRad: number, missingRad: number) =>
     Math.abs(missingRad) <= leastRad ? 0 : wholeClicks(missingRad, click);
-  const leastRad = leastMissRad(shotCount);
+  const leastRad = leastMissRad(group, distanceM);
   const elevationRad = centredRad.elevation - elevationInWindOf(shot);
-  // A crosswind may explain a miss. The clicks for one are whole: a scope is zeroed in the wind of the day.
-  const isOfWind = Math.abs(missedBesideLiftRad(shot, elevationRad)) <= leastRad;
+  // A crosswind may explain a miss, unless it lifts by less than a turret can make up for. The clicks for one are whole: a scope
+  // is zeroed in the wind of the day.
+  const isOfWind = Math.abs(missedBesideLiftRad(shot, elevationRad, clickRadians(click) / 2)) <= leastRad;
   const elevation = isOfWind ? 0 : wholeClicks(elevationRad, click);
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
@@ -122,7 +113,8 @@ export function howToZero(missing: MissingClicks): string {
   const centring = clicksToCentre(missing);
   if (isHitAtZero(missing)) {
     const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
-    return isBeside ? 'Leave the scope as it is: so little may be chance, or the wind.' : '';
+    const larger = centring.elevation === 0 ? '' : ' A larger group tells, best in calm air.';
+    return isBeside ? `Leave the scope as it is: so little may be chance, or the wind.${larger}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
   const ofWind = windClicks + untoldWind;

@@ -1,6 +1,6 @@
 import { RADIANS_PER_MOA } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA } from '../ballistics/group-centre';
 import { METRES_PER_FOOT } from '../shared/units';
 
 /** A warning of the calculation, and what it means for this shot. */

@@ -1162,7 +1162,7 @@ test('a miss farther away is none of the zero', () => {
   expect(besideClicks(HUNTING, 390)).toEqual(['The 100 m zero is not confirmed with Hunting load.']);
 });
 
-test('two phones have one word on each rifle’s zero: the last one, and what was said since', () => {
+test('two phones have one word on each rifle’s zero: the last one, which knows of the others, and what was said since', () => {
   const said = (loadId: string, at: string, isNew: boolean) => ({
     ...{ rifleId: 'r', zeroDistanceM: 100 },
     ...{ loadId, at, isNew },
@@ -1175,7 +1175,10 @@ test('two phones have one word on each rifle’s zero: the last one, and what wa
     [[old, alsoOld], [anew]],
     [[anew], [old, alsoOld]],
   ]) {
-    expect(joinZeroings(one!, [...other!, since])).toEqual([anew, since]);
+    const joined = joinZeroings(one!, [...other!, since]);
+    expect(joined).toEqual([{ ...anew, replaced: [old, alsoOld] }, since]);
+    // Whoever has heard all of it learns nothing more.
+    expect(joinZeroings(joined, [...one!, ...other!])).toEqual(joined);
   }
 });
 
@@ -1185,7 +1188,7 @@ test('a scope that was zeroed on one rifle stays so, though that one has another
     ...{ scopePart, at },
   });
   const [first, again, other] = [said('a', '1'), said('a', '2'), said('b', '3')];
-  expect(joinZeroings([first, other], [again])).toEqual([again, other]);
+  expect(joinZeroings([first, other], [again])).toMatchObject([again, other]);
 });
 
 test('a farther shot that missed only by what the load misses at the zero tells of nothing more', () => {

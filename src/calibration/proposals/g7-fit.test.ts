@@ -80,7 +80,12 @@ describe('refuses', () => {
     [
       'a miss by one angle at every distance',
       { distancesM: [300, 500, 650], trueBcG7: 0.3, lowMoa: 1 },
-      /^These results miss by about the same angle at every distance\. .* Zero it with this load/,
+      /^These results miss by about the same angle at every distance: each needed about 4 UP more\. .*\n\nShoot 8 shots or more at 100 m/,
+    ],
+    [
+      'one of less than half a click, which no zeroing makes up for',
+      { distancesM: [300, 400, 500, 600], trueBcG7: 0.3, lowMoa: 0.12 },
+      /^The multi-distance evidence does not support a material G7 change\./,
     ],
     [
       'a small one, where another coefficient explains it fairly well, too',
@@ -88,7 +93,7 @@ describe('refuses', () => {
         ...{ distancesM: [300, 500, 600], trueBcG7: 0.3, lowMoa: 0.41 },
         entries: { confidence: 'medium' },
       },
-      /^These results miss by about the same angle at every distance\./,
+      /^These results miss by about the same angle at every distance: each needed about 2 UP more\./,
     ],
     [
       'a bullet that no plausible coefficient describes',

@@ -1,3 +1,6 @@
+import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
+import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
+import { TELLING_SHOTS } from '../../ballistics/group-centre';
 import { immutableSnapshot, recordFingerprint, requireFinite } from '../../shared/record-integrity';
 import { countDistances } from '../ledger/distances';
 import type {
@@ -10,6 +13,7 @@ import type {
   FitterDiagnostics,
   ParameterChange,
   TrajectoryComparison,
+  UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
 import { hitLines, whatWouldHelp } from './fit-help';
@@ -86,11 +90,8 @@ export function* g7FitSteps(
   if (Math.abs(fittedBcG7 - baseBcG7) < 1e-7) throw new Error(NO_CHANGE);
   const before = yield* evaluate(baseBcG7);
   const after = yield* evaluate(fittedBcG7);
-  if (isOfZero(points, before, after)) {
-    throw new Error(
-      'These results miss by about the same angle at every distance. That is how a rifle shoots that isn’t zeroed with this load, and no G7 makes up for it. Zero it with this load, then plan the next day.',
-    );
-  }
+  const ofZeroMoa = missOfZeroMoa(points, before, after);
+  if (ofZeroMoa !== null) throw new Error(missOfZeroText(points[0]!.shot, ofZeroMoa));
 
   const stepBc = Math.min(room, Math.max(1e-5, 0.001 * fittedBcG7));
   const above = yield* evaluate(fittedBcG7 + stepBc);
@@ -162,8 +163,8 @@ export function* g7FitSteps(
   );
 }
 
-/** A miss by one angle at every distance, which explains the results better than the best coefficient does. */
-function isOfZero(points: readonly FitPoint[], before: Evaluation, after: Evaluation): boolean {
+/** What the turret lacks alike at every distance, if that explains the results better than the best coefficient does. */
+function missOfZeroMoa(points: readonly FitPoint[], before: Evaluation, after: Evaluation): number | null {
   const misses = points.map(({ observedMoa, weight }, i) => ({
     missMoa: observedMoa - before.predictedMoa[i]!,
     weight,
@@ -172,7 +173,15 @@ function isOfZero(points: readonly FitPoint[], before: Evaluation, after: Evalua
     sum(misses.map(({ missMoa, weight }) => missMoa * weight)) / sum(misses.map(({ weight }) => weight));
   const misfit = sum(misses.map(({ missMoa, weight }) => weight * (missMoa - meanMoa) ** 2));
   const isChance = before.misfit - misfit < CHANCE ** 2;
-  return !isChance && misfit < after.misfit && misfit <= 2 * (points.length - 1);
+  return !isChance && misfit < after.misfit && misfit <= 2 * (points.length - 1) ? meanMoa : null;
+}
+
+/** No scope can be zeroed more exactly than to half a click: so little says nothing against the zero, nor against the coefficient. */
+function missOfZeroText({ actualInitialDial, snapshot }: UsedSolutionShotEvent, missedMoa: number): string {
+  const clicks = wholeClicks(missedMoa * RADIANS_PER_MOA, actualInitialDial);
+  if (clicks === 0) return NO_CHANGE;
+  const { zeroDistanceM } = snapshot.calculation.inputs;
+  return `These results miss by about the same angle at every distance: each needed about ${turretText(clicks, ...TURRET_SIDES.elevationClicks)} more. No G7 does that, but a zero that is off. Beside it, they agree with the present G7, and ask for no other.\n\nShoot ${TELLING_SHOTS} shots or more at ${zeroDistanceM} m, and zero the scope by that group.`;
 }
 
 function searchInterval(

@@ -4,9 +4,10 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { sidedTextOf } from '../../ui/form/sides';
 import { rangeDayInUse } from '../range-day/lifecycle';
+import type { ResultEntries } from '../shots/result-entries';
 import { withWordOnZero } from '../shots/word-on-zero';
 import { createShooter } from '../testing/outing';
-import { zeroQuestion } from './zero-before-fit';
+import { zeroFirstText, zeroQuestion } from './zero-before-fit';
 
 const MATCH = { ...exampleLoad, verified: false };
 const HUNTING = { ...MATCH, id: 'load-2', name: 'Hunting load' };
@@ -20,8 +21,13 @@ function outing(loads = [MATCH, HUNTING]) {
   const shooter = createShooter({ load: MATCH });
   let document: LocalData = { ...createDefaultData(), rifles: [shooter.rifle], loads };
   return {
-    shootZero: (impactVertical: string) =>
-      shooter.enterResult(shooter.fire(100), { impactVertical: sidedTextOf(impactVertical) }),
+    shootZero: (impactVertical: string, entries: Partial<ResultEntries> = {}) =>
+      shooter.enterResult(shooter.fire(100), { impactVertical: sidedTextOf(impactVertical), ...entries }),
+    firstText() {
+      document = { ...document, calibration: shooter.ledger };
+      const { id: rifleId } = shooter.rifle;
+      return zeroFirstText(document, { rifleId, loadId: MATCH.id, inputs: shooter.rifle });
+    },
     shootDay() {
       shooter.startDay();
       for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
@@ -80,4 +86,17 @@ test('a scope that was zeroed after the shots says nothing of them', () => {
   after.shootDay();
   after.sayZeroed();
   expect(after.question()?.message).toMatch(/^The scope was zeroed after the first of these shots/);
+});
+
+test('whoever plans a day hears first what is open about its zero, and nothing once a group has settled that', () => {
+  const { shootZero, firstText } = outing([MATCH]);
+  expect(firstText()).toMatch(/^No result tells where Match load hits at 100 m\. Find out before/);
+  shootZero('-1', { shotCount: '3' });
+  expect(firstText()).toMatch(
+    /hit 1 cm low at 100 m\. That may be chance, or a zero that is off by 1 click\./,
+  );
+  shootZero('-1', { shotCount: '8' });
+  expect(firstText()).toMatch(/hit 1 cm low at 100 m\. Zeroed since\? Find out/);
+  shootZero('0.2', { shotCount: '8' });
+  expect(firstText()).toBe('');
 });

@@ -1,7 +1,12 @@
+import { TELLING_SHOTS } from '../../ballistics/group-centre';
+import { clicksToCentre } from '../../ballistics/missing-at-zero';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import { counted } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
+import { missText } from '../shots/shot-texts';
+import type { ZeroedPair } from '../shots/sighting';
 import { withWordOnZero } from '../shots/word-on-zero';
 import { zeroedAt, zeroOfLoad } from '../shots/zero-of-load';
 import { loadNameIn, zeroText } from '../shots/zero-texts';
@@ -9,6 +14,42 @@ import { loadNameIn, zeroText } from '../shots/zero-texts';
 interface ZeroQuestion extends Question {
   /** The document with the owner's yes, so that nobody asks again. */
   withYes(document: LocalData): LocalData;
+}
+
+/** What is open about the zero that a Range Day would count from; empty where the load is known to hit high enough there. */
+function openZeroText(document: LocalData, pair: ZeroedPair): string {
+  const zero = zeroOfLoad(document, pair);
+  // Sideways nothing is fitted.
+  const isHighEnough = zero?.state === 'unknown' && zero.inOpenWind?.missingClicks.elevation === 0;
+  if (zero?.state === 'hits' || isHighEnough) return '';
+  // Clicks with a rifle's only load need no word on its zero; what is learned from it for good does.
+  return (
+    zeroText(document, pair) ||
+    `No result tells where ${loadNameIn(document, pair)} hits at ${pair.inputs.zeroDistanceM} m.`
+  );
+}
+
+/** What to find out of the zero before a Range Day begins: in the end, its results can't tell it from another G7. */
+export function zeroFirstText(document: LocalData, pair: ZeroedPair): string {
+  const zero = zeroOfLoad(document, pair);
+  const group = zero?.state === 'hits' ? zero.result : undefined;
+  const besideClicks = group ? clicksToCentre(group.missingClicks).elevation : 0;
+  const open =
+    group && besideClicks !== 0
+      ? `${missText(group)} That may be chance, or a zero that is off by ${counted(Math.abs(besideClicks), 'click')}.`
+      : openZeroText(document, pair);
+  return (
+    open &&
+    `${open} Find out before the day’s first shot, with ${TELLING_SHOTS} shots or more there: the calibration would take a miss there for another G7.`
+  );
+}
+
+/** The same of a day that has begun, while none of its shots was fired. */
+export function zeroOfDayText(document: LocalData, { rifleId, loadId, rows }: CalibrationRangeDay): string {
+  const rifle = document.rifles.find(({ id }) => id === rifleId);
+  const isFitAhead = rows.some(({ evidenceRole }) => evidenceRole === 'calibration_fit');
+  const isBegun = rows.some(({ id }) => shotOfRow(document.calibration, id));
+  return rifle && isFitAhead && !isBegun ? zeroFirstText(document, { rifleId, loadId, inputs: rifle }) : '';
 }
 
 /**
@@ -26,14 +67,10 @@ export function zeroQuestion(document: LocalData, day: CalibrationRangeDay): Zer
   const { zeroDistanceM } = calculation.inputs;
   const loadName = loadNameIn(document, calculation);
   const zeroed = zeroedAt(document, calculation) > first.usedAt;
-  // Clicks with a rifle's only load need no word on its zero; what is learned from it for good does.
-  const zero = zeroOfLoad(document, calculation);
-  // Sideways nothing is fitted.
-  const isHighEnough = zero?.state === 'unknown' && zero.inOpenWind?.missingClicks.elevation === 0;
-  if (!zeroed && (zero?.state === 'hits' || isHighEnough)) return null;
   const doubt = zeroed
     ? 'The scope was zeroed after the first of these shots, or may have been.'
-    : zeroText(document, calculation) || `No result tells where ${loadName} hits at ${zeroDistanceM} m.`;
+    : openZeroText(document, calculation);
+  if (!doubt) return null;
   return {
     title: 'Did it hit at the zero that day?',
     message: `${doubt}\n\nA load that misses at ${zeroDistanceM} m misses by that angle at every distance. The calibration would take that for another G7, and its clicks would be wrong elsewhere.\n\nIf you don’t know, shoot ${loadName} at ${zeroDistanceM} m now, with the clicks for ${zeroDistanceM} m, and enter the result. If it misses there, zero it, and plan the next Range Day.`,

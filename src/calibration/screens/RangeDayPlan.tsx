@@ -4,6 +4,7 @@ import { useSubject } from '../../core/core-context';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { firingCautions } from '../../records/load-cautions';
 import { recordStyles } from '../../records/screens/styles';
+import { withChosenUnits } from '../../shared/units';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { QuietLine } from '../../ui/QuietLine';
 import { textStyles } from '../../ui/styles/text';
@@ -11,8 +12,8 @@ import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import { calibratedPair } from '../profiles/calibrated-values';
 import { createPlanOutlook } from '../proposals/plan-outlook';
+import { zeroFirstText } from '../proposals/zero-before-fit';
 import type { Outing } from '../range-day/start';
-import { zeroText } from '../shots/zero-texts';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
 
 export const rangeDayPolicy = ({ distanceUnit }: DocumentSettings) => [
@@ -46,7 +47,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
     const pair = calibratedPair(calibration, rifle, load);
     return createPlanOutlook(pair.rifle, pair.load, environment);
   }, [calibration, rifle, load, environment]);
-  const zero = zeroText(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  const zero = zeroFirstText(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
   return (
     <DisclosureSection
       expanded={isOpen}
@@ -57,11 +58,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
     >
       <Text style={textStyles.cardBody}>{ROLES}</Text>
       <QuietLine texts={rangeDayPolicy(document.settings)} />
-      {zero !== '' && (
-        <Text style={recordStyles.warning}>
-          {zero} Find out before you start: the calibration would take a miss there for another G7.
-        </Text>
-      )}
+      {zero !== '' && <Text style={recordStyles.warning}>{withChosenUnits(zero, document.settings)}</Text>}
       <RangeDayPlannerView
         cautions={firingCautions(load, document).map(({ message }) => message)}
         defaultDistanceM={environment.targetDistanceM}

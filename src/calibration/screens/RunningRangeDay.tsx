@@ -14,6 +14,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import { effectiveResult } from '../ledger/shot-results';
+import { zeroOfDayText } from '../proposals/zero-before-fit';
 import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
 import { ROLES_IN_WORDS } from '../range-day/draft';
 import { pairWarning } from '../range-day/pair-warning';
@@ -47,6 +48,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
     useSubject(createCalibration);
   const { day, heading, waiting, rows, blindNote, fitNote, canComplete, endEarly, propose } = view;
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
+  const zero = zeroOfDayText(document, day);
   const next = nextPlannedDistance(document.calibration);
   const canShootOn = !next.refusal || next.insteadM !== undefined;
   return (
@@ -61,6 +63,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
         </Text>
       )}
       {warning && <Text style={recordStyles.warning}>{warning}</Text>}
+      {zero !== '' && <Text style={recordStyles.warning}>{withChosenUnits(zero, document.settings)}</Text>}
       {rows.some(({ state }) => state === 'awaiting_solution') && (
         <Button
           label="SET NEXT PLANNED DISTANCE"

@@ -76,9 +76,8 @@ const exceptionsIn = rememberedFor(
   (document: Results): ReadonlyMap<string, Exception> => {
     const { shotEvents, dopeObservations, legacyEvidence } = document.calibration;
     const sheets = turretTests(document);
-    const tried = (shot: UsedSolutionShotEvent) =>
-      isTurretTest(sheets, shot, effectiveObservationForShot(document.calibration, shot.id));
-    const tests = new Set(shotEvents.filter(tried).map(({ id }) => id));
+    const tried = shotEvents.filter((shot) => isTurretTest(sheets, document.calibration, shot));
+    const tests = new Set(tried.map(({ id }) => id));
     const ofTurret = dopeObservations.filter(({ shotEventId }) => tests.has(shotEventId));
     return new Map([
       ...correctedRecords(document).map((id) => [id, CORRECTED] as const),

@@ -1,7 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger } from '../ledger/ledger-types';
-import { effectiveObservationForShot } from '../ledger/shot-results';
 import { withoutOpenScopes } from './open-scope';
 import { toldLedger } from './put-away';
 import { withScopesAsKnown } from './scope-then';
@@ -25,9 +24,7 @@ export const firedToHit = (document: Shots): CalibrationLedger =>
 
 const withoutTurretTests = remembered((sheets: ReadonlySet<string>) =>
   remembered((ledger: CalibrationLedger): CalibrationLedger => {
-    const shotEvents = ledger.shotEvents.filter(
-      (shot) => !isTurretTest(sheets, shot, effectiveObservationForShot(ledger, shot.id)),
-    );
+    const shotEvents = ledger.shotEvents.filter((shot) => !isTurretTest(sheets, ledger, shot));
     return shotEvents.length < ledger.shotEvents.length ? { ...ledger, shotEvents } : ledger;
   }),
 );

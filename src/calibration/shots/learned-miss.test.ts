@@ -315,3 +315,49 @@ test('what results say waits for no sessions that are still to be read', () => {
   learnedMisses({ ...documentOf(shooter), chronographSessions }, shooter.calculate(500).solution);
   expect(isReadLater(chronographSessions)).toBe(true);
 });
+
+test('a G7 that was found with a wrong velocity is nothing to reckon other distances with, until its owner calls it right', () => {
+  const shooter = createShooter({ trueBcG7: 0.33, conditions: { windSpeedKmh: 0 } });
+  shooter.calibrate();
+  shooter.load = { ...shooter.load, muzzleVelocityFps: shooter.load.muzzleVelocityFps + 50 };
+  shooter.enterResult(shooter.fire(600), {}, -2);
+  const { solution } = shooter.calculate(850);
+  const clicksTold = (confirmedChanges: string[]) =>
+    learnedMisses({ ...documentOf(shooter), confirmedChanges }, solution).map(
+      ({ neededClicks }) => neededClicks !== null,
+    );
+  expect(clicksTold([])).toEqual([false]);
+  const { id } = shooter.ledger.calibrationProposals[0]!;
+  expect(clicksTold([`${id} muzzleVelocityFps`])).toEqual([true]);
+});
+
+test('a scope that was knocked far up is known to be another one sideways, too, though it had been sure there', () => {
+  const conditions = { windSpeedKmh: 0, windFromClock: 3 };
+  const shooter = createShooter({ trueBcG7: 0.3, conditions });
+  const shoot = (distanceM: number, impactVertical: string, impactHorizontal: string) => {
+    const { windClicks } = shooter.calculate(distanceM).solution;
+    const shot = shooter.fire(distanceM, undefined, `${windClicks}`);
+    shooter.enterResult(shot, { impactVertical, impactHorizontal, shotCount: '5' });
+  };
+  const turretsTold = () =>
+    learnedMisses(documentOf(shooter), shooter.calculate(200).solution).map(({ turret }) => turret);
+  for (const distanceM of [100, 200, 300]) shoot(distanceM, '0', '0');
+  conditions.windSpeedKmh = 25;
+  shoot(200, '0', '-9');
+  expect(turretsTold()).toEqual([]);
+  shoot(200, '+28', '-9');
+  expect(turretsTold()).toEqual(['elevation', 'wind']);
+});
+
+test('where a group hit in a strong wind, a calm is judged by the others, too: the wind may have hidden what they show', () => {
+  const conditions = { windSpeedKmh: 28, windFromClock: 9 };
+  const shooter = createShooter({ trueBcG7: 0.3, conditions });
+  const { windClicks } = shooter.calculate(700).solution;
+  const inWind = shooter.fire(700, undefined, `-${windClicks}`);
+  shooter.enterResult(inWind, { impactVertical: '0', shotCount: '5' });
+  conditions.windSpeedKmh = 0;
+  shooter.enterResult(shooter.fire(300), { impactVertical: '+13', shotCount: '5' });
+  expect(learnedMisses(documentOf(shooter), shooter.calculate(700).solution)).toMatchObject([
+    { turret: 'elevation', side: 'high' },
+  ]);
+});

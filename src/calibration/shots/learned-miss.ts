@@ -2,10 +2,12 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, radToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isMeasuredAbout } from '../../records/measured-velocity';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isReadLater } from '../../shared/read-later';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
+import { calibratedValues } from '../profiles/calibrated-values';
 import { learnedInto } from '../profiles/fitted-by-now';
 import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
@@ -26,6 +28,7 @@ const LEARNED_FROM = [
   'loads',
   'zeroings',
   'chronographSessions',
+  'confirmedChanges',
 ] as const satisfies readonly (keyof LocalData)[];
 
 interface JudgedMisses {
@@ -62,17 +65,20 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
       zeroedAt: zeroSaidAt(document, solution),
       turnedAt: since,
-      isSure: zero?.state !== 'unknown',
+      isZeroSure: zero?.state !== 'unknown',
       missingRad: missingRad.elevation,
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
+      isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
       wasMeasured: (muzzleVelocityFps, at) =>
         areSessionsRead &&
         isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
     });
+    // A scope that was knocked is another one sideways, too.
+    const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
     const misses = [
       repeated && ownZero.asStored(repeated),
-      sidewaysMiss(ledger, solution, load, since, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
+      sidewaysMiss(ledger, solution, load, movedSince, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
     const learned = misses.filter(({ isOfFew }) => !isOfFew);
     const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
@@ -80,10 +86,20 @@ const judgedOnce = (areSessionsRead: boolean) =>
       .flatMap((miss) => (miss.isOfFew ? miss : (miss.laterOfFew ?? [])))
       .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
     if (ofFew) return { learned, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
-    const last = resultsFor(ledger, solution, load, since).find(isHere);
+    const results = resultsFor(ledger, solution, load, since);
+    const last = results.find(isHere);
     const isTold = [...learned, missToldAtZero(zero)].some((told) => told && told.shot === last?.shot);
-    return { learned, quiet: last && !isTold ? quietMissOf(last, solution) : null };
+    return { learned, quiet: last && !isTold ? quietMissOf(last, solution, results) : null };
   });
+
+const isG7InDoubt = (
+  { calibration, confirmedChanges }: LocalData,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): boolean =>
+  calibratedValues(calibration, rifle, load, { confirmedChanges }).doubtful.some(
+    ({ key, isKept }) => key === 'bcG7' && !isKept,
+  );
 
 const [withoutSessions, withSessions] = [judgedOnce(false), judgedOnce(true)];
 
@@ -95,7 +111,7 @@ const HITS = { elevation: 0, wind: 0 };
 
 /** Whether a wrong velocity may be behind that miss. */
 export const doubtOfMiss = rememberedBeside(
-  [...LEARNED_FROM, 'confirmedChanges'],
+  LEARNED_FROM,
   (document: LocalData, solution: BallisticSolution) => {
     const miss = learnedMisses(document, solution).find(
       ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,

@@ -54,3 +54,26 @@ test('what went well before a scope was knocked asks for no other clicks than th
     /cm low at 100 m\. It had hit there before: the scope may have been knocked, or zeroed otherwise\.$/,
   );
 });
+
+test('a group that is hardly a miss at the zero speaks for no knock, and ends nothing that was seen farther away', () => {
+  const { shooter, document, shoot } = createHunter();
+  shoot(100);
+  shoot(500, 2);
+  shoot(100, 0.6);
+  expect(learnedMisses(document(), shooter.calculate(500).solution)).toMatchObject([
+    { isOfOtherZero: false },
+  ]);
+  expect(zeroText(document(), shooter.calculate(500).solution)).toMatch(/cm low at 100 m\. Zeroed since\?$/);
+});
+
+test('a miss is no news where the group before it, which passed for a hit, had gone as low', () => {
+  const toldAfter = (firstLowMoa: number) => {
+    const { shooter, document } = createHunter();
+    for (const lowMoa of [firstLowMoa, 0.8]) {
+      shooter.enterResult(shooter.fire(100), { shotCount: '3' }, lowMoa);
+    }
+    return zeroText(document(), shooter.calculate(500).solution);
+  };
+  expect(toldAfter(0.45)).toMatch(/cm low at 100 m\. Zeroed since\?$/);
+  expect(toldAfter(-0.2)).toMatch(/It had hit there before/);
+});

@@ -1,9 +1,13 @@
-import { clickRadians } from '../../ballistics/angles';
+import { clickRadians, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt, leastMissRad } from '../../ballistics/missing-at-zero';
+import { leastMissRad } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
+import { counted } from '../../shared/words';
 import type { ShotResult } from '../ledger/shot-results';
+import { LIKELY_LIFT } from './reckoned-miss';
+import { isWindOther, liftsOf } from './result-by-now';
 import { wasCentred, windOfShot } from './shot-texts';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, type RepeatedMiss } from './told-miss';
@@ -13,29 +17,55 @@ export interface QuietMiss extends ShotResult {
   why: string;
 }
 
-/** Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed. */
+/**
+ * Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
+ * `all`: what else was shot with the load since the scope was turned.
+ */
 export function quietMissOf(
   result: ShotResult,
-  { inputs, distanceM, elevationClicks }: BallisticSolution,
+  solution: BallisticSolution,
+  all: readonly ShotResult[] = [],
 ): QuietMiss | null {
+  const { inputs } = solution;
   const { inputs: then } = result.shot.snapshot.calculation;
   const isOfNow =
     hasSameZero(result.shot, { inputs }) &&
     then.bcG7 === inputs.bcG7 &&
     !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
   if (!isOfNow) return null;
-  if (wasCentred(result, true)) {
-    const right = Math.round(result.observation.observedCorrection?.elevation.clicks ?? elevationClicks);
-    // Other distances have other clicks anyway.
-    const isThere = Math.abs(result.shot.target.distanceM - distanceM) < 1;
-    return !isThere || right === elevationClicks
-      ? null
-      : { ...result, why: 'So small a difference from the calculated clicks may be chance, or the air.' };
-  }
-  // At the zero, the page says already that it hit.
-  const isAtZero = isNearlyAt(distanceM, inputs.zeroDistanceM);
-  const why = windText(result) || (isAtZero ? '' : heightText(result));
+  const isWindNew = all.every((each) => isWindOther(solution, liftsOf(solution, each)));
+  const whys = [
+    wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution),
+    isWindNew && liftText(result, solution),
+  ];
+  const why = whys.filter(Boolean).join(' ');
   return why ? { ...result, why } : null;
+}
+
+function otherClicksText(
+  { shot, observation }: ShotResult,
+  { distanceM, elevationClicks }: BallisticSolution,
+) {
+  const right = Math.round(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
+  // Other distances have other clicks anyway.
+  const isThere = Math.abs(shot.target.distanceM - distanceM) < 1;
+  return isThere && right !== elevationClicks
+    ? 'So small a difference from the calculated clicks may be chance, or the air.'
+    : '';
+}
+
+/** At the zero, the page says already that it hit. */
+const besideText = (result: ShotResult, { distanceM, inputs }: BallisticSolution): string =>
+  windText(result) || (isNearlyAt(distanceM, inputs.zeroDistanceM) ? '' : heightText(result));
+
+/** How much of the usual lift a crosswind has, nobody knows before a group tells: no clicks follow from it. */
+function liftText(result: ShotResult, solution: BallisticSolution): string {
+  const { shotRad, nowRad } = liftsOf(solution, result);
+  const mostRad = LIKELY_LIFT[1] * (nowRad - shotRad);
+  if (nowRad === 0 || Math.abs(mostRad) < leastMissRad()) return '';
+  const clicks = Math.abs(wholeClicks(mostRad, solution.inputs));
+  const side = mostRad > 0 ? 'higher' : 'lower';
+  return `This crosswind may send such a group up to ${counted(clicks, 'click')} ${side}: you have shot none in it yet.`;
 }
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
@@ -52,7 +82,7 @@ function windText(result: ShotResult): string {
   const { shot, observation } = result;
   // To the right.
   const wentRad = -offClicksOf(result).wind * clickRadians(shot.actualInitialDial);
-  if (Math.abs(wentRad) < leastMissRad(observation.group.shotCount)) return '';
+  if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
   const read = readSideways(result);
   if (!read) return 'Sideways, wind does that, and nobody had entered it.';
   const { missedRad, openRad } = read;

@@ -31,6 +31,8 @@ const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
 const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
 const VELOCITY = 0.12;
 const DRAG_PER_KM = 0.05;
+/** A coefficient that was fitted beside a wrong velocity makes up for that, and no longer beside the right one. */
+const DOUBTFUL_DRAG_PER_KM = 0.15;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
@@ -67,10 +69,10 @@ const effectAt = ({ distanceM, askedRad, liftRad }: Place, isOfFormerZero = fals
 const dot = (one: readonly number[], other: readonly number[]): number =>
   one.reduce((sum, value, index) => sum + value * other[index]!, 0);
 
-const firstBelief = (zeroRad: number): Belief => ({
+const firstBelief = (zeroRad: number, isDragInDoubt: boolean): Belief => ({
   causes: [0, 0, 0, 0, LIFTED],
-  spread: [zeroRad, VELOCITY, DRAG_PER_KM, 0, LIFTED_SPREAD].map((likely, row, all) =>
-    all.map((_, column) => (row === column ? likely ** 2 : 0)),
+  spread: [zeroRad, VELOCITY, isDragInDoubt ? DOUBTFUL_DRAG_PER_KM : DRAG_PER_KM, 0, LIFTED_SPREAD].map(
+    (likely, row, all) => all.map((_, column) => (row === column ? likely ** 2 : 0)),
   ),
 });
 
@@ -135,6 +137,7 @@ export interface Reckoned {
 export function reckonedMiss(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   there: Place,
+  isDragInDoubt = false,
 ): Reckoned {
   const taught = ({ isSure, groups }: SeenZero, before: (zeroRad: number) => Belief, isFormer: boolean) => {
     const open = learnedFrom(groups, before(OPEN_ZERO_RAD), isFormer);
@@ -143,7 +146,7 @@ export function reckonedMiss(
     const sure = learnedFrom(groups, before(isSure ? SURE_ZERO_RAD : OPEN_ZERO_RAD), isFormer);
     return open.count > sure.count ? open : sure;
   };
-  const { belief: ofNow, count } = taught(now, firstBelief, false);
+  const { belief: ofNow, count } = taught(now, (zeroRad) => firstBelief(zeroRad, isDragInDoubt), false);
   const belief = formerZeros.reduce(
     (believed, zero) => taught(zero, (zeroRad) => withFormerZero(believed, zeroRad), true).belief,
     ofNow,

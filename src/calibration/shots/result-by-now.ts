@@ -4,7 +4,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
 import { elevationInWindOf } from '../../ballistics/slope-wind';
 import { firedAt } from '../../records/shot-time';
 import { dayText } from '../../shared/times';
@@ -67,6 +67,9 @@ export function liftsOf({ inputs }: BallisticSolution, { shot }: ShotResult): Li
 /** Whether a crosswind that usually lifts a bullet so far moves it otherwise than another one, by what makes a click. */
 export const isOtherLift = ({ inputs }: BallisticSolution, oneRad: number, otherRad: number): boolean =>
   Math.abs(oneRad - otherRad) > clickRadians(inputs) / 2;
+
+export const isWindOther = (solution: BallisticSolution, { shotRad, nowRad }: Lifts): boolean =>
+  isOtherLift(solution, shotRad, nowRad);
 
 /** What a load that missed by so much does in the wind of now: so rough a figure explains a miss, or adds to it, and a hit stays one. */
 export function missedInWindOfNow(

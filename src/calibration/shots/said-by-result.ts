@@ -1,4 +1,5 @@
-import { howToZero, isHitAtZero, LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
+import { howToZero, isHitAtZero } from '../../ballistics/missing-at-zero';
 import { mountedOn } from '../../records/mounted';
 import { localDateOnly } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';

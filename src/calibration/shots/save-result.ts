@@ -75,7 +75,7 @@ export function saveShotResult(
       ...readResultEntries(entries, shot),
     });
     const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;
-    const isTest = isTurretTest(turretTests, shot, observation);
+    const isTest = isTurretTest(turretTests, next, shot, observation);
     const toDo = isTest ? '' : whatToDoAtZero(next, zeroings, shot);
     const saved = { shot, observation, isTurretTest: isTest, toDo };
     return {

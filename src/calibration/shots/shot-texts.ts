@@ -369,7 +369,7 @@ export function dopeHistory(
       return {
         ...{ shot, observation, isCorrected, other },
         isPutAway: !findShot(told, shot.id),
-        isTurretTest: isTurretTest(turretTests, shot, observation),
+        isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
       };
     })
     .sort((a, b) => (order(a) < order(b) ? 1 : -1));

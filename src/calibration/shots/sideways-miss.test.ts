@@ -60,6 +60,14 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
   ['nobody had entered the wind of', [{ rightCm: '+20', unmeasured: OPEN }], false],
   ['came before one in an unknown wind', [{ rightCm: '+20' }, { rightCm: '+20', unmeasured: OPEN }], true],
   ['came before a hit', [{ rightCm: '+20' }, { rightCm: '+4' }], false],
+  [
+    'came before a hit elsewhere, in a wind that may have hidden it',
+    [
+      { rightCm: '+20' },
+      { rightCm: '+10', distanceM: 700, conditions: { windSpeedKmh: 15, windFromClock: 3 } },
+    ],
+    true,
+  ],
 ])('a group that %s: %#', (_, groups, isTold) => {
   expect(toldAfter(...groups) !== null).toBe(isTold);
 });

@@ -1,8 +1,9 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isWindUnmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
 import { misjudgedWindRad } from '../../ballistics/misjudged-wind';
-import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -41,14 +42,17 @@ export function sidewaysMiss(
   }
   const [last] = results;
   const { missedRad, openRad } = likeliest(results);
-  // What was last shot with these clicks, and hit, speaks for them in whatever wind.
-  if (!last || isNear(last.missedRad, addedRad) || Math.abs(missedRad - addedRad) <= openRad) return null;
+  const offRad = Math.abs(missedRad - addedRad);
+  if (!last || offRad <= openRad) return null;
+  // What was last shot with these clicks, and hit, speaks for them: here in whatever wind, elsewhere unless that may have hidden the miss.
+  const wasHere = isNearlyAt(last.shot.target.distanceM, solution.distanceM);
+  if (isNear(last.missedRad, addedRad) && (wasHere || offRad > last.openRad)) return null;
   const ofThatSide = results.filter(
     (result) => !isNear(result.missedRad, addedRad) && result.missedRad > addedRad === missedRad > addedRad,
   );
   const here = ofThatSide.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   // From elsewhere, only what must be the scope's tells of these clicks.
-  if (!here && Math.abs(missedRad - addedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
+  if (!here && offRad < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
   const told = here ?? surest(ofThatSide);
   const { twistDirection } = told.shot.snapshot.rifle;
   const solvedRad = solvedWithDrift(solution, twistDirection) + addedRad;
@@ -107,7 +111,7 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
   return {
     ...result,
     missedRad: centredRad - askedRad(solved, rifle.twistDirection),
-    openRad: Math.max(leastMissRad(group.shotCount), misjudgedWindRad(calculation, isCalm)),
+    openRad: Math.max(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
   };
 }
 

@@ -1,6 +1,6 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
 import type { LoadProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
 import { isSameClick } from '../../records/sight';
@@ -31,6 +31,8 @@ export interface RepeatedMiss extends ShotResult {
   isAirOpen?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
   isWindOther?: boolean;
+  /** When the last group was shot that contradicts the later ones: the scope was moved since. */
+  movedSince?: string;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
 }

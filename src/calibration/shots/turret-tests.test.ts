@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
 import { sidedTextOf } from '../../ui/form/sides';
 import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
@@ -19,19 +20,37 @@ test.each([
   (_, up, right, highCm, rightCm, isMiss, zeroDistanceM = 100) => {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
     shooter.rifle = { ...shooter.rifle, zeroDistanceM };
-    const { solution, ...pair } = shooter.calculate(100);
-    const dial = { elevationDial: `${up}`, windDial: `${right}` };
-    const fired = { ...pair, ...dial, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
-    shooter.take(fireSolution(shooter.ledger, { ...fired, usedAt: shooter.now() }));
-    shooter.enterResult(shooter.ledger.shotEvents[0]!, {
-      impactVertical: sidedTextOf(`${highCm}`),
-      impactHorizontal: sidedTextOf(`${rightCm}`),
-    });
-    const document = {
-      ...createDefaultData(),
-      ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
-    };
-    const isToldAtZero = zeroOfLoad(document, solution)?.state === 'misses';
-    expect(isToldAtZero || learnedMisses(document, solution).length > 0).toBe(isMiss);
+    shootAt100(shooter, up, right, highCm, rightCm);
+    expect(isMissTold(shooter)).toBe(isMiss);
   },
 );
+
+test('whoever dials what an earlier group has asked for, and goes beside by as much, has zeroed the scope since', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shootAt100(shooter, 0, 0, -20, 0);
+  expect(isMissTold(shooter)).toBe(true);
+  shootAt100(shooter, 28, 0, 20, 0);
+  expect(isMissTold(shooter)).toBe(false);
+});
+
+type Shooter = ReturnType<typeof createShooter>;
+
+function shootAt100(shooter: Shooter, up: number, right: number, highCm: number, rightCm: number): void {
+  const { solution, ...pair } = shooter.calculate(100);
+  const dial = { elevationDial: `${up}`, windDial: `${right}` };
+  const fired = { ...pair, ...dial, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
+  shooter.take(fireSolution(shooter.ledger, { ...fired, usedAt: shooter.now() }));
+  shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, {
+    impactVertical: sidedTextOf(`${highCm}`),
+    impactHorizontal: sidedTextOf(`${rightCm}`),
+  });
+}
+
+function isMissTold(shooter: Shooter): boolean {
+  const document: LocalData = {
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+  };
+  const { solution } = shooter.calculate(100);
+  return zeroOfLoad(document, solution)?.state === 'misses' || learnedMisses(document, solution).length > 0;
+}

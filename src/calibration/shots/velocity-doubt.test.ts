@@ -66,6 +66,29 @@ test('a zero that nobody has confirmed comes before the velocity', () => {
   expect(told(300, '-6')).toMatch(/^Is 2700 fps right\?/);
 });
 
+test.each<[first: [distanceM: number, impactVertical: string][], changes: Partial<LocalData>, told: RegExp]>([
+  [[], {}, /^The zero or the velocity may be off: shoot at 100 m first\.$/],
+  [[], measured({ meanFps: muzzleVelocityFps }), /^The zero may be off: shoot at 100 m first\.$/],
+  // By that, the scope was zeroed.
+  [[[200, '0']], {}, /^Is 2700 fps right\?/],
+  [[[300, '0']], measured({ meanFps: muzzleVelocityFps }), /^The scope may have been knocked: /],
+])('only a load that has hit after %j speaks for a scope that was knocked', (first, changes, told) => {
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7 });
+  for (const [distanceM, impactVertical] of first)
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical });
+  const shot = shooter.fire(300);
+  shooter.enterResult(shot, { impactVertical: '-25' });
+  const { rifle, load, ledger } = shooter;
+  const document = {
+    ...createDefaultData(),
+    rifles: [rifle],
+    loads: [load],
+    calibration: ledger,
+    ...changes,
+  };
+  expect(unmeasuredText(velocityDoubt(document, shot.id)!)).toMatch(told);
+});
+
 test('what load development has measured is in no doubt, and is named where the load says something else', () => {
   const shooter = createShooter();
   const shot = shooter.fire(300);

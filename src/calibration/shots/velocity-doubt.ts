@@ -1,5 +1,6 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
-import { isNearlyAt, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/missing-at-zero';
+import { LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
@@ -25,7 +26,7 @@ import { missedBesideWindRad } from './sideways-miss';
 import { isOfFewShots, LARGE_MISS_MOA, resultsFor } from './told-miss';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
-/** A miss beyond the zero that a wrong velocity explains, or a scope that was knocked. */
+/** A miss beyond the zero that a wrong velocity explains, or a zero that is off. */
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
@@ -34,8 +35,11 @@ interface VelocityDoubt {
   /** The miss is so small that G7 or air may have done it, too. */
   isOfFlight: boolean;
   zeroDistanceM: number;
-  /** Why a shot at the zero comes first: nobody knows how high the load hits there, or the scope may have moved since. */
-  openZero: 'unconfirmed' | 'moved' | 'moved sideways' | null;
+  /**
+   * Why a shot at the zero comes first: it is told beside all clicks that the load isn’t confirmed there, it was never seen to hit
+   * anywhere, or the scope may have moved since.
+   */
+  openZero: 'unconfirmed' | 'never seen' | 'moved' | null;
   /** Nobody had entered the air either. */
   isAirOpen: boolean;
   /** Nor does the rifle's click say that somebody has measured it. */
@@ -73,8 +77,8 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
   const askedMoa = Math.abs(centred.elevation.radians) / RADIANS_PER_MOA;
   const isOfFlight = Math.abs(missedMoa) < LARGE_MISS_MOA + MOST_OF_FLIGHT * askedMoa;
-  const hadHit = resultsFor(ledger, calculation, now, '').some((result) => hitAsFarBefore(result, shot));
-  const openZero = openZeroOf(zero, { shot, observation }, gap !== null, isOfFlight && !hadHit);
+  const hits = resultsFor(ledger, calculation, now, '').filter((result) => hitBefore(result, shot));
+  const openZero = openZeroOf(zero, { shot, observation }, hits, gap !== null, isOfFlight);
   if (!gap && !isOfScope({ isOfFlight, openZero })) return null;
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
@@ -94,7 +98,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
 
 /** Whether a miss is still one to tell of once the velocity is in no doubt. */
 const isOfScope = ({ isOfFlight, openZero }: Pick<VelocityDoubt, 'isOfFlight' | 'openZero'>): boolean =>
-  !isOfFlight && hasMoved(openZero);
+  !isOfFlight && isZeroFirst(openZero);
 
 /** The same, once somebody has looked into load development: what was measured there is in no doubt. */
 export const besideDeveloped = (
@@ -108,34 +112,39 @@ export const besideDeveloped = (
   return isOfScope(doubt) ? { ...doubt, gap: null } : null;
 };
 
-/** Whether the clicks for that velocity were right as far away: then something has changed since. */
-function hitAsFarBefore({ shot, observation }: ShotResult, missed: UsedSolutionShotEvent): boolean {
-  const { distanceM } = missed.target;
+/** Whether the clicks for that velocity were right before. */
+function hitBefore({ shot, observation }: ShotResult, missed: UsedSolutionShotEvent): boolean {
   const velocityOf = ({ snapshot }: UsedSolutionShotEvent) => snapshot.calculation.inputs.muzzleVelocityFps;
   const missedRad = observation.observedCorrection!.elevation.radians - elevationInWindOf(shot);
   return (
     shot.usedAt < missed.usedAt &&
-    (shot.target.distanceM > distanceM || isNearlyAt(shot.target.distanceM, distanceM)) &&
     !isOtherVelocity(velocityOf(shot), velocityOf(missed)) &&
     Math.abs(missedRad) < leastMissRad()
   );
 }
 
-/** A scope that was knocked misses at every distance, and a shot at the zero costs less than a velocity that was right. */
+const isAsFar = ({ shot: { target } }: ShotResult, { distanceM }: UsedSolutionShotEvent['target']): boolean =>
+  target.distanceM > distanceM || isNearlyAt(target.distanceM, distanceM);
+
+/** A scope that is off misses at every distance, and a shot at the zero costs less than a velocity that was right. */
 function openZeroOf(
   zero: ZeroOfLoad | null,
   result: ShotResult,
+  hits: readonly ShotResult[],
   isVelocityOpen: boolean,
-  isFlightOpen: boolean,
+  isOfFlight: boolean,
 ): VelocityDoubt['openZero'] {
   if (zero?.state === 'unknown' && !zero.inOpenWind) return 'unconfirmed';
-  const seenAt = heightSeenAt(zero);
+  // A hit farther away tells of the zero, too.
+  const seenAt = heightSeenAt(zero) || (hits[0] ? firedAt(hits[0].shot) : '');
+  if (!seenAt) return 'never seen';
   const missedAt = firedAt(result.shot);
   if (seenAt > missedAt) return null;
   // No velocity moves a group sideways.
-  if (missedBesideWindRad(result) !== 0) return 'moved sideways';
+  if (missedBesideWindRad(result) !== 0) return 'moved';
   // On the day of a hit there, or of a load that never flew as calculated, a velocity is the likelier reason.
-  const isOfVelocity = isVelocityOpen && seenAt && (isFlightOpen || dayText(seenAt) === dayText(missedAt));
+  const isFlightOpen = isOfFlight && !hits.some((hit) => isAsFar(hit, result.shot.target));
+  const isOfVelocity = isVelocityOpen && (isFlightOpen || dayText(seenAt) === dayText(missedAt));
   return isOfVelocity ? null : 'moved';
 }
 
@@ -148,7 +157,7 @@ function heightSeenAt(zero: ZeroOfLoad | null): string {
 
 /** Beside a solution, where the clicks that would have hit stand already. */
 export const unmeasuredText = (doubt: VelocityDoubt): string =>
-  !doubt.gap || hasMoved(doubt.openZero) ? movedText(doubt.zeroDistanceM) : velocityText(doubt, doubt.gap);
+  !doubt.gap || isZeroFirst(doubt.openZero) ? zeroFirstText(doubt) : velocityText(doubt, doubt.gap);
 
 function velocityText(
   { side, muzzleVelocityFps, isClickOpen }: VelocityDoubt,
@@ -166,20 +175,27 @@ function velocityText(
     : velocity;
 }
 
-/** Whether the scope is in doubt before the velocity is. */
-export const hasMoved = (openZero: VelocityDoubt['openZero']): boolean =>
-  openZero === 'moved' || openZero === 'moved sideways';
+/** Whether the way leads to the zero before it leads to the velocity. */
+export const isZeroFirst = (openZero: VelocityDoubt['openZero']): boolean =>
+  openZero === 'moved' || openZero === 'never seen';
 
-const movedText = (zeroDistanceM: number) =>
-  `The scope may have been knocked: shoot at ${zeroDistanceM} m first.`;
+function zeroFirstText({ zeroDistanceM, openZero, gap }: VelocityDoubt): string {
+  const cause =
+    openZero !== 'never seen'
+      ? 'The scope may have been knocked'
+      : gap
+        ? 'The zero or the velocity may be off'
+        : 'The zero may be off';
+  return `${cause}: shoot at ${zeroDistanceM} m first.`;
+}
 
 /** What to do next once such a result is saved. Before the zero is settled, only another velocity that was measured is worth a word. */
 export function nextOfDoubt(doubt: VelocityDoubt): string {
   const { zeroDistanceM, openZero, gap, isAirOpen } = doubt;
   const texts = [
-    openZero === 'unconfirmed' &&
+    (openZero === 'unconfirmed' || openZero === 'never seen') &&
       `Shoot at ${zeroDistanceM} m next: it is not confirmed that this load hits there.`,
-    hasMoved(openZero) && movedText(zeroDistanceM),
+    openZero === 'moved' && zeroFirstText(doubt),
     gap && (!openZero || typeof gap === 'object') && velocityText(doubt, gap),
     !openZero && isAirOpen && 'Nor was the air entered.',
   ];

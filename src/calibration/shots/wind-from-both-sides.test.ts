@@ -5,7 +5,7 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { createDefaultData } from '../../document/defaults';
 import { createShooter, impactCm } from '../testing/outing';
 import { fireSolution } from './fire';
-import { learnedMisses } from './learned-miss';
+import { learnedMisses, quietMiss } from './learned-miss';
 
 const CLICK_RAD = 0.0001;
 const CLICK = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
@@ -15,9 +15,9 @@ const TRUE = { ...BELIEVED, muzzleVelocityFps: 2579, bcG7: 0.236 };
 type Wind = readonly [fromClock: 3 | 9, speedKmh: number];
 
 /** Her load is slower than she believes, and no crosswind lifts it. */
-function createShooterInWind(distanceM: number) {
+function createShooterInWind(distanceM: number, load = BELIEVED) {
   const conditions: Partial<Environment> = { temperatureC: 2, pressureHpa: 1008, windSpeedKmh: 0 };
-  const shooter = createShooter({ load: BELIEVED, conditions });
+  const shooter = createShooter({ load, conditions });
   shooter.rifle = { ...exampleRifle, ...CLICK };
   const hit = { impactVertical: '0', impactHorizontal: '0', shotCount: '3' };
   shooter.enterResult(shooter.fire(100), hit);
@@ -26,17 +26,20 @@ function createShooterInWind(distanceM: number) {
     Object.assign(conditions, { windFromClock, windSpeedKmh });
     return shooter.calculate(distanceM);
   };
+  const documentOf = () => ({
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+  });
   return {
     right: () =>
       calculateBallistics(shooter.rifle, TRUE, solveIn([3, 0]).solution.inputs.environment).elevationClicks,
     /** Between which clicks her results ask for, beside the solution; null where they ask for none. */
     askedIn(wind: Wind) {
       const { solution } = solveIn(wind);
-      const { rifle, load, ledger } = shooter;
-      const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
-      const miss = learnedMisses(document, solution).find(({ turret }) => turret === 'elevation');
+      const miss = learnedMisses(documentOf(), solution).find(({ turret }) => turret === 'elevation');
       return miss?.neededClicks ?? null;
     },
+    toldQuietlyIn: (wind: Wind) => quietMiss(documentOf(), solveIn(wind).solution)?.why ?? '',
     shoot(wind: Wind, dialled: number) {
       const { solution, ...pair } = solveIn(wind);
       const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
@@ -68,3 +71,19 @@ test.each<[distanceM: number, fromRight: Wind, fromLeft: Wind, dialled: readonly
     for (const asked of askedIn([3, 0])!) expect(Math.abs(asked - right())).toBeLessThanOrEqual(1);
   },
 );
+
+test('a hit in a strong wind tells how far the next may go beside it in one from the other side, until a group is shot in that', () => {
+  const { right, toldQuietlyIn, shoot } = createShooterInWind(600, TRUE);
+  const [fromRight, fromLeft]: Wind[] = [
+    [3, 25],
+    [9, 25],
+  ];
+  shoot(fromRight!, right());
+  expect(toldQuietlyIn(fromRight!)).toBe('');
+  // Wind from the right lifts a bullet that turns to the right.
+  expect(toldQuietlyIn(fromLeft!)).toMatch(/^This crosswind may send such a group up to 4 clicks lower: /);
+  expect(toldQuietlyIn([9, 3])).toBe('');
+  shoot(fromLeft!, right());
+  expect(toldQuietlyIn(fromLeft!)).toBe('');
+  expect(toldQuietlyIn(fromRight!)).toBe('');
+});

@@ -1,5 +1,6 @@
 import { clickRadians } from '../../ballistics/angles';
-import { clicksToCentre, isHitAtZero, leastMissRad } from '../../ballistics/missing-at-zero';
+import { leastMissRad } from '../../ballistics/group-centre';
+import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { scopePartOf } from '../../records/mounted';
@@ -86,8 +87,8 @@ export interface HitAtZero {
   /** By its owner's word; otherwise a shot has shown it. */
   isSaid: boolean;
   saidBy?: string;
-  /** How far beside the middle it was seen to hit, on whichever turret that is more. */
-  besideClicks?: number;
+  /** The group that has shown it; it may have gone beside the middle by a little. */
+  result?: ZeroResult;
 }
 
 export interface OtherRifle {
@@ -352,8 +353,8 @@ const hitOfWord = ({ at, saidAt = at, zeroDistanceM, saidBy }: Zeroing): HitAtZe
   saidBy,
 });
 
-function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero {
-  const { elevation, wind } = clicksToCentre(missingClicks);
+function hitOfShot(result: ZeroResult): HitAtZero {
+  const { shot, observation } = result;
   return {
     state: 'hits',
     since: firedAt(shot),
@@ -361,7 +362,7 @@ function hitOfShot({ shot, observation, missingClicks }: ZeroResult): HitAtZero 
     distanceM: shot.target.distanceM,
     isSaid: false,
     saidBy: observation.id,
-    besideClicks: Math.max(Math.abs(elevation), Math.abs(wind)),
+    result,
   };
 }
 
@@ -399,14 +400,10 @@ function knockedSince(
   const since = turnedAt(document, solution);
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   const knocked = [...lastOfLoads.values()].find(
-    (miss) =>
-      miss.shot.usedAt > at && doesSurelyMiss(miss) && lastHitBefore(document, results, miss, since) !== '',
+    (miss) => miss.shot.usedAt > at && lastHitBefore(document, results, miss, since) !== '',
   );
   return knocked && { result: knocked, isKnocked: true };
 }
-
-const doesSurelyMiss = ({ missingClicks: { elevation, wind, isWindOpen } }: ZeroResult): boolean =>
-  elevation !== 0 || (wind !== 0 && !isWindOpen);
 
 const turnedAt = (document: Held, solution: ZeroedPair): string => knownZeroing(document, solution)?.at ?? '';
 
@@ -414,19 +411,34 @@ const turnedAt = (document: Held, solution: ZeroedPair): string => knownZeroing(
 function lastHitBefore(
   { zeroings }: Held,
   results: readonly ZeroResult[],
-  { shot: { usedAt, snapshot } }: ZeroResult,
+  miss: ZeroResult,
   since: string,
 ): string {
+  const { usedAt, snapshot } = miss.shot;
   const { rifle, load } = snapshot;
   const words = zeroings.flatMap((said) =>
-    said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses ? said.at : [],
+    said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses && isBeyond(miss)
+      ? said.at
+      : [],
   );
-  const hits = results.flatMap(({ shot, missingClicks }) => {
+  const hits = results.flatMap((result) => {
+    const { shot, missingClicks } = result;
     const isOfLoad = shot.snapshot.load.id === load.id && isSameRound(shot.snapshot.load, load);
-    return isOfLoad && isHitAtZero(missingClicks) ? shot.usedAt : [];
+    return isOfLoad && isHitAtZero(missingClicks) && isBeyond(miss, result) ? shot.usedAt : [];
   });
   const isBefore = (at: string) => at >= since && at < usedAt;
   return [...words, ...hits].filter(isBefore).sort().at(-1) ?? '';
+}
+
+/** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */
+function isBeyond(miss: ZeroResult, hit?: ZeroResult): boolean {
+  const { elevation, wind, isWindOpen } = miss.missingClicks;
+  const openOf = ({ shot, observation }: ZeroResult) =>
+    leastMissRad(observation.group, shot.target.distanceM);
+  const chanceRad = Math.hypot(hit ? openOf(hit) : leastMissRad(), openOf(miss));
+  const isApart = (turret: 'elevation' | 'wind') =>
+    Math.abs(miss.missingClicks.exactRad[turret] - (hit?.missingClicks.exactRad[turret] ?? 0)) > chanceRad;
+  return (elevation !== 0 && isApart('elevation')) || (wind !== 0 && !isWindOpen && isApart('wind'));
 }
 
 /** What was last found out of the load at any zero of its rifle, if that was a hit. */

@@ -1,11 +1,6 @@
 import { clickRadians } from '../../ballistics/angles';
-import {
-  isNearlyAt,
-  leastMissRad,
-  type MissingClicks,
-  missingAtZero,
-  radToCentre,
-} from '../../ballistics/missing-at-zero';
+import { leastMissRad } from '../../ballistics/group-centre';
+import { isNearlyAt, type MissingClicks, missingAtZero, radToCentre } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, withoutZeroMiss } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
 import { isSameClick } from '../../records/sight';
@@ -80,7 +75,7 @@ function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['clic
   const { elevation, wind } = observation.observedCorrection;
   const centredRad = { elevation: elevation.radians, wind: wind.radians };
   const { group, wasCalm } = observation;
-  const missingClicks = missingAtZero(shot, centredRad, { shotCount: group.shotCount, wasCalm }, click);
+  const missingClicks = missingAtZero(shot, centredRad, { ...group, wasCalm }, click);
   return missingClicks ? [{ shot, observation, missingClicks, click }] : [];
 }
 
@@ -155,7 +150,7 @@ const isOfSameLoad = ({ shot: { snapshot } }: ZeroResult, other: UsedSolutionSho
 /** Null where the shot fits both, or neither. */
 function doesStillMiss(
   ledger: CalibrationLedger,
-  { observation, missingClicks, click }: ZeroResult,
+  { shot, observation, missingClicks, click }: ZeroResult,
   later: UsedSolutionShotEvent,
 ): boolean | null {
   const result = effectiveObservationForShot(ledger, later.id);
@@ -165,7 +160,10 @@ function doesStillMiss(
   const askedRad = elevationInWindOf(withoutZeroMiss(later, radToCentre(missingClicks).elevation));
   const missedRad = result.observedCorrection.elevation.radians - askedRad;
   const missingRad = missingClicks.elevation * clickRadians(click);
-  const scatterRad = Math.hypot(leastMissRad(observation.group.shotCount), leastMissRad(shotCount));
+  const scatterRad = Math.hypot(
+    leastMissRad(observation.group, shot.target.distanceM),
+    leastMissRad(result.group, later.target.distanceM),
+  );
   // The drop goes by the square of the velocity.
   const isDragOpen = !later.snapshot.ballisticProfileVersion.sourceProposalId;
   const openDrag = isDragOpen ? (OPEN_DRAG_PER_KM * later.target.distanceM) / 1000 : 0;

@@ -1,4 +1,4 @@
-import { radToCentre } from '../../ballistics/missing-at-zero';
+import { clicksToCentre, radToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/name-among';
 import type { ZeroOfFile } from '../../records/profile-file';
@@ -40,8 +40,11 @@ export function zeroHitText(document: LocalData, solution: ZeroedPair): string {
   return zero.isSaid ? `hits by your word of ${day}` : `${seenHit(zero)} on ${day}`;
 }
 
-const seenHit = ({ besideClicks }: HitAtZero): string =>
-  besideClicks ? `hit within ${counted(besideClicks, 'click')}` : 'hit';
+function seenHit({ result }: HitAtZero): string {
+  const besideClicks = result ? Object.values(clicksToCentre(result.missingClicks)).map(Math.abs) : [];
+  const most = Math.max(0, ...besideClicks);
+  return most > 0 ? `hit within ${counted(most, 'click')}` : 'hit';
+}
 
 function doubtText(
   document: LocalData,

@@ -179,12 +179,21 @@ export function withZeroing(zeroings: readonly Zeroing[], said: Zeroing): Zeroin
 /** The same, knowing what it took the place of. */
 export function withNewWord(zeroings: readonly Zeroing[], said: Zeroing): Zeroing[] {
   const next = withZeroing(zeroings, said);
-  const replaced = zeroings.flatMap((each) => {
-    const { replaced: earlier = [], ...word } = each;
-    return next.includes(each) ? [] : [...earlier.map(({ knownShots: _, ...old }) => old), word];
-  });
-  return replaced.length > 0 ? withZeroing(zeroings, { ...said, replaced }) : next;
+  const known = said.replaced ?? [];
+  const ended = zeroings
+    .filter((each) => !next.includes(each))
+    .flatMap(({ replaced: earlier = [], ...word }) => [
+      ...earlier.map(({ knownShots: _, ...old }) => old),
+      word,
+    ])
+    .filter((word) => ![said, ...known].some((each) => isSameWord(each, word)));
+  return ended.length > 0
+    ? withZeroing(zeroings, { ...said, replaced: [...known, ...ended].sort(byTime) })
+    : next;
 }
+
+const isSameWord = (one: Zeroing, other: Zeroing): boolean =>
+  one.at === other.at && one.rifleId === other.rifleId && one.loadId === other.loadId;
 
 /** As if it had never been said: what it took the place of counts again. */
 export function withoutWord(zeroings: readonly Zeroing[], wrong: Zeroing, at: string): Zeroing[] {
@@ -196,7 +205,7 @@ export function withoutWord(zeroings: readonly Zeroing[], wrong: Zeroing, at: st
 const isTakenBack = (all: readonly Zeroing[], { rifleId, at }: Zeroing): boolean =>
   all.some(({ takesBack, rifleId: ofRifle }) => takesBack === at && ofRifle === rifleId);
 
-/** What was said last counts, on whichever phone. */
+/** What was said last counts, on whichever phone, and knows of what the others had said before. */
 export function joinZeroings(local: readonly Zeroing[], remote: readonly Zeroing[]): Zeroing[] {
   const others = remote.filter((said) => !local.some((own) => isSameContent(own, said)));
   const order = ({ at, rifleId, loadId }: Zeroing) => `${at} ${rifleId} ${loadId}`;
@@ -204,5 +213,5 @@ export function joinZeroings(local: readonly Zeroing[], remote: readonly Zeroing
   const inTurn = all
     .filter((said) => !isTakenBack(all, said))
     .sort((a, b) => compareText(order(a), order(b)));
-  return preferStored(local, inTurn.reduce<Zeroing[]>(withZeroing, []));
+  return preferStored(local, inTurn.reduce<Zeroing[]>(withNewWord, []));
 }

@@ -5,6 +5,8 @@ import { lowerMaximumIn } from '../../records/charges/perhaps-maximum';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { decimal } from '../../records/charges/weights-in-words';
 import { notesDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
+import { doubtOf } from '../../records/plausible/plausible';
+import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
@@ -23,7 +25,7 @@ import { isNamed, powderText } from '../model/plans/powder';
 import type { RecipeText } from '../model/plans/recipe-parts';
 import { leastPublished, mostPublished, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
-import type { DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentStep, RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 
@@ -101,14 +103,16 @@ export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | unde
   );
 }
 
-/** A plan with all powders that it ever had. */
-export type PlanWithHistory = PowderPlan & { everPlanned?: readonly string[] };
+type RoundParts = Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
+
+/** A plan with all powders that it ever had, and what it is for. */
+export type SeenPlan = PowderPlan & { everPlanned?: readonly string[]; profile?: RoundParts };
 
 /** A name outlives the powder that it was given for. At the bench, it is read as what is in the rounds beneath it. */
 function otherPowderAbove(
   name: string,
   planned: readonly string[],
-  plan: PlanWithHistory,
+  plan: SeenPlan,
   what: string,
 ): Doubt | undefined {
   if (planned.length === 0) return undefined;
@@ -134,11 +138,11 @@ export const planWordsDoubt = (words: string, plan: PowderPlan): Doubt | undefin
   toldMaximumDoubt(words, plan) ?? printedWordsDoubt(words, plan);
 
 /** The same of the plan's title, which heads all that is printed of it. */
-export const titleDoubt = (title: string, plan: PlanWithHistory): Doubt | undefined =>
+export const titleDoubt = (title: string, plan: SeenPlan): Doubt | undefined =>
   planWordsDoubt(title, plan) ?? otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
 
 /** The same of a step, after which its runs are called. */
-export function stepNameDoubt(name: string, plan: PlanWithHistory, stepId: string): Doubt | undefined {
+export function stepNameDoubt(name: string, plan: SeenPlan, stepId: string): Doubt | undefined {
   const step = plan.steps.find(({ id }) => id === stepId);
   const powders = step ? roundCharges(plan, step).map(({ powder }) => powder) : [];
   return (
@@ -265,31 +269,29 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
   );
   const most = Math.max(...maxima);
   const meant = roundDown(grains * GRAINS_PER_GRAM, 2);
-  if (maxima.length > 0 && grains > 0 && meant < 2 * most) {
-    return {
-      message: `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`,
-      // Nobody is offered more than is published.
-      instead: meant > most ? undefined : String(meant),
-    };
-  }
-  // The maximum may have been typed in grams, too.
-  return grains > 0 && grains < FEW_GRAINS
-    ? {
-        message: `${weighed(grains)} is less than nearly any rifle is loaded with. Grams?`,
-        instead: String(meant),
-      }
-    : undefined;
+  if (maxima.length === 0 || grains <= 0 || meant >= 2 * most) return undefined;
+  return {
+    message: `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`,
+    // Nobody is offered more than is published.
+    instead: meant > most ? undefined : String(meant),
+  };
 }
 
-/** Only quiet loads of the smallest rifles have so little. In grams, hardly any load has more than 5. */
-const FEW_GRAINS = 4;
+/** Why a charge, or what is published, looks like a slip. All of a plan may have been typed in grams: only its rifle and bullet tell that. */
+export const plannedDoubt = (grains: number, plan: SeenPlan): Doubt | undefined =>
+  doubtOf('powderChargeGrains', grains) ??
+  inGramsBeside(grains, plan) ??
+  (plan.profile && chargeDoubt(grains, roundOf(plan.profile)));
+
+const roundOf = ({ rifle, projectile }: RoundParts) =>
+  valuesOfLoad({ cartridge: rifle.calibre, bulletWeightGrains: projectile.weightGrains });
 
 /** Manuals begin about a tenth below their maximum. */
 const FARTHEST_ABOVE_START = 1.2;
 
-/** 54 for 45 would let every charge of a ladder through. A start that was typed in grams is asked about by itself. */
-export function farAboveStart(maximum: number, start: number | null, plan: PowderPlan): Doubt | undefined {
-  if (!start || maximum <= FARTHEST_ABOVE_START * start || inGramsBeside(start, plan)) return undefined;
+/** 54 for 45 would let every charge of a ladder through. A start that looks like a slip is asked about by itself. */
+export function farAboveStart(maximum: number, start: number | null, plan: SeenPlan): Doubt | undefined {
+  if (!start || maximum <= FARTHEST_ABOVE_START * start || plannedDoubt(start, plan)) return undefined;
   const percent = roundTo((maximum / start - 1) * 100, 0);
   return {
     message: `${weighed(maximum)} is ${percent} % above the published start of ${weighed(start)}, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,

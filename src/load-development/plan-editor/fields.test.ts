@@ -43,18 +43,30 @@ test.each([
   expect(found).toEqual(expected);
 });
 
-test('a plan of which all was typed in grams is asked about, too', () => {
-  const limits = { publishedStartCharge: charge('2.9'), publishedMaxCharge: charge('3.3') };
-  const { plan, revision } = createReadyPlan([ladder(['2.9', '3'])]);
-  const state = editingStateOf(plan, {
-    ...revision,
-    safetyEnvelope: { ...revision.safetyEnvelope, ...limits },
-  });
-  const meant = measuredFields(state).flatMap(
-    (field) => judgeField(field, field.load(state), state, false)?.instead ?? [],
-  );
-  expect(meant).toEqual(expect.arrayContaining(['44.75', '50.92']));
-});
+test.each([
+  ['.308 Winchester', 168, ['2.9', '3.3'], ['44.75', '50.92']],
+  ['.300 Winchester Magnum', 190, ['4.4', '4.66'], ['67.9', '71.91']],
+  // Nobody here knows its case.
+  ['.300 Thunder', 190, ['4.4', '4.66'], ['67.9', '71.91']],
+  ['.300 Blackout', 220, ['9.2', '10.4'], []],
+])(
+  'a %s plan of which all was typed in grams is asked about, too',
+  (calibre, weightGrains, typed, expected) => {
+    const [start, most] = typed as [string, string];
+    const limits = { publishedStartCharge: charge(start), publishedMaxCharge: charge(most) };
+    const { profile, plan, revision } = createReadyPlan([ladder([start, most])]);
+    const state = editingStateOf(plan, {
+      ...revision,
+      safetyEnvelope: { ...revision.safetyEnvelope, ...limits },
+    });
+    const { rifle, projectile } = profile;
+    const of = { rifle: { ...rifle, calibre }, projectile: { ...projectile, weightGrains } };
+    const meant = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), { ...state, profile: of }, false)?.instead ?? [],
+    );
+    expect([...new Set(meant)]).toEqual(expected);
+  },
+);
 
 test.each([
   ['a point’s notes', { notes: 'Use 44 gr here' }, {}, '44 gr'],

@@ -66,7 +66,7 @@ export interface OpenedPlan {
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
   /** Of the plan's workspace, whose bullet its limits are for. */
-  profile: Pick<RifleProjectileProfile, 'projectile'>;
+  profile: Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
   restored: PlanEditorDraft | null;
   /** Typed while the revision was being made: it goes on from there. */
   carried?: PlanEditorState;
@@ -218,7 +218,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     saved,
     shown,
     /** What the texts of a plan are judged beside. */
-    seen: (content: PlanEditorState) => ({ ...content, everPlanned }),
+    seen: (content: PlanEditorState) => ({ ...content, everPlanned, profile }),
     edit,
     commitHint,
     powderQuestion,

@@ -1,9 +1,8 @@
-import { doubtOf } from '../../records/plausible/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Published } from '../model/plans/plan-powders';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { farAboveStart, inGramsBeside, lowerInPlan, printedWordsDoubt } from './charge-doubts';
+import { farAboveStart, lowerInPlan, plannedDoubt, printedWordsDoubt } from './charge-doubts';
 import type { Edit } from './inputs';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -50,10 +49,7 @@ export const needed = (missing: string) => ({
 });
 
 /** Of a powder: a charge, or what is published for it. */
-export const weighed = {
-  doubt: (grains: number, plan: PlanEditorState) =>
-    doubtOf('powderChargeGrains', grains) ?? inGramsBeside(grains, plan),
-};
+export const weighed = { doubt: plannedDoubt };
 
 export const printedBeside = (stepOrPointId?: string) => ({
   doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { answerTo } from '../called-right';
 import type { LoadProfile } from '../record-types';
-import { besideLoadDoubt, maximumNotice, notedOfCharge, withSoundOffer } from './charge-doubts';
+import {
+  besideLoadDoubt,
+  maximumNotice,
+  notedOfCharge,
+  saidOfMaximum,
+  withSoundOffer,
+} from './charge-doubts';
 import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge, statementOf } from './published-charges';
@@ -166,6 +172,18 @@ test('a charge at its maximum may stand, and is known as one, also where that wa
   }
 });
 
+test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
+  [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140.'],
+  // The question says it.
+  [43, {}, ''],
+  [42, { powder: 'Harrier 9' }, 'No published maximum is known here for this powder and bullet: look it up.'],
+  [42, null, 'No published maximum is known here for this powder and bullet: look it up.'],
+  [0, null, ''],
+])('beside %d gr stands what it is compared with, or that this is nothing', (grains, other, said) => {
+  const known = knownCharge(load({ powderChargeGrains: grains }), other ? [published(42.5, other)] : []);
+  expect(saidOfMaximum(grains, known)).toBe(said);
+});
+
 test('words above the maximum that were kept at a save concern only who loads by them', () => {
   const plans = [published(42.5)];
   const kept = asCompared({ ...load(), name: 'Match', notes: 'Went up to 44 gr' }, undefined, plans);
@@ -240,6 +258,8 @@ test('forty-something grains are more than forty', () => {
 test('grams are asked about by what the bullet takes, where the load has no charge', () => {
   expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.52' });
   expect(besideLoadDoubt(1, { ofLoad: 0, bulletWeightGrains: 40 })).toBeUndefined();
+  const magnum = { ofLoad: 0, bulletWeightGrains: 225, cartridge: '.300 Thunder' };
+  expect(besideLoadDoubt(4.9, magnum)).toMatchObject({ instead: '75.61' });
   const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
   expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.84' });
   expect(besideLoadDoubt(47.8, known)).toBeUndefined();

@@ -17,7 +17,7 @@ import {
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { aboveNotice, type KnownBesideWords, saidMost, writtenAbove, writtenHere } from './most-for-rounds';
-import { lessAtOtherRifles, notedBelow } from './noted-below';
+import { lessAtOtherRifles, notedBelow, notedFor } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, partedByRifle } from './other-rifles';
 import { powderQuestion } from './powder-question';
@@ -207,6 +207,16 @@ export function withSoundOffer<Told extends Doubt>(
     instead: undefined,
     answer: { label: `IT IS ${weighed(offered).toUpperCase()}`, enters: doubt.instead },
   };
+}
+
+/** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
+export function saidOfMaximum(grains: number, known: KnownCharge): string {
+  const { above, noted } = againstCharge(grains, known);
+  if (grains <= 0 || above || noted) return '';
+  if (known.published) return saidWords(known.published);
+  return notedFor(known).length === 0
+    ? 'No published maximum is known here for this powder and bullet: look it up.'
+    : '';
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */

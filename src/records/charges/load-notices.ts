@@ -103,7 +103,7 @@ export const namedAtLoad = rememberedOfLoad(
 );
 
 /** What a load is held to, with all that was noted as the most and what its owner has answered. */
-function besideNoted(load: NamedLoad, { publishedCharges, confirmedChanges, notedMaxima }: Held) {
+export function besideNoted(load: NamedLoad, { publishedCharges, confirmedChanges, notedMaxima }: Held) {
   const noted = { answers: confirmedChanges, maxima: notedMaxima, ownIds: [textOf(load.id)] };
   return { ...knownOfStored(load, publishedCharges), ...noted };
 }

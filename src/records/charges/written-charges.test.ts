@@ -45,7 +45,6 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [{ ...SETTING, title: 'Ladning VRP' }, '42,5 gr', '“42,5 gr” is written here, and 40 gr'],
   [TOOL, 'thrown for 45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
   [BULLET, '45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
-  [SETTING, '44.9 gr', null],
   [{ ...SETTING, title: 'Published maximum RS50, 168 HPBT', isOfPowder: true }, '2.40 g', null],
   // Each bullet has its own maximum.
   [TOOL, 'N7 46 gr, 140 Hybrid', null],
@@ -89,6 +88,26 @@ test.each<[about: Subject, words: string, told: string | null]>([
     told ? expect.stringContaining(told) : '',
   );
   expect(writtenNotice([about.title, words], about, heldTo(PUBLISHED)) !== '').toBe(told !== null);
+});
+
+test.each<[about: Subject, words: string, told: string[]]>([
+  [{ ...SETTING, title: 'dose 308' }, '44.2 gr', ['Norvik VRP (40 gr', 'Kestrel N7 (41.5 gr']],
+  [{ ...SETTING, title: 'Tikka' }, '40.8 gr', ['Norvik VRP (40 gr']],
+  [{ ...SETTING, title: 'dose 308' }, '39.8 gr', []],
+  [{ ...SETTING, title: 'PRC' }, '44.2 gr', []],
+  [{ ...SETTING, title: 'die 308' }, '44.2', []],
+  [{ ...TOOL_NOTES, isOfPowder: true }, '308 -> 44,2', ['Norvik VRP (40 gr', 'Kestrel N7 (41.5 gr']],
+  [{ ...BULLET, isNotes: true }, '308: 44,2 gr', ['Norvik VRP (40 gr', 'Kestrel N7 (41.5 gr']],
+  [{ ...BULLET, isNotes: true }, '175 gr, 43 mm', []],
+  [{ ...RIFLE, isNotes: true }, 'dose 44,2', ['Norvik VRP (40 gr', 'Kestrel N7 (41.5 gr']],
+  [{ ...RIFLE, isNotes: true }, 'Round count 42, barrel 24.5 in, every 43', []],
+])('%j: “%s” names no powder, and is too much for some of its owner’s', (about, words, told) => {
+  const { message = '' } = writtenDoubt(words, about, heldTo(PUBLISHED)) ?? {};
+  expect(
+    message.match(/[\w ]+ \([\d.]+ gr/g)?.map((each) => each.replace(/^.*? (?:for|and) /, '')) ?? [],
+  ).toEqual(told);
+  // For the others, it is right.
+  expect(writtenNotice([about.title, words], about, heldTo(PUBLISHED))).toBe('');
 });
 
 test('a plan that names no powder may mean any but a bullet’s own weight', () => {

@@ -22,6 +22,7 @@ import {
   saidOfPowders,
 } from './powder-names';
 import type { PublishedCharge } from './published-charges';
+import { unnamedPowderQuestion } from './unnamed-powder';
 import { weightsIn } from './weights-in-words';
 import { besideMaximum, moreWrittenDoubt, notesDoubt } from './words-doubts';
 import { withUnit } from './written-values';
@@ -97,6 +98,9 @@ function notedInWords(
   );
 }
 
+const isForAny = (named: readonly Barrel[]) => (published: PublishedCharge) =>
+  named.some(({ rifleId, cartridge }) => isPublishedFor(rifleId, cartridge)(published));
+
 /** What is published for these powders. Of several, the lowest is told. */
 function heldTo(
   said: string,
@@ -119,8 +123,6 @@ function heldTo(
   if (rifle) return beside(namedIn(publishedCharges, isPowderNamed));
 
   const barrels = barrelsOf(rifles, ofPowders);
-  const isForAny = (named: readonly Barrel[]) => (published: PublishedCharge) =>
-    named.some(({ rifleId, cartridge }) => isPublishedFor(rifleId, cartridge)(published));
   const ofBarrels = saidOfBarrels(said, barrels, powders);
   // "Kestrel: PRC 50, 308 44" gives each cartridge its own charge, and the powder's name stands there once.
   if (ofBarrels.length > 1 && ofBarrels.every((each) => /\d/.test(each.said))) {
@@ -239,8 +241,38 @@ function toldOfPowders(
  */
 export function writtenDoubt(words: string, subject: Subject, maxima: Maxima): Doubt | undefined {
   const judge = weightsIn(words).length > 0 ? moreWrittenDoubt : notesDoubt;
-  return toldIn([words], subject, maxima)
-    .map(({ said, known }) => judge(said, known))
+  return (
+    toldIn([words], subject, maxima)
+      .map(({ said, known }) => judge(said, known))
+      .find(Boolean) ?? ofUnnamedPowder(words, subject, maxima)
+  );
+}
+
+/** Where nothing names a powder, words are held to all that their rifle, cartridge or bullet may be loaded with. */
+function ofUnnamedPowder(
+  words: string,
+  { load, rifle, rifles = [], title, ...about }: Subject,
+  { publishedCharges }: Maxima,
+): Doubt | undefined {
+  const { isSetting, isNotes, isOfPowder, isBullet, isPowder } = about;
+  const all = `${title} ${words}`;
+  const names = publishedCharges.map(({ powder }) => powder);
+  if (load || isPowder || !(isSetting || isNotes) || !/\d/.test(words)) return undefined;
+  if (powdersMeantIn(all, names).length > 0) return undefined;
+  const barrels = barrelsOf(rifles, publishedCharges);
+  const own = rifle
+    ? [{ rifleId: rifle.id, cartridge: rifle.caliber }]
+    : saidOfBarrels(title, barrels)[0]?.named;
+  const isOwn = (published: PublishedCharge) =>
+    isBullet ? isOneBullet(published, { bullet: title, bulletWeightGrains: 0 }) : isWeighedIn(all, published);
+  // A setting's title may say that its value is the most.
+  const text = isSetting ? `${title}: ${words}` : withoutOwnMeasures(words);
+  return saidOfBarrels(text, barrels)
+    .map(({ said, named = own }) => {
+      const ofNamed = named ? publishedCharges.filter(isForAny(named)) : publishedCharges;
+      const held = isBullet ? ofNamed.filter(isOwn) : namedIn(ofNamed, isOwn);
+      return unnamedPowderQuestion(withoutBook(said, 0), held, !(rifle || isOfPowder));
+    })
     .find(Boolean);
 }
 

@@ -99,7 +99,12 @@ test.each([
   ],
   ['general', 'Pulver N140 .308 Win', '44,5 gr', undefined],
   ['general', 'Pulver N140', '44,5 mm', undefined],
-  ['general', 'Pulver', '46 or 47 gr', undefined],
+  [
+    'general',
+    'Pulver',
+    '42 or 45 gr',
+    '“45 gr” is written here, which is more than is published for N 140 (42 gr behind 140 gr HPBT). Is it for other rounds?',
+  ],
   [
     'general',
     'Pulver',

@@ -135,7 +135,7 @@ export function tooLittleDoubt(
   const isLittle =
     !isTooFast &&
     (mayBeGrams({ ...load, chargeGrains }) ||
-      (joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * LEAST_POWDER));
+      (joules === undefined && chargeGrains > 0 && chargeGrains < load.weightGrains * leastPowder(load)));
   if (!isTooFast && !isLittle) return undefined;
   const bullet = load.weightGrains ? `behind ${load.weightGrains} gr` : `for a ${load.cartridge}`;
   const beside = isLittle ? bullet : `for ${storedText(load.velocityFps, 'fps')}`;
@@ -153,8 +153,12 @@ export function tooLittleDoubt(
     : { message: `${what} Is it right?` };
 }
 
-/** A rimfire has a fortieth of its bullet's weight in powder, and every other rifle more. */
-const LEAST_POWDER = 1 / 45;
+/**
+ * Of the bullet's weight. A rimfire has a fortieth of it in powder, and every other rifle more. Where nobody knows how much the case holds,
+ * so little may be grams as long as that is less than the bullet: 4.9 behind 225 gr.
+ */
+const leastPowder = ({ cartridge = '' }: Partial<LoadValues>): number =>
+  cartridge.trim() && !caseCapacityOf(cartridge) && !isRimfire(cartridge) ? 1 / GRAINS_PER_GRAM : 1 / 45;
 
 /** The most that a bullet can do worse than the standard G7 one. */
 const MOST_FORM_FACTOR = 4;

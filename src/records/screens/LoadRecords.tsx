@@ -22,6 +22,7 @@ import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { changedSinceAccepted } from '../changed-since-accepted';
 import {
   askedAtLoad,
+  besideNoted,
   comparisonOf,
   isAtMaximum,
   isToCompare,
@@ -60,6 +61,7 @@ import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
 import { NotedOfLoad } from './NotedOfCharge';
 import { ProfileCard } from './ProfileCard';
+import { PublishedBeside } from './PublishedBeside';
 import { PublishedG7 } from './PublishedG7';
 import { canTakeAlong, RifleOfLoad } from './RifleOfLoad';
 import type { RecordScreenProps } from './record-screen';
@@ -222,6 +224,9 @@ export function LoadRecords(screen: RecordScreenProps) {
                   <FormInput field={field} />
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
                     <ChargeNotice document={document} item={{ ...typed, id: stored?.id }} kind="load" />
+                  )}
+                  {field.key === 'charge' && (
+                    <PublishedBeside grains={typed.powderChargeGrains} known={besideNoted(typed, document)} />
                   )}
                   {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (
                     <Text style={textStyles.smallMuted}>

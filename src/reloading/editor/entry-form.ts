@@ -25,7 +25,6 @@ import {
   roundNumber,
   roundReferenceInput,
   textInput,
-  valuesBefore,
 } from './inputs';
 import { batchChargeDoubt, copyDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
@@ -71,7 +70,7 @@ export const entryValueInput = (field: ReloadWorksheetField, place: CellPlace): 
   doubt: (value, batch) =>
     valueDoubt(field, value, batch) ?? (place ? undefined : copyDoubt(field.key, value, batch)),
   powderGrains: (value) => powderIn(field, value),
-  besideLoad: (value, known, batch) => roundDoubt(field, value, known, valuesBefore(batch, place, field.key)),
+  besideLoad: (value, known, batch) => roundDoubt(field, value, known, batch, place),
   wordsDoubt: measurementDoubt(field),
   enter: (batch, typed) =>
     place

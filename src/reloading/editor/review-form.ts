@@ -23,7 +23,6 @@ import {
   roundNumber,
   roundReferenceInput,
   textInput,
-  valuesBefore,
 } from './inputs';
 import { batchChargeDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
@@ -96,8 +95,7 @@ export function reviewValueInputs(
         : { ...asTyped, placeholder: 'Text value' }),
       doubt: (value, batch) => valueDoubt(field, value, batch),
       powderGrains: (value) => powderIn(field, value),
-      besideLoad: (value, known, batch) =>
-        roundDoubt(field, value, known, valuesBefore(batch, place, fieldKey)),
+      besideLoad: (value, known, batch) => roundDoubt(field, value, known, batch, place),
       wordsDoubt: measurementDoubt(field),
       load: (batch) => textOf(cellAt(batch, place, fieldKey)?.proposed),
       enter: (batch, typed) =>

@@ -26,8 +26,8 @@ import { otherBulletText } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
 import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-
-const FINISHED_WEIGHT_KEY = 'finished_round_weight';
+import { type CellPlace, valuesBefore } from './inputs';
+import { FINISHED_WEIGHT_KEY, powderByWeightDoubt } from './powder-by-weight';
 
 const MEASURES: Readonly<Record<string, Measure>> = {
   [POWDER_CHARGE_KEY]: 'powderChargeGrains',
@@ -144,12 +144,17 @@ export const roundDoubt = (
   field: ReloadWorksheetField,
   value: unknown,
   known: KnownCharge,
-  before: readonly unknown[],
+  batch: ReloadRecordBatch,
+  place: CellPlace,
 ): Doubt | undefined => {
   const isAlike = (other: unknown) => Math.abs(numberOr(other, 0) - numberOr(value, 0)) <= NEARLY_MM;
-  return before.some((other) => isAlike(other) && besideUsualDoubt(field, other, known))
-    ? undefined
-    : besideUsualDoubt(field, value, known);
+  const isSaid = valuesBefore(batch, place, field.key).some(
+    (other) => isAlike(other) && besideUsualDoubt(field, other, known),
+  );
+  return (
+    (isSaid ? undefined : besideUsualDoubt(field, value, known)) ??
+    powderByWeightDoubt(field.key, batch, place, known)
+  );
 };
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);

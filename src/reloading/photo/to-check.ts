@@ -4,6 +4,7 @@ import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isLowConfidence, isRead, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
 import { type CellPlace, placeKey } from '../editor/inputs';
+import { powderByWeightDoubt } from '../editor/powder-by-weight';
 import { besideUsualDoubt, chargeDoubt, valueDoubt } from '../editor/value-doubts';
 import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
@@ -66,16 +67,18 @@ const withAllRead = remembered((batch: ReloadRecordBatch) =>
 
 /** Why a value that was read looks like a slip. */
 export function slipDoubt(
-  { field, cell }: Pick<PlacedValue, 'field' | 'cell'>,
+  { field, cell, place }: Omit<PlacedValue, 'key'>,
   batch: ReloadRecordBatch,
   known = NOTHING_KNOWN,
 ): string | undefined {
   const grains = powderIn(field, cell.proposed);
+  const read = withAllRead(batch);
   const doubt =
-    valueDoubt(field, cell.proposed, withAllRead(batch)) ??
+    valueDoubt(field, cell.proposed, read) ??
     (grains
       ? chargeDoubt(grains, known, batch.powderChargeGrains)
-      : besideUsualDoubt(field, cell.proposed, known));
+      : (besideUsualDoubt(field, cell.proposed, known) ??
+        powderByWeightDoubt(field.key, read, place, known)));
   return doubt?.message;
 }
 

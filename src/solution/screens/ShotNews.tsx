@@ -15,7 +15,7 @@ import {
   wasCentred,
 } from '../../calibration/shots/shot-texts';
 import type { RepeatedMiss } from '../../calibration/shots/told-miss';
-import { besideDeveloped, hasMoved, unmeasuredText } from '../../calibration/shots/velocity-doubt';
+import { besideDeveloped, isZeroFirst, unmeasuredText } from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { entriesOfMeasured } from '../../records/retold-velocities';
@@ -109,10 +109,10 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={withChosenUnits(`${missText(quiet, true)} ${quiet.why}`, settings)}
         />
       )}
-      {doubt && (hasMoved(doubt.openZero) || !isAskedAbove) && (
+      {doubt && (isZeroFirst(doubt.openZero) || !isAskedAbove) && (
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
-          {...(hasMoved(doubt.openZero)
+          {...(isZeroFirst(doubt.openZero)
             ? {
                 action: `SET ${distanceText(doubt.zeroDistanceM, settings)}`,
                 onPress: () => void shootAt(doubt.zeroDistanceM),

@@ -1199,7 +1199,7 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   shooter.enterResult(shooter.fire(600), { impactVertical: '+30' });
   const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
   await press('CALCULATE + ANNOUNCE');
-  await press(/^The scope may have been knocked: shoot at 100 m first\. SET 100.m/);
+  await press(/^The zero or the velocity may be off: shoot at 100 m first\. SET 100.m/);
   expect(core.documents.latest().lastSolution?.distanceM).toBe(100);
   expect(core.navigation.getState().tab).toBe('solution');
 

@@ -65,7 +65,7 @@ export function conditionsOf({ target, snapshot, actualInitialDial }: Photograph
 /** What the load needs at the zero, by the clicks that a group on its photo needs beyond those that it was fired with. */
 export function missingOnPhoto(
   shot: PhotographedShot,
-  { centre, shotCount }: Pick<TargetPhotoGroup, 'centre' | 'shotCount'>,
+  { centre, shotCount, size }: Pick<TargetPhotoGroup, 'centre' | 'shotCount' | 'size'>,
 ): MissingClicks | null {
   if (!centre) return null;
   const { vertical, horizontal } = centre.correctionClicks;
@@ -75,7 +75,7 @@ export function missingOnPhoto(
     elevation: (elevationClicks + vertical) * clickRad,
     wind: (windClicks + horizontal) * clickRad,
   };
-  return missingAtZero(shot, centredRad, { shotCount });
+  return missingAtZero(shot, centredRad, { shotCount, size });
 }
 
 /** The group that the marks on the photo make by themselves. */

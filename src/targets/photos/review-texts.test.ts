@@ -59,7 +59,8 @@ test.each([
   },
 );
 
-test('whoever is to leave the scope as it is reads no other advice beside that', () => {
+/** What a photo of this group at the zero says of its correction: fired in calm air, with 0 on both scales. */
+function correctionOf(group: TargetPhotoGroup): readonly string[] {
   const calculation = calculateBallistics(exampleRifle, exampleLoad, {
     ...createDefaultEnvironment(),
     targetDistanceM: 100,
@@ -70,9 +71,20 @@ test('whoever is to leave the scope as it is reads no other advice beside that',
     snapshot: { ...shot.snapshot, calculation },
     actualInitialDial: { ...shot.actualInitialDial, elevationClicks: 0, windClicks: 0 },
   };
-  const measured = { target: undefined, marks: {} as never, group: GROUP, shot: photographed };
-  const { lines } = measuredTexts(measured, createDefaultData().settings);
-  expect(lines.slice(2)).toEqual([
+  const measured = { target: undefined, marks: {} as never, group, shot: photographed };
+  return measuredTexts(measured, createDefaultData().settings).lines.slice(2);
+}
+
+test('whoever is to leave the scope as it is reads no other advice beside that', () => {
+  expect(correctionOf(GROUP)).toEqual([
     'Correction: 0 clicks UP · 1 click RIGHT, but leave the scope as it is: so little may be chance, or the wind.',
   ]);
+});
+
+test('holes that lie near together, and all below the aim, are no chance', () => {
+  const correctionClicks = { vertical: 1.3, horizontal: 0, roundedVertical: 1, roundedHorizontal: 0 };
+  const low = { ...GROUP, shotCount: 5, centre: { ...GROUP.centre!, correctionClicks } };
+  const size = { extremeSpreadMm: 7, meanRadiusMm: 2.5, extremeSpreadAngle: null, meanRadiusAngle: null };
+  expect(correctionOf(low)[0]).toMatch(/, but leave the scope as it is: so little may be chance/);
+  expect(correctionOf({ ...low, size })[1]).toMatch(/^To zero the scope with this load, turn it to 1 UP/);
 });

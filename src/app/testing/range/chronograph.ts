@@ -52,7 +52,7 @@ export function createChronograph(
     // The same number as before says nothing new: then they are asked.
     const asked = openInUse(open(loadId, 100).document, {});
     if (asked) change(withConfirmed(asked.answers));
-    memory.hears({ what: 'measured', loadId, fps, temperatureC, barrel, barrelSaid: memory.barrel() });
+    memory.hears({ what: 'measured', loadId, fps, temperatureC, barrel });
     tell(`measures ${loadId}: ${fps} fps at ${temperatureC} °C`);
   }
 
@@ -66,7 +66,7 @@ export function createChronograph(
           ...now,
           chronographSessions: [...now.chronographSessions, sessionOf(loadId, fps)],
         }));
-        memory.hears({ what: 'recorded', loadId, fps, barrel, barrelSaid: memory.barrel() });
+        memory.hears({ what: 'recorded', loadId, fps, barrel });
         tell(`saves a session of ${loadId}: ${fps} fps`);
       }
       if (!isSaved || chance(0.5)) enter(loadId, fps, barrel);

@@ -20,8 +20,10 @@ export interface Seen {
   shotId: string;
   loadId: string;
   distanceM: number;
-  /** How far sideways its wind may have been misjudged. */
+  /** How far off sideways the scope may be all the same: a misjudged wind explains so much, and this one hid some of it. */
   openWindRad: number;
+  /** How far up its crosswind usually sends a bullet. */
+  liftRad: number;
   /** The one that the record said. */
   barrel: number;
 }
@@ -30,8 +32,6 @@ interface Velocity {
   loadId: string;
   fps: number;
   barrel: number;
-  /** The one that the record said. */
-  barrelSaid: number;
 }
 
 /** A velocity was entered. What was seen of the load before counted for another one. */
@@ -131,13 +131,20 @@ export function createMemory(known: () => Set<Happening>) {
     },
     velocityOf(loadId: string): KnownVelocity {
       const isOfLoad = (each: Velocity) => each.loadId === loadId;
+      /** A velocity keeps no barrel: it is that of its time, on whichever phone somebody told of that. */
+      const barrelSaidAt = (then: Happening) =>
+        findLast('barrel', (each) => history.indexOf(each) < history.indexOf(then))?.barrel ?? 0;
       const entered = findLast('measured', isOfLoad);
       const sessions = history.filter(
         (each): each is Recorded =>
-          each.what === 'recorded' && isKnown(each) && isOfLoad(each) && each.barrelSaid === memory.barrel(),
+          each.what === 'recorded' &&
+          isKnown(each) &&
+          isOfLoad(each) &&
+          barrelSaidAt(each) === memory.barrel(),
       );
       const recorded = sessions.at(-1);
-      const { barrel = 0, barrelSaid = 0, temperatureC } = entered ?? {};
+      const { barrel = 0, temperatureC } = entered ?? {};
+      const barrelSaid = entered ? barrelSaidAt(entered) : 0;
       const isLater = recorded && (!entered || history.indexOf(recorded) > history.indexOf(entered));
       return {
         isOfBarrel: barrel === barrelSaid ? barrel === memory.barrel() : null,

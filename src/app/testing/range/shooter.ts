@@ -1,5 +1,6 @@
 import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { clicksToCentre } from '../../../ballistics/missing-at-zero';
@@ -60,8 +61,13 @@ export function createShooter(
       return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
-    const openWindRad = misjudgedWindRad(solution);
-    const seen = { what: 'seen', shotId, loadId, distanceM, openWindRad, barrel: memory.barrel() } as const;
+    const misjudgedRad = Math.abs(physics.windRad(solution) - solution.windageRadSigned);
+    const openWindRad = misjudgedWindRad(solution) + misjudgedRad;
+    const liftRad = crosswindLiftRad(solution.inputs, rifle);
+    const seen = {
+      ...({ what: 'seen', shotId, loadId, distanceM } as const),
+      ...{ openWindRad, liftRad, barrel: memory.barrel() },
+    };
     if (chance(0.15)) {
       // Typed to the wrong side.
       enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }));

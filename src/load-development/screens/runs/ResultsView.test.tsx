@@ -313,6 +313,8 @@ test('one touch says that all boxes were loaded as planned, but for what was typ
   const { workbench, runs, show } = await openRuns();
   show(runs[0], 'ammunition');
   await act(() => workbench.do.createBatches());
+  // A slip in what is published would let each of these charges through.
+  screen.getByText('Published for N 150: 40 gr to 42.5 gr · Manual, page 212');
   fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '4' } });
   await act(() => vi.waitUntil(() => !workbench.getState().isResting));
   fireEvent.click(

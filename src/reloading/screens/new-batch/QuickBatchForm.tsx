@@ -6,6 +6,7 @@ import { chargeCaution } from '../../../records/charges/charge-doubts';
 import { nameAmong } from '../../../records/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
+import { PublishedBeside } from '../../../records/screens/PublishedBeside';
 import { readNumber } from '../../../shared/numbers';
 import { bareName } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
@@ -203,6 +204,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
           onGoOn={goOnWith}
           onTake={isBlank ? takeAlong : undefined}
         />
+        <PublishedBeside grains={readNumber(texts.charge) ?? 0} known={known} />
         <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />
         <FormFields lines={QUICK_LINES} />
       </View>

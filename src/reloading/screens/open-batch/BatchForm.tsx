@@ -5,6 +5,7 @@ import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
+import { PublishedBeside } from '../../../records/screens/PublishedBeside';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
@@ -152,6 +153,7 @@ function Docked({
       <LoadOfBatch editor={editor} isLocked={readOnly} />
       <PutAwayNotice batchId={id} />
       {isAsRecorded && <MaximumNotice batchId={id} />}
+      <PublishedBeside grains={grains ?? known.ofLoad} known={known} />
       <NotedOfCharge grains={grains ?? known.ofLoad} known={known} />
       <RoundsOf editor={editor} />
       {children}

@@ -58,7 +58,7 @@ export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const inputs = useMemo(() => [raw, value], [raw, value]);
   const known = useStore(editor, editor.known);
   const doubt = useStore(editor, ({ batch }) =>
-    cell && !isCounted(cell) ? slipDoubt({ field, cell }, batch, known) : undefined,
+    cell && !isCounted(cell) ? slipDoubt({ field, cell, place }, batch, known) : undefined,
   );
   const asked = useStore(form.guide, ({ problems }) => problems[value.key]?.message);
   if (!cell) return null;

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { createDefaultEnvironment } from './environment/environment';
+import { calculateBallistics } from './firing-solution';
+import { type GroupAtZero, howToZero, missingAtZero } from './missing-at-zero';
+import { exampleLoad, exampleRifle } from './testing/firing-solution-examples';
+
+const MPH_KMH = 1.609344;
+
+const SCOPES = {
+  mil: { clickUnit: 'mil', clickValue: 0.1, zeroDistanceM: 91.44, muzzleVelocityFps: 2700 },
+  moa: { clickUnit: 'moa', clickValue: 0.25, zeroDistanceM: 91.44, muzzleVelocityFps: 2700 },
+  rimfire: { clickUnit: 'mil', clickValue: 0.1, zeroDistanceM: 50, muzzleVelocityFps: 1070 },
+} as const;
+
+interface Seen extends GroupAtZero {
+  lowMm: number;
+  rightMm?: number;
+  fromLeftMph?: number;
+}
+
+/** What a group asks for that was fired with 0 on both scales. */
+function toldOf(scope: keyof typeof SCOPES, { lowMm, rightMm = 0, fromLeftMph = 0, ...group }: Seen): string {
+  const { muzzleVelocityFps, ...sight } = SCOPES[scope];
+  const rifle = { ...exampleRifle, ...sight, twistDirection: 'right' as const };
+  const environment = {
+    ...createDefaultEnvironment(),
+    targetDistanceM: sight.zeroDistanceM,
+    windSpeedKmh: fromLeftMph * MPH_KMH,
+    windFromClock: 9,
+  };
+  const calculation = calculateBallistics(rifle, { ...exampleLoad, muzzleVelocityFps }, environment);
+  const shot = { snapshot: { calculation, rifle }, actualInitialDial: { elevationClicks: 0 } };
+  const [elevation = 0, wind = 0] = [lowMm, -rightMm].map((mm) => Math.atan2(mm, sight.zeroDistanceM * 1000));
+  const told = howToZero(missingAtZero(shot, { elevation, wind }, group)!);
+  return /turn it to (.*?) and set/.exec(told)?.[1] ?? told.slice(0, 5);
+}
+
+const sized = (extremeSpreadMm: number) => ({ size: { extremeSpreadMm } });
+
+test.each<[keyof typeof SCOPES, Seen, told: string]>([
+  ['mil', { lowMm: 8.9, shotCount: 8 }, '1 UP / 0'],
+  // 3 mph lift it by less than half a click.
+  ['mil', { lowMm: 8.9, shotCount: 8, fromLeftMph: 3 }, '1 UP / 0'],
+  ['mil', { lowMm: 8.9, rightMm: 4.3, shotCount: 8, fromLeftMph: 3 }, '1 UP / 0'],
+  ['mil', { lowMm: -8.9, rightMm: 4.3, shotCount: 8, fromLeftMph: 3 }, '1 DOWN / 0'],
+  ['mil', { lowMm: 8.9, shotCount: 8, fromLeftMph: 15 }, 'Leave'],
+  // Shots that lie near together know their centre.
+  ['mil', { lowMm: 8.9, shotCount: 5 }, 'Leave'],
+  ['mil', { lowMm: 8.9, shotCount: 5, ...sized(6.4) }, '1 UP / 0'],
+  ['mil', { lowMm: 20, shotCount: 5, ...sized(30) }, '2 UP / 0'],
+  ['mil', { lowMm: 20, shotCount: 5, ...sized(90) }, 'Leave'],
+  ['moa', { lowMm: 8.9, shotCount: 8, fromLeftMph: 3 }, '1 UP / 0'],
+  ['moa', { lowMm: 6, shotCount: 8, ...sized(8), fromLeftMph: 3 }, '1 UP / 0'],
+  ['moa', { lowMm: 6, shotCount: 3, ...sized(8), fromLeftMph: 3 }, 'Leave'],
+  ['rimfire', { lowMm: 5, shotCount: 10, ...sized(12), fromLeftMph: 3 }, '1 UP / 0'],
+  // Its slow bullet is lifted by as much as it missed.
+  ['rimfire', { lowMm: 5, shotCount: 10, ...sized(12), fromLeftMph: 8 }, 'Leave'],
+])('%s: a group of %j is told %s', (scope, seen, told) => {
+  expect(toldOf(scope, seen)).toBe(told);
+});

@@ -1,0 +1,81 @@
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
+import type { LoadProfile } from '../../records/record-types';
+import { isSameClick } from '../../records/sight';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { FormerZero } from './flight-from-zero';
+import { isOfFew, type ReadResult } from './read-result';
+import { LIKELY_LIFT } from './reckoned-miss';
+import { isOtherLift, liftsOf, readingsOf } from './result-by-now';
+import { hasSameZero, resultsFor } from './told-miss';
+import { velocitiesThen, type WasMeasured } from './velocity-then';
+
+/** What is known of the zeros that results count from, and of the load. */
+export interface KnownOfResults {
+  /** When somebody said so. */
+  zeroedAt: string;
+  /** When the scope was last turned, as far as words or shots tell. */
+  turnedAt: string;
+  /** The load is known to hit at the zero of now. */
+  isZeroSure: boolean;
+  /** The former zero that a shot counted from; null where it tells nothing of the load's flight. */
+  zeroThen: (shot: UsedSolutionShotEvent) => FormerZero | null;
+  /** The results that the load's coefficient was made of. */
+  learned: ReadonlySet<string>;
+  wasMeasured: WasMeasured;
+}
+
+interface TellingResults {
+  /** Those that tell how the load flies, the latest first. */
+  telling: readonly ReadResult[];
+  /** The last one here of which nobody knows whether it counts from the zero of now. */
+  ofOpenZero?: ReadResult;
+}
+
+/** So many tell enough, and each has to be worked out anew. */
+const MOST_RESULTS = 8;
+
+/** The results that say something of a solution's clicks. Of each zero, a later group near by speaks for an earlier one. */
+export function tellingResults(
+  ledger: CalibrationLedger,
+  solution: BallisticSolution,
+  load: LoadProfile,
+  { zeroedAt, turnedAt, isZeroSure, zeroThen, learned, wasMeasured }: KnownOfResults,
+): TellingResults {
+  const telling: ReadResult[] = [];
+  let ofOpenZero: ReadResult | undefined;
+  for (const result of resultsFor(ledger, solution, load, '')) {
+    const { shot, observation } = result;
+    const { distanceM } = shot.target;
+    const lifts = liftsOf(solution, result);
+    const isOvertakenAt = (zero?: string) =>
+      telling.some(
+        (later) =>
+          later.formerZero?.at === zero &&
+          !isOfFew(later) &&
+          !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
+          isNearlyAt(distanceM, later.shot.target.distanceM),
+      );
+    const isOfNow = shot.usedAt > turnedAt && hasSameZero(shot, solution);
+    // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
+    const formerZero = !isOfNow && isZeroSure ? zeroThen(shot) : null;
+    const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
+    // Neither another zero distance nor other shots surely say that the scope was turned.
+    const isZeroOpen =
+      !isOfNow &&
+      !formerZero?.isSure &&
+      shot.usedAt > zeroedAt &&
+      isSameClick(shot.actualInitialDial, solution.inputs);
+    const isLastOfOpen =
+      isZeroOpen && !ofOpenZero && !isOvertakenAt() && isNearlyAt(distanceM, solution.distanceM);
+    if (!isTelling && !isLastOfOpen) continue;
+    const velocities = velocitiesThen(solution, load, shot, wasMeasured);
+    const readings = readingsOf(solution, result, velocities, learned.has(observation.id));
+    if (!readings) continue;
+    const read: ReadResult = { ...result, readings, formerZero, lifts, liftedShares: [LIKELY_LIFT] };
+    if (isLastOfOpen) ofOpenZero = read;
+    if (isTelling) telling.push(read);
+    if (telling.length === MOST_RESULTS) break;
+  }
+  return { telling, ofOpenZero };
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { setManualReloadRoundValue } from '../batch/manual-entry';
+import { newBatch } from '../testing/batches';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
+import { powderByWeightDoubt } from './powder-by-weight';
+
+const template = createReloadWorksheetTemplate({
+  id: 'form',
+  layout: 'individual_rounds',
+  builtInFieldKeys: ['case_weight', 'finished_round_weight', 'powder_charge'],
+});
+
+const weighedRounds = (
+  rounds: readonly (readonly [brass: string, round: string])[],
+  powderChargeGrains: number,
+) =>
+  rounds.reduce((batch, [brass, round], rowIndex) => {
+    const place = { pageIndex: 1, rowIndex };
+    const withCase = setManualReloadRoundValue(batch, { ...place, fieldKey: 'case_weight' }, brass);
+    return setManualReloadRoundValue(withCase, { ...place, fieldKey: 'finished_round_weight' }, round);
+  }, newBatch({ template, powderChargeGrains }));
+
+const MUCH = 'leaves some 48 gr for the powder, and 41.5 gr is written down';
+
+test.each<[rounds: [string, string][], charge: number, bullet: number, told?: string]>([
+  [[['170', '384']], 41.5, 168],
+  [[['170', '391']], 41.5, 168, MUCH],
+  [[['170', '344']], 41.5, 168, 'leaves some 1 gr for the powder'],
+  // Weighed with its primer, or a heavy bullet.
+  [[['175.4', '385.6']], 41.5, 168],
+  [[['', '391']], 41.5, 168],
+  [[['170', '391']], 41.5, 0],
+  // A small primer hides three grains, and the other rounds show them.
+  [
+    [
+      ['95', '202.2'],
+      ['96', '199.8'],
+      ['94.5', '198.4'],
+      ['95.2', '199.1'],
+    ],
+    24,
+    77,
+    'weighs 3.3 gr more than the others',
+  ],
+  [
+    [
+      ['95', '199.5'],
+      ['96', '199.8'],
+      ['94.5', '198.4'],
+      ['95.2', '199.1'],
+    ],
+    24,
+    77,
+  ],
+])('the first of %j, with %d gr behind %d gr', (rounds, charge, bulletWeightGrains, told) => {
+  const doubt = powderByWeightDoubt(
+    'finished_round_weight',
+    weighedRounds(rounds, charge),
+    { pageIndex: 1, rowIndex: 0 },
+    { bulletWeightGrains, ofLoad: 0 },
+  );
+  expect(doubt?.message ?? '').toEqual(told ? expect.stringContaining(told) : '');
+});
