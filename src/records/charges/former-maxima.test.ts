@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
 import { answerTo, withConfirmed } from '../called-right';
+import { firingCautions } from '../load-cautions';
 import type { LoadProfile } from '../record-types';
 import { askedAtLoad } from './load-notices';
 
@@ -50,6 +51,11 @@ test('a maximum outlives its note until its owner says that it holds no more', (
     ]);
     expect(askedOf(no!, { id, powderChargeGrains: 43.4 })).toEqual([]);
   }
+  // Whoever only looks for clicks reads it, too.
+  const [load] = changed(after, { powderChargeGrains: 43.4 }).loads;
+  expect(firingCautions(load!, after).map(({ line }) => line)).toEqual([
+    'You have noted a lower maximum for this powder.',
+  ]);
 });
 
 test.each<[change: Partial<LoadProfile>, beside: Partial<LoadProfile>, told: string]>([

@@ -523,6 +523,6 @@ export const overruledText = (grains: number, words: string, place = ''): string
 
 /** The same of all that was noted elsewhere. */
 export const overruledBy = (grains: number, known: KnownOfNotes): string[] =>
-  heldAgainst(grains, known).flatMap(({ below: { shown, noted }, question }) =>
-    question ? [] : overruledText(grains, shown, placeOf(noted)),
+  heldAgainst(grains, known).flatMap(({ below: { shown, noted, because }, question }) =>
+    question ? [] : [overruledText(grains, shown, placeOf(noted)), because].filter(Boolean).join(' '),
   );

@@ -10,6 +10,7 @@ import { bareName } from '../../shared/words';
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
+import type { FormerMaximum } from './former-maxima';
 import { grainsOfAmount, tellsOfMaximum } from './lower-maximum';
 import { asHeldStill, type NotedMaximum, type Rounds, roundsText } from './noted-below';
 import { openMaximaIn } from './open-maxima';
@@ -181,27 +182,31 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
   }),
 );
 
-/** What was written over, or is said of other rounds by now, with what it was for: see `formerMaxima`. */
-const notedBefore = rememberedFor<Held & Pick<LocalData, 'formerMaxima'>, readonly NotedMaximum[]>(
-  [...COLLECTIONS, 'formerMaxima'],
-  (document) =>
-    document.formerMaxima.map(({ id: _, updatedAt, ...noted }) => {
-      const list: readonly { id: string }[] = document[noted.list as Collection];
-      const record = isReadLater(list) ? undefined : list.find(({ id }) => id === noted.recordId);
-      const isWrittenOver = record !== undefined && !isWrittenAt(membersOf(record), noted);
-      const formerly = isWrittenOver ? `until ${dayText(updatedAt, true)}` : roundsText(noted) || 'before';
-      return { ...noted, isWrittenOver, formerly };
-    }),
-);
+/** A maximum whose record has other words or rounds by now, with until when it stood there, or for what: see `formerMaxima`. */
+function asNotedBefore({ id: _, updatedAt, ...noted }: FormerMaximum, document: Held): NotedMaximum {
+  const records: readonly { id: string }[] = document[noted.list as Collection];
+  const record = records.find(({ id }) => id === noted.recordId);
+  const isWrittenOver = !isWrittenAt(membersOf(record), noted);
+  const formerly = isWrittenOver ? `until ${dayText(updatedAt, true)}` : roundsText(noted) || 'before';
+  return { ...noted, isWrittenOver, formerly };
+}
 
 /** What stands at a load since that had another powder was written for that one. */
-const asWrittenFor =
-  (former: readonly NotedMaximum[]) =>
-  (noted: NotedMaximum): NotedMaximum => {
-    const before = former.find(({ recordId, words }) => recordId === noted.recordId && words === noted.words);
-    const isOfOther = before?.powder && noted.powder && !isOneName(before.powder, noted.powder);
-    return isOfOther ? { ...noted, writtenFor: roundsText(before) } : noted;
-  };
+function asWrittenFor(noted: NotedMaximum, former: readonly NotedMaximum[]): NotedMaximum {
+  const before = former.find(({ recordId, words }) => recordId === noted.recordId && words === noted.words);
+  const isOfOther = before?.powder && noted.powder && !isOneName(before.powder, noted.powder);
+  return isOfOther ? { ...noted, writtenFor: roundsText(before) } : noted;
+}
+
+const allNotedIn = rememberedFor<Held & Pick<LocalData, 'formerMaxima'>, readonly NotedMaximum[]>(
+  [...COLLECTIONS, 'formerMaxima'],
+  (document) => {
+    const former = document.formerMaxima
+      .filter(({ list }) => !isReadLater(document[list as Collection]))
+      .map((each) => asNotedBefore(each, document));
+    return [...notedIn(document).map((noted) => asWrittenFor(noted, former)), ...former];
+  },
+);
 
 /** As the list of what load development tells: its records aren't in the document. */
 export const OF_PLANS = 'developmentPlans';
@@ -219,10 +224,7 @@ export const notedMaxima: PhonePart<NotedMaximum[]> = {
     const knownAt = grouped(known, ({ recordId }) => recordId);
     const asKnown = (noted: NotedMaximum) =>
       knownAt.get(noted.recordId)?.find((each) => isSameContent(each, noted)) ?? noted;
-    const former = notedBefore(document);
-    const explained = [...notedIn(document).map(asWrittenFor(former)), ...former].flatMap((noted) =>
-      asHeldStill(noted, document.confirmedChanges),
-    );
+    const explained = allNotedIn(document).flatMap((noted) => asHeldStill(noted, document.confirmedChanges));
     const noted = [...explained.map(asKnown), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
   },
