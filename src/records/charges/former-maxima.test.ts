@@ -101,6 +101,13 @@ test.each<Partial<LoadProfile>>([
   expect(changed(account, change).formerMaxima).toEqual([]);
 });
 
+test('a number that may be anything takes the place of no maximum', () => {
+  const after = changed(account, { notes: 'Harding 42.5' });
+  expect(askedOf(after, { id: 'load-2', powderChargeGrains: 43.4 })[0]?.message).toMatch(
+    /Does it still hold\?$/,
+  );
+});
+
 test.each(['42.5', '43.2'])('another maximum in its place, %s gr, leaves nothing to ask of it', (most) => {
   const after = changed(account, { notes: `New book: max ${most} gr` });
   const asked = askedOf(after, { id: 'load-2', powderChargeGrains: 43.4 });

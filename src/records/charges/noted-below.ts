@@ -447,20 +447,23 @@ function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
   const left = notedOf(known)
     .flatMap((noted) => asSaid(leftToRounds(of, grains)(noted), of, answers))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  const isOpen = ({ noted, among }: Below) => among !== undefined && noted.amounts !== undefined;
   // Whoever has written another maximum for these very rounds in its place has said that the former one holds no more.
   const isToldAgain = ({ noted, leavesGrains }: Below) =>
     left.some(
       (other) =>
         !other.noted.formerly &&
+        !isOpen(other) &&
         other.noted.recordId === noted.recordId &&
-        (other.leavesGrains <= leavesGrains ||
-          (noted.isWrittenOver && !other.because && !other.noted.amounts)),
+        (other.leavesGrains <= leavesGrains || (noted.isWrittenOver && !other.because)),
     );
   return left.filter((each) => {
-    const { noted } = each;
-    if (noted.formerly) return !isToldAgain(each);
+    const { list, recordId, formerly } = each.noted;
+    // Nobody is asked at each load what the numbers at another one are.
+    if (isOpen(each) && list === 'loads' && recordId !== known.loadId) return false;
+    if (formerly) return !isToldAgain(each);
     // Own notes are asked about where they stand, as far as they were written for what the rounds are made of.
-    return !ownIds.includes(noted.recordId) || isOtherWeight(noted, of.recipe);
+    return !ownIds.includes(recordId) || isOtherWeight(each.noted, of.recipe);
   });
 }
 

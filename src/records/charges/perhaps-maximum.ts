@@ -53,11 +53,12 @@ const TESTED =
   'ladder|leiter|tests?|tested|getestet|getoets|tried|shot|fired|worked|went|geschossen|probiert|geskiet|testad|testet|testé';
 const OWN_RANGE = new RegExp(`${LOADED.source}|${word(TESTED, 'loads?')}`, 'iu');
 
-const FORMERLY = 'was|were|before|last|now|war|vorher|jetzt|voorheen|nou|nu|var|før|före|avant|antes';
+const OTHER_TIMES =
+  'was|were|before|last|next|now|try|same|moa|war|vorher|jetzt|voorheen|nou|nu|var|før|före|avant|antes';
 
 /** Whether somebody tells what they have loaded, and how that shot. Where a word for it is missing here, they are asked once more. */
 export const tellsOfOwn = (sentence: string): boolean =>
-  new RegExp(`${LOADED.source}|${word(TESTED, SHOT_WELL, FORMERLY)}`, 'iu').test(sentence);
+  new RegExp(`${LOADED.source}|${word(TESTED, SHOT_WELL, OTHER_TIMES)}`, 'iu').test(sentence);
 /** Nobody counts or numbers by tenths: "33 - 36 gr", "33 - 36.5". */
 const RANGE = new RegExp(`\\d(?:\\s*gr)?${TO}\\d+(?:[.,]\\d|[\\s-]*gr?(?!${LETTER}))`, 'iu');
 const GOES_FURTHER = new RegExp(`^${TO}\\d`, 'iu');

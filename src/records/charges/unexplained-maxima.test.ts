@@ -71,9 +71,9 @@ test.each([
   ['39.0 / 40.1 / 41.5', ['39 gr', '40.1 gr', '41.5 gr']],
   ['Harding 11 p. 400: 39.0 40.1 41.5\nBest group 42.2', ['39 gr', '40.1 gr', '41.5 gr']],
 ])('whoever loads more than any number in “%s” says once which is the most', (notes, numbers) => {
-  const asked = askedBeside(notes, 43);
-  const [own, other] = asked.map((each) => each?.answers ?? []);
-  expect(own).toEqual(other);
+  const [asked, beside] = askedBeside(notes, 43);
+  const own = asked?.answers;
+  expect(beside).toBeUndefined();
   expect(own!.slice(0, -1).map(({ label }) => label)).toEqual(
     numbers.map((each) => expect.stringContaining(each.toUpperCase())),
   );

@@ -10,12 +10,16 @@ const FOR_ROUNDS = ' tells as the most for ';
 /** As what the account keeps which of a note's numbers is the most, and for what. */
 const mostKey = ({ words, ...told }: NotedMaximum, { recipe }: NonNullable<KnownCharge['of']>): string =>
   `“${words}”${FOR_ROUNDS}${told.bulletWeightGrains || recipe.bulletWeightGrains} gr in ${told.cartridge || recipe.cartridge}: `;
-const noneKey = ({ words }: NotedMaximum): string => `“${words}” tells of no maximum.`;
+const noneKey = ({ words }: Pick<NotedMaximum, 'words'>): string => `“${words}” tells of no maximum.`;
 
-/** Whether its owner has said which number of a note is the most. */
+/** Whether its owner has said which number of a note is the most, or that none is. */
 export const isExplained = (note: string, answers: readonly string[] = []): boolean =>
   [note.trim(), openMaximaIn(note)?.words ?? ''].some(
-    (words) => words !== '' && answers.some((answer) => answer.includes(`“${words}”${FOR_ROUNDS}`)),
+    (words) =>
+      words !== '' &&
+      answers.some(
+        (answer) => answer.includes(`“${words}”${FOR_ROUNDS}`) || answer.endsWith(noneKey({ words })),
+      ),
   );
 
 /**

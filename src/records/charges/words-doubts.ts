@@ -344,8 +344,9 @@ export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | 
   const own = saidOfOwn(notes, known);
   const doubt = notesDoubt(notes, known) ?? ownMaximumDoubt(notes, known);
   // Whoever has said which of its numbers is the most has said what they are.
-  if (doubt || isExplained(notes, known.answers)) return doubt;
+  if (!doubt && isExplained(notes, known.answers)) return unexplainedQuestion(own, known);
   return (
+    doubt ??
     sameChargeQuestion(own, known) ??
     (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)
   );
