@@ -155,6 +155,12 @@ test('of two lighter bullets, the heavier one tells what a load’s own takes', 
   expect(besideLoadDoubt(40.5, known(150))?.message).toContain('Fielding 150');
 });
 
+test('a maximum that may have been typed in grams says so beside a charge above it', () => {
+  const notice = (grains: number) => maximumNotice(grains, knownCharge(load(), [published(2.7)]));
+  expect(notice(41)).toContain('If your source gives 2.7 grams, that is 41.66 gr: correct it in the plan.');
+  expect(notice(3)).not.toContain('grams');
+});
+
 test('a charge at its maximum may stand, and is known as one, also where that was only noted', () => {
   const { powder, cartridge, bullet, bulletWeightGrains } = load();
   const noted = {

@@ -43,7 +43,15 @@ export function maximumNotice(
   const { plan, mostGrains } = published;
   const powder = powderInPlan(published);
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
-  return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet. Do not load or fire it before you have checked both.`;
+  return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(mostGrains, grains)} Do not load or fire it before you have checked both.`;
+}
+
+/** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
+function perhapsInGrams(mostGrains: number, grains: number): string {
+  const meant = roundDown(mostGrains * GRAINS_PER_GRAM, 2);
+  return Math.abs(meant / grains - 1) < 0.25
+    ? ` If your source gives ${mostGrains} grams, that is ${weighed(meant)}: correct it in the plan.`
+    : '';
 }
 
 /** What notes say of their own rounds, and where they give another rifle more than is published for that. */

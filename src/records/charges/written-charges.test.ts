@@ -96,6 +96,8 @@ test.each<[about: Subject, words: string, told: string[]]>([
   [{ ...SETTING, title: 'dose 308' }, '39.8 gr', []],
   [{ ...SETTING, title: 'PRC' }, '44.2 gr', []],
   [{ ...SETTING, title: 'die 308' }, '44.2', []],
+  [{ ...SETTING, title: 'Drop 308', isOfPowder: true }, '40.8', ['Norvik VRP (40 gr']],
+  [{ ...SETTING, title: 'Micrometer', isOfPowder: true }, '40.8', []],
   [{ ...TOOL_NOTES, isOfPowder: true }, '308 -> 44,2', ['Norvik VRP (40 gr', 'Kestrel N7 (41.5 gr']],
   [{ ...BULLET, isNotes: true }, '308: 44,2 gr', ['Norvik VRP (40 gr', 'Kestrel N7 (41.5 gr']],
   [{ ...BULLET, isNotes: true }, '175 gr, 43 mm', []],

@@ -265,13 +265,14 @@ function ofUnnamedPowder(
     : saidOfBarrels(title, barrels)[0]?.named;
   const isOwn = (published: PublishedCharge) =>
     isBullet ? isOneBullet(published, { bullet: title, bulletWeightGrains: 0 }) : isWeighedIn(all, published);
+  const onlyWithUnit = !(rifle || isOfPowder) || (isSetting === true && isOwnMeasure(title, words));
   // A setting's title may say that its value is the most.
   const text = isSetting ? `${title}: ${words}` : withoutOwnMeasures(words);
   return saidOfBarrels(text, barrels)
     .map(({ said, named = own }) => {
       const ofNamed = named ? publishedCharges.filter(isForAny(named)) : publishedCharges;
       const held = isBullet ? ofNamed.filter(isOwn) : namedIn(ofNamed, isOwn);
-      return unnamedPowderQuestion(withoutBook(said, 0), held, !(rifle || isOfPowder));
+      return unnamedPowderQuestion(withoutBook(said, 0), held, onlyWithUnit);
     })
     .find(Boolean);
 }
