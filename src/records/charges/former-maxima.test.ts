@@ -90,6 +90,11 @@ test('whoever loads more of another powder says once whether a maximum holds for
 test('no button names a number that was only reckoned', () => {
   const load = { id: 'load-2', bulletWeightGrains: 175, powderChargeGrains: 42 };
   expect(askedOf(account, load)[0]?.kept).toBe('42 GR IS RIGHT ALL THE SAME');
+  // Nor is it reckoned where somebody has written one for these very rounds.
+  const other = { ...LOAD, id: 'load-3', bulletWeightGrains: 175, notes: 'max 41.8 gr' };
+  const both = normalizeData({ ...account, loads: [...account.loads, other] });
+  expect(askedOf(both, load).map(({ kept }) => kept)).toEqual(['42 GR IS RIGHT, NOT 41.8 GR']);
+  expect(askedOf(both, { ...load, powderChargeGrains: 41.6 })).toEqual([]);
 });
 
 test.each<Partial<LoadProfile>>([

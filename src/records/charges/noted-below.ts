@@ -457,8 +457,12 @@ function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
         other.noted.recordId === noted.recordId &&
         (other.leavesGrains <= leavesGrains || (noted.isWrittenOver && !other.because)),
     );
+  // What is written for the very bullet, and is less than a lighter one takes, needn’t be reckoned.
+  const isReckonedInVain = ({ grains: most, leavesGrains }: Below) =>
+    leavesGrains < most && left.some((other) => !other.because && !other.among && other.leavesGrains < most);
   return left.filter((each) => {
     const { list, recordId, formerly } = each.noted;
+    if (isReckonedInVain(each)) return false;
     // Nobody is asked at each load what the numbers at another one are.
     if (isOpen(each) && list === 'loads' && recordId !== known.loadId) return false;
     if (formerly) return !isToldAgain(each);
