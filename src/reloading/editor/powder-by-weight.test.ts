@@ -61,3 +61,23 @@ test.each<[rounds: [string, string][], charge: number, bullet: number, told?: st
   );
   expect(doubt?.message ?? '').toEqual(told ? expect.stringContaining(told) : '');
 });
+
+test('a load with another bullet’s weight is asked about once, and not at each of its rounds', () => {
+  const batch = weighedRounds(
+    [
+      ['165.2', '363.4'],
+      ['165', '363.7'],
+      ['164.8', '363'],
+    ],
+    41.5,
+  );
+  const asked = [0, 1, 2].filter((rowIndex) =>
+    powderByWeightDoubt(
+      'finished_round_weight',
+      batch,
+      { pageIndex: 1, rowIndex },
+      { bulletWeightGrains: 140, ofLoad: 0 },
+    ),
+  );
+  expect(asked).toEqual([0]);
+});

@@ -5,7 +5,7 @@ import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
-import { type CellPlace, cellAt } from './inputs';
+import { type CellPlace, cellAt, roundNumber } from './inputs';
 
 // What a finished round weighs tells how much powder is in it, whatever was written down.
 
@@ -40,17 +40,24 @@ export function powderByWeightDoubt(
     numberOr(cellAt(batch, place, POWDER_CHARGE_KEY)?.proposed, 0) || batch.powderChargeGrains || ofLoad;
   if (!content || !charge) return undefined;
   const scatter = scatterOf(bullet);
-  const powder = content - bullet;
-  if (bullet && (powder - PRIMER_GRAINS - scatter > charge || powder + scatter < charge)) {
-    const left = Math.max(0, Math.round(powder - PRIMER_GRAINS));
+  const isOff = (other: number) =>
+    other - bullet - PRIMER_GRAINS - scatter > charge || other - bullet + scatter < charge;
+  const rows = place ? batch.pages.flatMap((page) => page.rows) : [];
+  const contentsOf = (isMeant: (apart: number) => boolean) =>
+    rows
+      .filter((row) => isMeant(roundNumber(row) - roundNumber(place!)))
+      .flatMap((row) => contentOf(batch, row) ?? []);
+  // Where all rounds say so, the bullet's weight may be wrong: that is asked once.
+  const isSaid = contentsOf((apart) => apart < 0).some(
+    (other) => isOff(other) && Math.abs(other - content) <= scatter,
+  );
+  if (bullet && isOff(content) && !isSaid) {
+    const left = Math.max(0, Math.round(content - bullet - PRIMER_GRAINS));
     return {
       message: `Beside its case, its primer and a ${bullet} gr bullet, this weight leaves some ${left} gr for the powder, and ${weighed(charge)} is written down. ${UNKNOWN}`,
     };
   }
-  const others = batch.pages
-    .flatMap(({ rows }) => rows)
-    .filter((row) => place && (row.pageIndex !== place.pageIndex || row.rowIndex !== place.rowIndex))
-    .flatMap((row) => contentOf(batch, row) ?? []);
+  const others = contentsOf((apart) => apart !== 0);
   const more = roundTo(content - median(others), 1);
   return others.length > 1 && Math.abs(more) > scatter + Math.max(...others) - Math.min(...others)
     ? {
