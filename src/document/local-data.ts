@@ -5,6 +5,7 @@ import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { Zeroing } from '../calibration/shots/zeroing';
 import type { PairInUse } from '../records/active-pair';
+import type { FormerMaximum } from '../records/charges/former-maxima';
 import type { NotedMaximum } from '../records/charges/noted-below';
 import type { PublishedCharge, ToldMaximum } from '../records/charges/published-charges';
 import type { ChronographSession } from '../records/chronograph-session';
@@ -66,6 +67,7 @@ export interface DocumentParts {
   reloadingEquipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];
   reloadBatches: StoredRecord[];
+  formerMaxima: FormerMaximum[];
   notedMaxima: NotedMaximum[];
   reloadPhotoDrafts: StoredRecord[];
   dopeRecords: StoredRecord[];

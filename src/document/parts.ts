@@ -2,6 +2,7 @@ import { environment, environmentProvenance, lastSolution } from '../ballistics/
 import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
+import { formerMaxima } from '../records/charges/former-maxima';
 import { notedMaxima } from '../records/charges/noted-maxima';
 import { publishedCharges, toldMaxima } from '../records/charges/published-charges';
 import {
@@ -48,6 +49,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   reloadingEquipment,
   equipmentSettings,
   reloadBatches,
+  formerMaxima,
   notedMaxima,
   reloadPhotoDrafts,
   dopeRecords,

@@ -80,9 +80,16 @@ const chargeCautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
       ...namedAtLoad(load, document).map(({ message }) =>
         caution('Its name or notes name another powder or bullet.', COMPARE, message),
       ),
-      ...notedBelowLoad(load, document).map(({ message }) =>
-        caution('You have noted a lower maximum for this powder.', COMPARE, message),
-      ),
+      ...notedBelowLoad(load, document).map(({ message, isOpen }) => ({
+        ...caution(
+          isOpen
+            ? 'A number in your notes may be the most for these rounds.'
+            : 'You have noted a lower maximum for this powder.',
+          COMPARE,
+          message,
+        ),
+        isForLoading: isOpen,
+      })),
       ...unexplainedAtLoad(load, document).map(({ message }) => ({
         ...caution('A number in its name or notes may be a charge.', COMPARE, message),
         isForLoading: true,

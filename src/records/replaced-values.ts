@@ -258,6 +258,7 @@ const PARTS: Partial<Record<keyof DocumentParts, string>> = {
   targetPhotoWorkspace: 'target photos',
   formerRecords: '',
   toldMaxima: '',
+  formerMaxima: '',
   chatMessages: '',
   unreadable: '',
 };

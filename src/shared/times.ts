@@ -43,9 +43,10 @@ export function paperTime(time: string | null | undefined): string {
   return `${localDateOnly(date)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
-/** "25 December", with its year where that is another one. */
-export function dayText(time: string): string {
+/** "25 December", with its year where that is another one, or where the text is kept. */
+export function dayText(time: string, isKept = false): string {
   const date = new Date(time);
-  const year = date.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
+  const isThisYear = date.getFullYear() === new Date(nowMs()).getFullYear();
+  const year = isThisYear && !isKept ? undefined : 'numeric';
   return date.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year });
 }

@@ -83,8 +83,11 @@ function otherMaximumDoubt(lower: string | undefined, entered: DevelopmentQuanti
 
 /** The same wherever else the plan's owner tells of it: "Harding has lowered the max to 42.1". */
 function toldMaximumDoubt(words: string, { safetyEnvelope }: PowderPlan): Doubt | undefined {
-  const entered = safetyEnvelope.publishedMaxCharge;
-  return entered ? otherMaximumDoubt(lowerMaximumIn(words, grainsOf(entered)), entered) : undefined;
+  const { publishedMaxCharge: entered, publishedStartCharge: start } = safetyEnvelope;
+  const startGrains = start ? grainsOf(start) : 0;
+  return entered
+    ? otherMaximumDoubt(lowerMaximumIn(words, grainsOf(entered), startGrains), entered)
+    : undefined;
 }
 
 /** Where a maximum was found has pages and editions, and often the maximum itself. */

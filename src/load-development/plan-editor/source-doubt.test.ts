@@ -16,6 +16,7 @@ test.each([
   ['Harding 7, 37.0/38.7C', null, '38.7'],
   ['Harding 7, 38,7 gr, 2750 fps', 37, '38,7'],
   ['Harding 7, max 38.7 gr', null, 'max 38.7 gr'],
+  ['Start load 37, max load 40', null, 'Start load 37, max load 40'],
 ])('a source %j beside a start of %s and a maximum of 40 gr', (source, start, told) => {
   expect(doubtOf(source, start)).toBe(
     `“${told}” is written here, and 40 gr is entered as the maximum. Is that right?`,
@@ -24,6 +25,7 @@ test.each([
 
 test.each([
   ['Harding 7, p. 312 - 314: 37.0 - 40.0 gr', 37],
+  ['Start load 37, max load 40', 37],
   ['Harding 7, from 37.0 gr', null],
   ['Harding 7, from 37.0 gr', 37],
   ['Harding, 12-14 May 2026, 2.81 in', null],

@@ -79,6 +79,8 @@ export interface ToldMaximum {
   shown: string;
   amount: string;
   grains: number;
+  /** It stands beside another one that the words may call so as well. */
+  isPerhaps?: boolean;
 }
 
 export const weightsOf = (amount: string): number[] => amount.split(new RegExp(TO, 'iu')).map(grainsOfNumber);

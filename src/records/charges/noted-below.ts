@@ -17,10 +17,19 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, isNearMaximum, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
+import {
+  grainsOfAmount,
+  isNearMaximum,
+  maximaIn,
+  plainWords,
+  type ToldMaximum,
+  tellsOfMaximum,
+} from './lower-maximum';
 import type { Maximum } from './most-for-rounds';
 import { saidOfBarrels } from './named-barrels';
-import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
+import { shortened } from './noted-rounds';
+import { openMaximaIn } from './open-maxima';
+import { labelsAt, perhapsMaximaIn, tellsOfRange } from './perhaps-maximum';
 import {
   hasLettersOf,
   isNamedItself,
@@ -34,6 +43,7 @@ import { powderQuestion, saidOfNames } from './powder-question';
 import type { PublishedCharge } from './published-charges';
 import { asWritten } from './spelled-numbers';
 import { namesNothing } from './unknown-names';
+import { asSaid, whichIsMost } from './which-maximum';
 import { type SaidOfName, whichPowder } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
@@ -57,8 +67,14 @@ export interface NotedMaximum extends Rounds {
   ownCharges?: readonly number[];
   /** Said of a rifle or bullet, and of no powder: it may hold for any. */
   isForAny?: boolean;
-  /** Nothing says that it is the most: whoever loads more is asked once. */
-  isUnexplained?: boolean;
+  /** Numbers of which no word says that one is the most: whoever loads more than any is asked once. */
+  amounts?: readonly string[];
+  /** Until when it stood there, or for what, where its record has other words or rounds by now: see `formerMaxima`. */
+  formerly?: string;
+  /** Its words are gone: whoever loads more is asked once whether it still holds. */
+  isWrittenOver?: boolean;
+  /** For what it was written, where its record has another powder by now: whoever loads more of that is asked once whether it holds there, too. */
+  writtenFor?: string;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -149,12 +165,16 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny' | 'isUnexplained'> {
+/** What a noted maximum leaves to certain rounds. */
+export interface Below extends ToldMaximum {
+  noted: Meant;
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
   /** It names the weight of the load's bullet. */
   isForOwn: boolean;
+  /** All that the note may mean by the most for these rounds, as far as only its owner knows which it is. */
+  among?: readonly Below[];
 }
 
 /** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
@@ -163,7 +183,7 @@ function leftTo(
   grains: number | undefined,
   noted: Meant,
 ): Below[] {
-  const { words, amount, place, said: saidOfPowder = words } = noted;
+  const { words, amount, amounts, said: saidOfPowder = words } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   const told = amount
     ? [
@@ -172,11 +192,16 @@ function leftTo(
           amount,
           grains: grainsOfAmount(amount),
         },
-      ].filter((each) => !noted.isUnexplained || isNearMaximum(each, grains, others))
-    : noted.ownCharges
-      ? maximaIn(words, grains, others, noted.ownCharges)
-      : perhapsMaximaIn(words, grains, others);
-  const ofPowder = amount ? told : told.filter((each) => plainWords(saidOfPowder).includes(each.amount));
+      ]
+    : amounts
+      ? amounts
+          .map((each) => ({ shown: words, amount: each, grains: grainsOfAmount(each) }))
+          .filter((each) => isNearMaximum(each, grains, others))
+      : noted.ownCharges
+        ? maximaIn(words, grains, others, noted.ownCharges)
+        : perhapsMaximaIn(words, grains, others);
+  const saidOfOwn = amounts ? saidOfPowder : plainWords(saidOfPowder);
+  const ofPowder = amount ? told : told.filter((each) => saidOfOwn.includes(each.amount));
   const labelled = ofPowder.flatMap((each) =>
     labelsAt(each, words, told).map((labels) => ({ each, labels })),
   );
@@ -199,10 +224,14 @@ function leftTo(
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
-    const { maybe, isForAny, isUnexplained } = noted;
     const shown = asWritten(each.shown, words);
-    const meant = { place, maybe, isForAny, isUnexplained };
-    return { ...each, ...meant, shown, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const leavesGrains = mostBehind(ofOwn);
+    // What was only reckoned stands in no book: it is told out of what.
+    const from =
+      leavesGrains === each.grains
+        ? ''
+        : `${weighed(each.grains)} is the most behind ${bullet.bulletWeightGrains} gr. `;
+    return { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
@@ -226,20 +255,20 @@ function leftToRounds({ recipe, publishedCharges }: NonNullable<KnownCharge['of'
   return (noted: Meant): readonly Below[] => left(noted)(String(grains));
 }
 
-/** All that speak against a charge, the lowest first. */
-const allBelow = (grains: number, of: NonNullable<KnownCharge['of']>, noted: readonly Meant[]): Below[] =>
-  noted
-    .flatMap(leftToRounds(of, grains))
-    .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
-    .sort((a, b) => a.leavesGrains - b.leavesGrains);
-
 /** What a load's own notes tell as less than it has, in what they say of its powder: "book max 26.5" at 27 gr. */
-export const lowerInOwnNotes = (
+export function lowerInOwnNotes(
   words: string,
   said: string,
-  { of, ofLoad }: Pick<KnownCharge, 'of' | 'ofLoad'>,
-): ToldMaximum | undefined =>
-  of && allBelow(ofLoad, of, [{ ...of.recipe, words, said, list: 'loads', recordId: '', place: '' }])[0];
+  { of, ofLoad, answers = NO_ANSWERS }: Pick<KnownCharge, 'of' | 'ofLoad' | 'answers'>,
+): Below | undefined {
+  const isTold = tellsOfMaximum(words) || tellsOfRange(words);
+  const told = isTold ? { words: words.trim(), said } : openMaximaIn(said);
+  if (!of || !told) return undefined;
+  const left = leftToRounds(of, ofLoad)({ ...of.recipe, ...told, list: 'loads', recordId: '', place: '' });
+  return asSaid(left, of, answers)
+    .filter(({ leavesGrains }) => isAboveMaximum(ofLoad, leavesGrains))
+    .sort((a, b) => a.leavesGrains - b.leavesGrains)[0];
+}
 
 /** What is said of words, and asked until their owner has answered it. */
 export interface WordsNotice {
@@ -249,13 +278,20 @@ export interface WordsNotice {
   kept?: string;
   /** Where the question isn't whether they are right. */
   answers?: readonly KeptAnswer[];
+  /** No word says that it is about a maximum at all. */
+  isOpen?: boolean;
   /** What can be asked in its place by whom the answer only tells that the charge is right. */
   ofCharge?: string;
 }
 
-/** Whoever overrules a maximum reads both numbers on the button: “as recorded” is true of any charge. */
-export const overruling = (grains: number, most: number): string =>
-  `${weighed(grains)} IS RIGHT, NOT ${weighed(most)}`.toUpperCase();
+/** Whoever overrules a maximum reads both numbers on the button: “as recorded” is true of any charge. One that was only reckoned stands on none. */
+export const overruling = (
+  grains: number,
+  { amount, leavesGrains }: Pick<Below, 'amount' | 'leavesGrains'>,
+): string => {
+  const isWritten = leavesGrains === grainsOfAmount(amount);
+  return `${weighed(grains)} IS RIGHT${isWritten ? `, NOT ${weighed(leavesGrains)}` : ' ALL THE SAME'}`.toUpperCase();
+};
 
 /** The same in few words, for paper and labels. */
 export const aboveNotedText = (below: WordsNotice | undefined): string =>
@@ -265,13 +301,16 @@ type Asked = Pick<KnownCharge, 'answers'> & { of: NonNullable<KnownCharge['of']>
 
 const HOLDS = ' No, it holds.';
 
-const anotherPowder = ({ shown, place }: Below, powder: string): string =>
-  `“${shown}” is noted at ${place}. Is that for another powder than ${withoutLot(powder)}?`;
+const formerlyText = ({ formerly }: NotedMaximum): string => (formerly ? ` (${formerly})` : '');
+const placeOf = (noted: NotedMaximum): string => noted.place + formerlyText(noted);
+
+const anotherPowder = ({ shown, noted }: Below, powder: string): string =>
+  `“${shown}” is noted at ${placeOf(noted)}. Is that for another powder than ${withoutLot(powder)}?`;
 
 /** "Max 24.5 gr in this rifle": whether its owner has said that it holds for a powder, too. */
 function holdsForOwn(below: Below, { of, answers = NO_ANSWERS }: Asked): boolean | undefined {
   const own = textOf(of.recipe.powder);
-  if (!below.isForAny || own === '') return true;
+  if (!below.noted.isForAny || own === '') return true;
   const questions = [own, ...otherPartNamesOf(of.recipe, 'powder', of.publishedCharges)].map((name) =>
     anotherPowder(below, name),
   );
@@ -282,21 +321,20 @@ function holdsForOwn(below: Below, { of, answers = NO_ANSWERS }: Asked): boolean
 }
 
 /** What is asked of a charge beside a noted maximum for its powder; nothing where its owner stands by so much. */
-function chargeQuestion(
-  { shown, place, because, leavesGrains }: Below,
-  { of, answers = NO_ANSWERS, grains }: Asked,
-): WordsNotice | undefined {
+function chargeQuestion(below: Below, { of, answers = NO_ANSWERS, grains }: Asked): WordsNotice | undefined {
+  const { shown, noted, because } = below;
   const { recipe } = of;
-  const begin = `“${shown}” is noted at ${place}.${because ? ` ${because}` : ''} Is `;
+  const begin = `“${shown}” is noted at ${noted.place}`;
+  const from = `${formerlyText(noted)}.${because ? ` ${because}` : ''}${IS}`;
   const bullet = bulletWithWeight(recipe);
   const end = `${bullet && ` behind ${bullet}`}${recipe.cartridge && ` in ${recipe.cartridge}`}?`;
   const called = textOf(recipe.powder) || 'this powder';
   const names = [called, ...otherPartNamesOf(recipe, 'powder', of.publishedCharges)];
   // Whoever stands by a charge stands by less of that powder, and of no other one with its number.
   const isAnswered = answers.some((answer) => {
-    const from = answer.indexOf(begin);
-    if (from < 0 || !answer.endsWith(end)) return false;
-    const [amount = '', powder = ''] = answer.slice(from + begin.length, -end.length).split(FOR);
+    const at = answer.indexOf(begin);
+    if (at < 0 || !answer.endsWith(end)) return false;
+    const [amount = '', powder = ''] = answer.slice(at, -end.length).split(IS).at(-1)!.split(FOR);
     const said = grainsOfAmount(amount);
     return names.some((name) => isOneName(name, powder)) && (grains <= said || isSameCharge(grains, said));
   });
@@ -304,59 +342,83 @@ function chargeQuestion(
     ? undefined
     : {
         words: shown,
-        message: `${begin}${weighed(grains)}${FOR}${called}${end}`,
-        kept: overruling(grains, leavesGrains),
+        message: `${begin}${from}${weighed(grains)}${FOR}${called}${end}`,
+        kept: overruling(grains, below),
       };
 }
 
+const IS = ' Is ';
 const FOR = ' right for ';
 
-/** "Moenie 45.2 gr verbygaan nie": no list has all words by which people tell the most. */
-const mostQuestion = ({ words, place, amount = '' }: Pick<NotedMaximum, 'words' | 'place' | 'amount'>) =>
-  `“${words}” is noted at ${place}. Is ${weighed(grainsOfAmount(amount))} the most for these rounds?`;
+const YES = ' Yes.';
 
-const IS_MOST = ' Yes.';
+/** "for N 150 behind Match 155 gr in .308" */
+export function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
+  const behind = bulletWithWeight(bullet);
+  const told = [powder, behind && `behind ${behind}`, cartridge && `in ${cartridge}`]
+    .filter(Boolean)
+    .join(' ');
+  return told && `for ${told}`;
+}
 
-/** A number that nothing explains, by what its owner has said of it: a maximum like any other, or none. */
-export function asExplained(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
-  if (!noted.isUnexplained) return [noted];
-  const question = mostQuestion(noted);
+/** What its owner is asked of a maximum whose record has other words or another powder by now. */
+function holdsQuestion(noted: NotedMaximum): string | undefined {
+  const { words, place, powder, formerly, isWrittenOver, writtenFor } = noted;
+  if (isWrittenOver) {
+    const told = [place, formerly, roundsText(noted)].filter(Boolean).join(' ');
+    return `“${shortened(words)}” was noted at ${told}. Does it still hold?`;
+  }
+  return (
+    writtenFor &&
+    `“${shortened(words)}” was noted at ${place} ${writtenFor}. Does it hold for ${powder}, too?`
+  );
+}
+
+/** The same by what they have said since: a maximum like any other, or none. */
+export function asHeldStill(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
+  const question = holdsQuestion(noted);
+  if (!question) return [noted];
   const isSaid = (end = '') => answers.some((answer) => answer.endsWith(question + end));
   // Two phones may have been told otherwise: then the maximum holds.
-  if (isSaid(IS_MOST)) return [{ ...noted, isUnexplained: undefined }];
+  if (isSaid(YES)) return [{ ...noted, isWrittenOver: undefined, writtenFor: undefined }];
   return isSaid() ? [] : [noted];
 }
 
 /** What is open between a charge and a noted maximum. */
 function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
-  const { shown: words, place, maybe } = below;
+  const { shown: words, noted } = below;
+  const { maybe } = noted;
   const own = textOf(asked.of.recipe.powder);
   if (maybe) {
     const { message, answers } = powderQuestion(own, [maybe]);
-    return { words, message: `“${words}” is noted at ${place}. ${message}`, answers };
+    return { words, message: `“${words}” is noted at ${placeOf(noted)}. ${message}`, answers };
   }
   const ofCharge = chargeQuestion(below, asked);
-  if (ofCharge && below.isUnexplained) {
-    const message = mostQuestion({ ...below, words });
+  const message = holdsQuestion(noted);
+  if (ofCharge && message) {
     const answers = [
-      { label: `YES, NO MORE THAN ${weighed(below.grains).toUpperCase()}`, keeps: [message + IS_MOST] },
-      { label: 'NO, IT IS SOMETHING ELSE', keeps: [message] },
+      { label: 'YES, IT HOLDS', keeps: [message + YES] },
+      { label: noted.isWrittenOver ? 'NO, IT HOLDS NO MORE' : 'NO, IT DOES NOT', keeps: [message] },
     ];
     return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
   }
+  if (ofCharge && below.among) {
+    const told = `“${shortened(noted.words)}” is noted at ${placeOf(noted)}.`;
+    return { ...ofCharge, ...whichIsMost(told, below.among, asked.of), ofCharge: ofCharge.message };
+  }
   if (!ofCharge || holdsForOwn(below, asked)) return ofCharge;
-  const message = anotherPowder(below, own);
+  const another = anotherPowder(below, own);
   const answers = [
-    { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [message + HOLDS] },
-    { label: 'YES, FOR ANOTHER POWDER', keeps: [message] },
+    { label: `NO, IT HOLDS FOR ${withoutLot(own).toUpperCase()}`, keeps: [another + HOLDS] },
+    { label: 'YES, FOR ANOTHER POWDER', keeps: [another] },
   ];
-  return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
+  return { ...ofCharge, message: another, answers, ofCharge: ofCharge.message };
 }
 
 export type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
 
 /** All that somebody has noted of a recipe's rounds as the most, wherever that is. */
-function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
+function notedOf({ maxima = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
   if (!of || maxima.length === 0) return [];
   const { recipe } = of;
   const own = textOf(recipe.powder);
@@ -374,8 +436,39 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
       (noted.isForAny && isOfOwn(noted) && !isNamed(noted)),
   );
   return [...named, ...unnamed].filter(
-    ({ list, recordId }) => !ownIds.includes(recordId) && !(list === 'rifles' && isOtherRifle(recordId)),
+    ({ list, recordId }) => !(list === 'rifles' && isOtherRifle(recordId)),
   );
+}
+
+/** What all that leaves to such a charge, the lowest first. */
+function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
+  const { of, ownIds = [], answers = NO_ANSWERS } = known;
+  if (!of) return [];
+  const left = notedOf(known)
+    .flatMap((noted) => asSaid(leftToRounds(of, grains)(noted), of, answers))
+    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  const isOpen = ({ noted, among }: Below) => among !== undefined && noted.amounts !== undefined;
+  // Whoever has written another maximum for these very rounds in its place has said that the former one holds no more.
+  const isToldAgain = ({ noted, leavesGrains }: Below) =>
+    left.some(
+      (other) =>
+        !other.noted.formerly &&
+        !isOpen(other) &&
+        other.noted.recordId === noted.recordId &&
+        (other.leavesGrains <= leavesGrains || (noted.isWrittenOver && !other.because)),
+    );
+  // What is written for the very bullet, and is less than a lighter one takes, needn’t be reckoned.
+  const isReckonedInVain = ({ grains: most, leavesGrains }: Below) =>
+    leavesGrains < most && left.some((other) => !other.because && !other.among && other.leavesGrains < most);
+  return left.filter((each) => {
+    const { list, recordId, formerly } = each.noted;
+    if (isReckonedInVain(each)) return false;
+    // Nobody is asked at each load what the numbers at another one are.
+    if (isOpen(each) && list === 'loads' && recordId !== known.loadId) return false;
+    if (formerly) return !isToldAgain(each);
+    // Own notes are asked about where they stand, as far as they were written for what the rounds are made of.
+    return !ownIds.includes(recordId) || isOtherWeight(each.noted, of.recipe);
+  });
 }
 
 /**
@@ -400,14 +493,16 @@ export function lessAtOtherRifles(grains: number, { of, maxima = [], answers }: 
 export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   const { of, answers } = known;
   if (!of) return [];
-  const left = notedOf(known)
-    .flatMap(leftToRounds(of, grains))
-    .filter((each) => !each.isUnexplained && holdsForOwn(each, { of, answers, grains }) !== false)
-    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+  const left = leftByNotes(known, grains).filter(
+    (each) => !(each.among && each.noted.amounts) && holdsForOwn(each, { of, answers, grains }) !== false,
+  );
   // The same number is noted in many places.
   return left
     .filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains)
-    .map(({ leavesGrains, shown: words, place }) => ({ mostGrains: leavesGrains, noted: { words, place } }));
+    .map(({ leavesGrains, shown: words, noted }) => ({
+      mostGrains: leavesGrains,
+      noted: { words, place: placeOf(noted) },
+    }));
 }
 
 /** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
@@ -415,8 +510,8 @@ function heldAgainst(grains: number, known: KnownOfNotes): { below: Below; quest
   const { of, answers = NO_ANSWERS } = known;
   if (!of || grains <= 0) return [];
   const asked = { of, answers, grains };
-  return allBelow(grains, of, notedOf(known))
-    .filter((each) => holdsForOwn(each, asked) !== false)
+  return leftByNotes(known, grains)
+    .filter((each) => isAboveMaximum(grains, each.leavesGrains) && holdsForOwn(each, asked) !== false)
     .map((each) => ({ below: each, question: questionAbout(each, asked) }));
 }
 
@@ -435,6 +530,6 @@ export const overruledText = (grains: number, words: string, place = ''): string
 
 /** The same of all that was noted elsewhere. */
 export const overruledBy = (grains: number, known: KnownOfNotes): string[] =>
-  heldAgainst(grains, known).flatMap(({ below: { shown, place }, question }) =>
-    question ? [] : overruledText(grains, shown, place),
+  heldAgainst(grains, known).flatMap(({ below: { shown, noted, because }, question }) =>
+    question ? [] : [overruledText(grains, shown, placeOf(noted)), because].filter(Boolean).join(' '),
   );

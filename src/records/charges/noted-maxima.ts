@@ -5,21 +5,23 @@ import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { dayText } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
-import { tellsOfMaximum } from './lower-maximum';
-import { asExplained, type NotedMaximum, type Rounds } from './noted-below';
-import { tellsOfRange } from './perhaps-maximum';
-import { partsOfName, powdersNamedIn } from './powder-names';
+import type { FormerMaximum } from './former-maxima';
+import { grainsOfAmount, tellsOfMaximum } from './lower-maximum';
+import { asHeldStill, type NotedMaximum, type Rounds, roundsText } from './noted-below';
+import { openMaximaIn } from './open-maxima';
+import { tellsOfRange, tellsStill } from './perhaps-maximum';
+import { isOneName, partsOfName, powdersNamedIn } from './powder-names';
 import { powderNames, powdersInUse } from './published-names';
-import { loneCharge } from './unexplained-numbers';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
 
-type Told = Pick<NotedMaximum, 'words' | 'amount' | 'isUnexplained'> & { isName?: boolean };
+type Told = Pick<NotedMaximum, 'words' | 'amount' | 'amounts'> & { isName?: boolean };
 
 const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
 
@@ -33,9 +35,9 @@ const roundsIn = (record: object | undefined): Rounds => {
   };
 };
 
-type Held = Pick<LocalData, (typeof COLLECTIONS)[number]>;
-type Collection = (typeof COLLECTIONS)[number];
-const COLLECTIONS = [
+export type Held = Pick<LocalData, (typeof COLLECTIONS)[number]>;
+export type Collection = (typeof COLLECTIONS)[number];
+export const COLLECTIONS = [
   'components',
   'loads',
   'rifles',
@@ -85,38 +87,53 @@ const ABOUT: Readonly<Record<Collection, (record: Stored, document: Held) => Abo
   },
 };
 
-const toldByWords = (words: string): Told[] =>
-  tellsOfMaximum(words) || tellsOfRange(words) ? [{ words: words.trim() }] : [];
-
-/** A value's name may say that it is the most: "Published maximum", with "36 gr". */
-function toldByValue(title: string, value: string, unit: unknown): Told[] {
-  const amount = withUnit(value, { unit, title });
-  if (!/\d/.test(amount)) return [];
-  return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`);
-}
-
-/** What people note at a powder is about charges. Where it has one number that may be the most, and no word that says so, they are asked. */
-const unexplainedAt = remembered((record: Stored): readonly Told[] => {
-  const notes = textOf(record.notes);
-  const amount = loneCharge(notes);
-  const words = amount && notes.split('\n').find((line) => line.includes(amount));
-  return words ? [{ words: words.trim(), amount, isUnexplained: true }] : [];
+/** All that a record says by whose rounds it is made. */
+export const roundsOf = (list: Collection, record: Stored, document: Held) => ({
+  ...NO_ROUNDS,
+  ...ABOUT[list](record, document),
 });
 
-/** Read once for each record: an account of years has thousands. */
-const toldAt = remembered((record: Stored): readonly Told[] => {
+/** A value's name may say that it is the most: "Published maximum", with "36 gr". */
+function writtenValue(title: string, value: string, unit: unknown): Told[] {
+  const amount = withUnit(value, { unit, title });
+  if (!/\d/.test(amount)) return [];
+  return [tellsOfMaximum(title) ? { words: title, amount } : { words: `${title}: ${amount}` }];
+}
+
+/** All words at a record, whether or not they tell a maximum. */
+function writtenAt(record: Stored): Told[] {
   const values = [
     ...listOf(record.values).map(membersOf),
     ...(record.value === undefined ? [] : [{ ...record, label: record.title }]),
   ];
   return [
-    ...[record.name, record.lot].flatMap((name) =>
-      toldByWords(textOf(name)).map((told) => ({ ...told, isName: true })),
-    ),
-    ...toldByWords(textOf(record.notes)),
-    ...values.flatMap(({ label, value, unit }) => toldByValue(textOf(label), textOf(value), unit)),
+    ...[record.name, record.lot].map((name) => ({ words: textOf(name).trim(), isName: true })),
+    { words: textOf(record.notes).trim() },
+    ...values.flatMap(({ label, value, unit }) => writtenValue(textOf(label), textOf(value), unit)),
   ];
-});
+}
+
+/** What people note at a load is about its charge. */
+const openAt = remembered((record: Stored): readonly Told[] =>
+  [openMaximaIn(textOf(record.notes)) ?? []].flat(),
+);
+
+/** Of a powder, they may note what each rifle gets, in any order: only a book's row goes up. */
+const openAtPowder = (record: Stored): readonly Told[] =>
+  openAt(record).filter(({ amounts = [] }) =>
+    amounts.every((each, at) => at === 0 || grainsOfAmount(amounts[at - 1]!) < grainsOfAmount(each)),
+  );
+
+/** Read once for each record: an account of years has thousands. */
+const toldAt = remembered((record: Stored): readonly Told[] =>
+  writtenAt(record).filter(({ words, amount }) => amount || tellsOfMaximum(words) || tellsOfRange(words)),
+);
+
+/** Whether a maximum still stands at its record. */
+export const isWrittenAt = (record: Stored, { words, amount }: NotedMaximum): boolean =>
+  writtenAt(record).some(
+    (written) => (!written.amount || written.amount === amount) && tellsStill(words, written.words),
+  );
 
 /** People go on to write what a powder was called before, and so do older notes. */
 export function renamedIn(
@@ -148,9 +165,10 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
     return records.flatMap((record) => {
       const isPowder = list === 'components' && partKind(textOf(record.categoryCode)) === 'powder';
       const said = toldAt(record);
-      const told = said.length === 0 && isPowder ? unexplainedAt(record) : said;
+      const open = () => (list === 'loads' ? openAt(record) : isPowder ? openAtPowder(record) : []);
+      const told = said.length === 0 ? open() : said;
       if (told.length === 0) return [];
-      const { ownCharges = [], ...about } = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
+      const { ownCharges = [], ...about } = roundsOf(list, record, document);
       return told.map(({ isName, ...each }) => ({
         ...about,
         ...each,
@@ -162,6 +180,32 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
       }));
     });
   }),
+);
+
+/** A maximum whose record has other words or rounds by now, with until when it stood there, or for what: see `formerMaxima`. */
+function asNotedBefore({ id: _, updatedAt, ...noted }: FormerMaximum, document: Held): NotedMaximum {
+  const records: readonly { id: string }[] = document[noted.list as Collection];
+  const record = records.find(({ id }) => id === noted.recordId);
+  const isWrittenOver = !isWrittenAt(membersOf(record), noted);
+  const formerly = isWrittenOver ? `until ${dayText(updatedAt, true)}` : roundsText(noted) || 'before';
+  return { ...noted, isWrittenOver, formerly };
+}
+
+/** What stands at a load since that had another powder was written for that one. */
+function asWrittenFor(noted: NotedMaximum, former: readonly NotedMaximum[]): NotedMaximum {
+  const before = former.find(({ recordId, words }) => recordId === noted.recordId && words === noted.words);
+  const isOfOther = before?.powder && noted.powder && !isOneName(before.powder, noted.powder);
+  return isOfOther ? { ...noted, writtenFor: roundsText(before) } : noted;
+}
+
+const allNotedIn = rememberedFor<Held & Pick<LocalData, 'formerMaxima'>, readonly NotedMaximum[]>(
+  [...COLLECTIONS, 'formerMaxima'],
+  (document) => {
+    const former = document.formerMaxima
+      .filter(({ list }) => !isReadLater(document[list as Collection]))
+      .map((each) => asNotedBefore(each, document));
+    return [...notedIn(document).map((noted) => asWrittenFor(noted, former)), ...former];
+  },
 );
 
 /** As the list of what load development tells: its records aren't in the document. */
@@ -180,7 +224,7 @@ export const notedMaxima: PhonePart<NotedMaximum[]> = {
     const knownAt = grouped(known, ({ recordId }) => recordId);
     const asKnown = (noted: NotedMaximum) =>
       knownAt.get(noted.recordId)?.find((each) => isSameContent(each, noted)) ?? noted;
-    const explained = notedIn(document).flatMap((noted) => asExplained(noted, document.confirmedChanges));
+    const explained = allNotedIn(document).flatMap((noted) => asHeldStill(noted, document.confirmedChanges));
     const noted = [...explained.map(asKnown), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
   },

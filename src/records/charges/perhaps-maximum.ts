@@ -41,18 +41,27 @@ const SAYS_MAXIMUM = new RegExp(MAXIMUM, 'iu');
 const EACH_AMOUNT = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}`, 'giu');
 
 /** What somebody has loaded, or found to shoot well, is no maximum: "loaded 42.0", "best group at 42.0". */
+const SHOT_WELL =
+  'best(?:e[nrs]?)?|node|groups?|gruppen?|groepe?|groupes?|grupos?|meilleure?|mejor|accurate(?:ly)?';
 const OWN = new RegExp(
-  `(?:(?:${LOADED.source})${LETTER}*|${word('best(?:e[nrs]?)?|node|groups?|gruppen?|groepe?|groupes?|grupos?|meilleure?|mejor')})(?:\\s+${LETTER}+){0,2}[\\s:=]*$`,
+  `(?:(?:${LOADED.source})${LETTER}*|${word(SHOT_WELL)})(?:\\s+${LETTER}+){0,2}[\\s:=]*$`,
   'iu',
 );
 
 /** What somebody has loaded goes from one charge to another, too. */
-const OWN_RANGE = new RegExp(
-  `${LOADED.source}|${word('ladder|leiter|loads?|tests?|tested|getestet|getoets|tried|shot|fired|worked|went|geschossen|probiert|geskiet|testad|testet|testé')}`,
-  'iu',
-);
+const TESTED =
+  'ladder|leiter|tests?|tested|getestet|getoets|tried|shot|fired|worked|went|geschossen|probiert|geskiet|testad|testet|testé';
+const OWN_RANGE = new RegExp(`${LOADED.source}|${word(TESTED, 'loads?')}`, 'iu');
+
+const OTHER_TIMES =
+  'was|were|before|last|next|now|try|same|moa|war|vorher|jetzt|voorheen|nou|nu|var|før|före|avant|antes';
+
+/** Whether somebody tells what they have loaded, and how that shot. Where a word for it is missing here, they are asked once more. */
+export const tellsOfOwn = (sentence: string): boolean =>
+  new RegExp(`${LOADED.source}|${word(TESTED, SHOT_WELL, OTHER_TIMES)}`, 'iu').test(sentence);
 /** Nobody counts or numbers by tenths: "33 - 36 gr", "33 - 36.5". */
 const RANGE = new RegExp(`\\d(?:\\s*gr)?${TO}\\d+(?:[.,]\\d|[\\s-]*gr?(?!${LETTER}))`, 'iu');
+const GOES_FURTHER = new RegExp(`^${TO}\\d`, 'iu');
 /** Where a rifle shoots well is narrower than what a book gives. */
 const NARROW = 0.97;
 
@@ -76,11 +85,27 @@ const amountsIn = (sentence: string): Amount[] =>
 /** "Lyman 40 - 43.9": a start and a maximum, which no word has to call so. */
 const rangesIn = (sentence: string): Amount[] =>
   amountsIn(sentence).filter(
-    ({ amount, from }) => RANGE.test(amount) && isOfBook(amount) && !OWN_RANGE.test(sentence.slice(0, from)),
+    ({ amount, from, to }) =>
+      RANGE.test(amount) &&
+      isOfBook(amount) &&
+      !OWN_RANGE.test(sentence.slice(0, from)) &&
+      // "39.0 / 40.3 / 41.5" is more than a start and a maximum.
+      !GOES_FURTHER.test(sentence.slice(to)),
   );
 
 export const tellsOfRange = (words: string): boolean =>
   RANGE.test(words) && sentencesIn(plainWords(words)).some((sentence) => rangesIn(sentence).length > 0);
+
+/** As they were written, without what ends them. */
+export const sentencesOf = (words: string): string[] =>
+  words.split(SENTENCE).map((sentence) => sentence.trim().replace(/[.;,!]+$/, ''));
+
+/** Whether all that tells a maximum in some words still stands in others, whatever else was changed. */
+export function tellsStill(before: string, now: string): boolean {
+  const [former, left] = [sentencesOf(before), sentencesOf(now)];
+  const telling = former.filter((each) => tellsOfMaximum(each) || tellsOfRange(each) || GOES_ON.test(each));
+  return (telling.length > 0 ? telling : former).every((each) => left.includes(each));
+}
 
 const clauseAt = (sentence: string, from: number): number =>
   from -
@@ -109,7 +134,7 @@ export function perhapsMaximaIn(
         const [closing = ''] = sentence.slice(to).match(/^[^(\d]*\)/) ?? [];
         const begin = word ? Math.min(index, from) : clauseAt(sentence, from);
         const shown = sentence.slice(begin, Math.max(index + word.length, to + closing.length));
-        return { shown: shown.trim(), amount, grains: grainsOfAmount(amount) };
+        return { shown: shown.trim(), amount, grains: grainsOfAmount(amount), isPerhaps: word !== '' };
       });
     })
     .filter((each) => isNearMaximum(each, grains, others));
@@ -122,11 +147,14 @@ export function perhapsMaximaIn(
   ];
 }
 
-/** The lowest one that is less than stands beside it: "book max 26.5" at 27 gr. */
-export const lowerMaximumIn = (words: string, grains: number): string | undefined =>
-  (tellsOfMaximum(words) ? perhapsMaximaIn(words, grains) : [])
-    .filter((told) => isAboveMaximum(grains, told.grains))
-    .sort((a, b) => a.grains - b.grains)[0]?.shown;
+/** The lowest one that is less than stands beside it: "book max 26.5" at 27 gr. Where several may be it, all words are shown. */
+export function lowerMaximumIn(words: string, grains: number, startGrains = 0): string | undefined {
+  const told = tellsOfMaximum(words) ? perhapsMaximaIn(words, grains, [startGrains]) : [];
+  const [lowest] = told
+    .filter((each) => isAboveMaximum(grains, each.grains))
+    .sort((a, b) => a.grains - b.grains);
+  return lowest && told.some(({ isPerhaps }) => isPerhaps) ? words.trim() : lowest?.shown;
+}
 
 const BEFORE_BREAK = /(?=[;/(|\n]|[.,](?!\d))/;
 const [CHARGE, OWN_CHARGE] = ['\uE000', '\uE001'];

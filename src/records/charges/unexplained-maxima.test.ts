@@ -5,7 +5,7 @@ import { notedBelowLoad } from './load-notices';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 
-const accountWith = (notes: string, powderChargeGrains: number) =>
+const accountWith = (notes: string, powderChargeGrains: number, ofLoad = '') =>
   normalizeData({
     rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: '.308 Winchester', ...TIMES }],
     components: [
@@ -15,6 +15,7 @@ const accountWith = (notes: string, powderChargeGrains: number) =>
       {
         ...{ id: 'load-1', name: 'Winter', rifleId: 'rifle-1', cartridge: '.308 Winchester', ...TIMES },
         ...{ bullet: 'Fielding Match', bulletWeightGrains: 168, powder: 'Kestrel N 150', powderChargeGrains },
+        notes: ofLoad,
       },
     ],
   });
@@ -48,4 +49,48 @@ test.each([
   'check weight 50 g, density 0.92, keep at 20 C',
 ])('“%s” at the powder asks nothing of a load', (notes) => {
   expect(askedIn(accountWith(notes, 45.8))).toBeUndefined();
+});
+
+/** What is asked at the load that has such notes, and at another one. */
+const askedBeside = (notes: string, grains: number, ...answers: string[]) => {
+  const document = withConfirmed(answers)(accountWith('', grains, notes));
+  const [load] = document.loads;
+  return [load!, { ...load!, id: 'load-2', notes: '' }].map((each) => notedBelowLoad(each, document)[0]);
+};
+
+test.each([
+  ['Published 41.5', ['41.5 gr']],
+  ['highest listed 41.5', ['41.5 gr']],
+  ['41.5 gr = 62000 psi', ['41.5 gr']],
+  ['Moenie 41.5 gr oorskry nie', ['41.5 gr']],
+  ['Nie przekraczać 41,5 gr', ['41.5 gr']],
+  ['Не превышать 41,5 гр', ['41.5 gr']],
+  ['Load data 39.0-41.5 (2450-2600 fps)', ['39 gr', '41.5 gr']],
+  ['start 39, end 41.5', ['39 gr', '41.5 gr']],
+  ['39.0 start / 41.5 top', ['39 gr', '41.5 gr']],
+  ['39.0 / 40.1 / 41.5', ['39 gr', '40.1 gr', '41.5 gr']],
+  ['Harding 11 p. 400: 39.0 40.1 41.5\nBest group 42.2', ['39 gr', '40.1 gr', '41.5 gr']],
+])('whoever loads more than any number in “%s” says once which is the most', (notes, numbers) => {
+  const [asked, beside] = askedBeside(notes, 43);
+  const own = asked?.answers;
+  expect(beside).toBeUndefined();
+  expect(own!.slice(0, -1).map(({ label }) => label)).toEqual(
+    numbers.map((each) => expect.stringContaining(each.toUpperCase())),
+  );
+  const [most, none] = own!.slice(-2).map(({ keeps }) => keeps.map((each) => answerTo(each, notes)));
+  expect(askedBeside(notes, 43, ...most!).map((each) => each?.kept)).toEqual(
+    Array(2).fill('43 GR IS RIGHT, NOT 41.5 GR'),
+  );
+  expect(askedBeside(notes, 43, ...none!)).toEqual([undefined, undefined]);
+  expect(askedBeside(notes, 41.2)).toEqual([undefined, undefined]);
+});
+
+test.each([
+  'Ladder 41.0 - 42.8 in 0.3 steps, node 42.2',
+  'Was 41.5 last year, 43 is better',
+  '41.2 shot well too',
+  'Lot 12, CCI 250, 2 x fired brass, trimmed to 41.0 mm',
+  'R 41.50 each, 41 % humidity, 22.5 C on 12.5.2026',
+])('“%s” at a load asks nothing', (notes) => {
+  expect(askedBeside(notes, 43)).toEqual([undefined, undefined]);
 });

@@ -19,13 +19,14 @@ import {
 } from './most-for-rounds';
 import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { lowerInOwnNotes, overruledText, overruling, type WordsNotice } from './noted-below';
-import { mayTellOfCharge } from './noted-rounds';
+import { mayTellOfCharge, shortened } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { withoutTolerances } from './tolerances';
 import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
+import { isExplained, whichIsMost } from './which-maximum';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
 
@@ -311,17 +312,25 @@ export function ownMaximumNotice(
   const { ofLoad, powder, answers } = known;
   const maximum = lowerInOwnNotes(notes, saidOfOwn(notes, known), known);
   if (!maximum) return undefined;
-  const { shown, grains } = maximum;
+  const { shown } = maximum;
   const told = `“${shown}” is written here, and this load has ${heldText(ofLoad, powder)}.`;
   const message = `${told} Is ${weighed(ofLoad)} right all the same?`;
-  return isKept(message, answers, () => true)
-    ? { told, overruled: overruledText(ofLoad, shown) }
-    : { told, question: { words: notes, message, kept: overruling(ofLoad, grains) } };
+  if (isKept(message, answers, () => true)) return { told, overruled: overruledText(ofLoad, shown) };
+  return maximum.among && known.of
+    ? {
+        told,
+        question: {
+          words: notes,
+          ...whichIsMost(`“${shortened(maximum.noted.words)}” is written here.`, maximum.among, known.of),
+        },
+      }
+    : { told, question: { words: notes, message, kept: overruling(ofLoad, maximum) } };
 }
 
 /** Whoever keeps such a note has said that the note is right, and nothing of the charge. */
 function ownMaximumDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const { told, question } = ownMaximumNotice(notes, known) ?? {};
+  if (question?.answers) return { message: question.message, answers: question.answers };
   return (
     question && {
       message: `${told} Keep the note? The load then warns of its charge.`,
@@ -333,9 +342,11 @@ function ownMaximumDoubt(notes: string, known: KnownBesideWords): Doubt | undefi
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
+  const doubt = notesDoubt(notes, known) ?? ownMaximumDoubt(notes, known);
+  // Whoever has said which of its numbers is the most has said what they are.
+  if (!doubt && isExplained(notes, known.answers)) return unexplainedQuestion(own, known);
   return (
-    notesDoubt(notes, known) ??
-    ownMaximumDoubt(notes, known) ??
+    doubt ??
     sameChargeQuestion(own, known) ??
     (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)
   );

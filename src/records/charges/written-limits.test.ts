@@ -84,17 +84,10 @@ test.each(
     manuel 37,8 à 41,1
     max 41.1 / 2650
     max 41.1 - 10 rounds loaded
-    168er max 43,2 -> 41,5 (new edition 2027)
-    max 43,2 now 41,5
     max lowered from 43,2 to 41,5
-    max 43,2 (2024), 41,5 (2027)
     max 41,5 / 43,2 (two manuals)
     max 41,5-43,2
     max 41,5 / 168 Match
-    Lyman max 43,2, Harding 41,5
-    Harding 41,5, Lyman max 43,2
-    Lyman max 43,2; Harding 41,5
-    Lyman max 43,2. Harding 41,5
     .300 WM max 64 / 308 max 41,5
     168 max 41,5 / 155 max 43,2
     max 41,5 (190: 40,1)
@@ -107,6 +100,27 @@ test.each(
 )('“%s” is a limit below the load', (notes) => {
   expect(saidByPowder(notes)).toMatch(/ is noted at the part .* Is 42 gr right/);
   expect(askedOf(notes)[0]).toMatch(/is written here, and this load has 42 gr/);
+});
+
+test.each(
+  lines(`
+    168er max 43,2 -> 41,5 (new edition 2027)
+    max 43,2 now 41,5
+    max 43,2 (2024), 41,5 (2027)
+    Lyman max 43,2, Harding 41,5
+    Harding 41,5, Lyman max 43,2
+    Lyman max 43,2; Harding 41,5
+    Lyman max 43,2. Harding 41,5
+    start load 41,5, max load 43,2
+    Accuracy load 41,5, max load 43,2`),
+)('whoever loads more than one of the numbers in “%s” says once which is the most', (notes) => {
+  for (const told of [saidByPowder(notes), askedOf(notes)[0]]) {
+    expect(told).toMatch(/Which of its numbers is the most for these rounds\?$/);
+  }
+  const { answers = [] } = loadNotesDoubt(notes, known)!;
+  const [lower, higher] = answers.map(({ keeps }) => loadNotesDoubt(notes, { ...known, answers: keeps }));
+  expect(lower?.message).toMatch(/this load has 42 gr .*Keep the note\?/);
+  expect(higher).toBeUndefined();
 });
 
 test.each(

@@ -1,0 +1,96 @@
+import { listPart } from '../../document/items/item-part';
+import { preferStored } from '../../shared/prefer-stored';
+import { isReadLater } from '../../shared/read-later';
+import { rememberedFor } from '../../shared/remembered';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
+import { isOneBullet, isOtherWeight } from '../bullet-names';
+import { isAmong, partNamesOf } from '../part-names';
+import { isSameCartridge } from '../same-cartridge';
+import type { NotedMaximum, Rounds } from './noted-below';
+import { COLLECTIONS, type Collection, type Held, isWrittenAt, roundsOf } from './noted-maxima';
+import { isOneName } from './powder-names';
+import { powderNames } from './published-names';
+import { isExplained } from './which-maximum';
+
+// What words told as the most, until they were written over, or their record got another powder or bullet. It goes on to hold for what it was
+// written for, until its owner says otherwise.
+
+export interface FormerMaximum extends NotedMaximum {
+  id: string;
+  /** When it was written over, or left with another powder or bullet. */
+  updatedAt: string;
+}
+
+const isFormerMaximum = (stored: unknown): stored is FormerMaximum => {
+  const { id, updatedAt, words, recordId, list, place } = membersOf(stored);
+  return [id, updatedAt, words, recordId, list, place].every((text) => textOf(text) !== '');
+};
+
+/** Two phones that see one change keep the same. */
+const idOf = ({ recordId, words, amount, powder, cartridge, bullet, bulletWeightGrains }: NotedMaximum) =>
+  [recordId, words, amount, powder, cartridge, bullet, bulletWeightGrains].join(' | ');
+
+/** What a record didn't say before, or says by another name, takes nothing away. */
+function isForSame(before: Rounds, now: Rounds, renamed: readonly (readonly string[])[]): boolean {
+  const isOne = (part: 'powder' | 'cartridge' | 'bullet', isSame: boolean) =>
+    before[part] === '' ||
+    isSame ||
+    renamed.some((names) => isAmong(names, before[part]) && isAmong(names, now[part]));
+  return (
+    isOne('powder', isOneName(before.powder, now.powder)) &&
+    isOne('cartridge', isSameCartridge(before.cartridge, now.cartridge)) &&
+    isOne('bullet', now.bullet !== '' && isOneBullet(before, now)) &&
+    !isOtherWeight(before, now)
+  );
+}
+
+/** Which maxima their record tells no more, or of other rounds. What is deleted for good takes its own along, and says so. */
+function lostIn<Noted extends NotedMaximum>(document: Held, known: readonly Noted[]): Noted[] {
+  const records = new Map<string, Stored>(
+    COLLECTIONS.flatMap((list) =>
+      isReadLater(document[list]) ? [] : listOf(document[list]).map(membersOf),
+    ).map((record) => [textOf(record.id), record]),
+  );
+  return known.filter((noted) => {
+    const record = records.get(noted.recordId);
+    if (!record) return isReadLater(document[noted.list as Collection]);
+    const renamed = [
+      ...partNamesOf(record),
+      listOf(record.names) as string[],
+      ...powderNames(document.components),
+    ];
+    return (
+      !isWrittenAt(record, noted) ||
+      !isForSame(noted, roundsOf(noted.list as Collection, record, document), renamed)
+    );
+  });
+}
+
+interface Known extends Held {
+  former: unknown;
+  answers: readonly string[];
+  /** What was noted before the document was changed into this one. */
+  noted: unknown;
+}
+
+const formerIn = rememberedFor<Known, FormerMaximum[]>([...COLLECTIONS, 'former', 'noted'], (document) => {
+  const former = lostIn(document, listOf(document.former).filter(isFormerMaximum));
+  const written = (listOf(document.noted) as NotedMaximum[]).filter(
+    ({ list, formerly, words, amounts }) =>
+      !formerly &&
+      (!amounts || isExplained(words, document.answers)) &&
+      COLLECTIONS.includes(list as Collection) &&
+      !isReadLater(document[list as Collection]),
+  );
+  const updatedAt = nowIso();
+  const lost = lostIn(document, written).map((noted) => ({ ...noted, id: idOf(noted), updatedAt }));
+  return [...former, ...lost.filter(({ id }) => !former.some((each) => each.id === id))];
+});
+
+export const formerMaxima = listPart<FormerMaximum>((former, document, { stored }) =>
+  preferStored(
+    former,
+    formerIn({ ...document, former, answers: document.confirmedChanges, noted: stored.notedMaxima }),
+  ),
+);

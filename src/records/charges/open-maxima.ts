@@ -1,0 +1,43 @@
+import { PLAUSIBLE } from '../plausible/plausible';
+import { openNumbersIn } from './bare-numbers';
+import { isDecimal } from './number-neighbours';
+import { sentencesOf, tellsOfOwn } from './perhaps-maximum';
+import { withoutDenied } from './pressure-signs';
+import { DIGITS, decimal, weightsIn } from './weights-in-words';
+
+// "Moenie 45.2 gr verbygaan nie", "Hornady p. 400: 39.0 40.1 41.5": no list has all words by which people tell the most. A note with numbers
+// like charges may do so in any language: whoever loads more says once which of them is it.
+
+/** Hardly any rifle is loaded with less. */
+const FEWEST = 10;
+
+export interface OpenMaximum {
+  /** The sentences that hold them. */
+  words: string;
+  amounts: readonly string[];
+}
+
+const grainsIn = (shown: string): number => decimal(shown.match(DIGITS)?.[0] ?? '');
+
+/** Numbers like charges, each once. Nobody counts or numbers by tenths: beside one of those, a whole one may be a charge, too. */
+function amountsIn(sentence: string): string[] {
+  const weights = weightsIn(sentence).filter(
+    ({ grains, isOther }) => !isOther && grains > FEWEST && grains < PLAUSIBLE.powderChargeGrains.to,
+  );
+  const told = [...weights, ...openNumbersIn(sentence)].map(({ shown }) => shown);
+  const isTold = weights.length > 0 || told.some(isDecimal);
+  return isTold
+    ? told.filter((each, at) => told.findIndex((one) => grainsIn(one) === grainsIn(each)) === at)
+    : [];
+}
+
+/** The numbers of a note that may be the most, though no word says so. */
+export function openMaximaIn(note: string): OpenMaximum | undefined {
+  const told = sentencesOf(note)
+    .filter((sentence) => !tellsOfOwn(sentence) && withoutDenied(sentence) === sentence)
+    .map((words) => ({ words, amounts: amountsIn(words) }))
+    .filter(({ amounts }) => amounts.length > 0);
+  return told.length > 0
+    ? { words: told.map(({ words }) => words).join('\n'), amounts: told.flatMap(({ amounts }) => amounts) }
+    : undefined;
+}
