@@ -112,9 +112,8 @@ function seaLevelDoubt(
     `${pressureText(pressureHpa, units)} may be the value for sea level: ${why}. Is it right?`;
   const fetched = numberOrNull(field.suggestionValue);
   if (field.suggestionAt && isLess(fetched)) {
-    return asking(
-      `the air at your range weighed ${pressureText(fetched, units)} on ${dayText(field.suggestionAt)}`,
-    );
+    const day = field.isUndated ? '' : ` on ${dayText(field.suggestionAt)}`;
+    return asking(`the air at your range weighed ${pressureText(fetched, units)}${day}`);
   }
   const solved = numberOrNull(lastSolution?.inputs?.environment.pressureHpa);
   // The example of a new phone is no range's.
