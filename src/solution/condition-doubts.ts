@@ -96,8 +96,8 @@ function heightDoubt(
 
 /** More than the weather changes at one place, and less than 300 m of height do. */
 const WEATHER_HPA = 30;
-/** No weather report tells of less. */
-const LEAST_AT_SEA_LEVEL_HPA = 940;
+/** Few storms make it less: what is below is the air of a place that lies higher. */
+const LEAST_AT_SEA_LEVEL_HPA = 980;
 
 /** The weather report tells the pressure at sea level. What was fetched or calculated with at a range tells how high it lies. */
 function seaLevelDoubt(

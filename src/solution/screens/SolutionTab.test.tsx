@@ -352,8 +352,8 @@ test('a pressure that no weather explains is asked about beside that of the last
   };
   // Nobody has measured the example that stood there.
   await press('CALCULATE + ANNOUNCE');
-  // No weather report tells so little of any place.
-  for (const pressure of ['1002', '790', '829']) expect(await calculateAt(pressure)).toBe(0);
+  // No weather report tells so little of any place: whoever comes down into a valley has that at 600 m.
+  for (const pressure of ['1002', '790', '943', '829']) expect(await calculateAt(pressure)).toBe(0);
   expect(await calculateAt('1016')).toBe(1);
   expect(shown[0]?.message).toMatch(
     /^1016.hPa may be the value for sea level: your last clicks were for 829.hPa, on /,
