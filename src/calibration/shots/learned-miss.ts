@@ -56,6 +56,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
     const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
     const since = [zeroedAt(document, solution), hitUntil].sort().at(-1)!;
+    const isZeroSure = zero?.state !== 'unknown';
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       ledger,
@@ -65,7 +66,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
       zeroedAt: zeroSaidAt(document, solution),
       turnedAt: since,
-      isZeroSure: zero?.state !== 'unknown',
+      isZeroSure,
       missingRad: missingRad.elevation,
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
@@ -78,7 +79,12 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
     const misses = [
       repeated && ownZero.asStored(repeated),
-      sidewaysMiss(ledger, solution, load, movedSince, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
+      sidewaysMiss(ledger, solution, load, {
+        turnedAt: movedSince,
+        addedRad: missingRad.wind,
+        isZeroSure: isZeroSure && !repeated?.movedSince,
+        tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
+      }),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
     const learned = misses.filter(({ isOfFew }) => !isOfFew);
     const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
