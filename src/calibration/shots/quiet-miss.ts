@@ -3,7 +3,7 @@ import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
-import { missedInAnyWind } from '../../ballistics/slope-wind';
+import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { firedAt } from '../../records/shot-time';
 import { counted } from '../../shared/words';
@@ -64,7 +64,26 @@ function otherClicksText(
 
 /** At the zero, the page says already that it hit. */
 const besideText = (result: ShotResult, { distanceM, inputs }: BallisticSolution): string =>
-  windText(result) || (isNearlyAt(distanceM, inputs.zeroDistanceM) ? '' : heightText(result));
+  solvedText(result) ||
+  windText(result) ||
+  (isNearlyAt(distanceM, inputs.zeroDistanceM) ? '' : heightText(result));
+
+/** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
+function solvedText(result: ShotResult): string {
+  const { shot, observation } = result;
+  const { calculation } = shot.snapshot;
+  const missedRad = {
+    elevation: observation.observedCorrection!.elevation.radians - elevationInWindOf(shot),
+    wind: readSideways(result)?.missedRad ?? Number.NaN,
+  };
+  const beside = (['elevation', 'wind'] as const).filter((turret) => wasBeside(result, turret));
+  if (beside.length === 0 || !beside.every((turret) => Math.abs(missedRad[turret]) < leastMissRad()))
+    return '';
+  const asked = beside.map(
+    (turret) => `${calculation[`${turret}Clicks`]}\u00a0${calculation[`${turret}Direction`]}`,
+  );
+  return `It went where these clicks send it: the solution asked for ${asked.join(' / ')}.`;
+}
 
 /** How much of the usual lift a crosswind has, nobody knows before a group tells: no clicks follow from it. */
 function liftText(result: ShotResult, solution: BallisticSolution): string {
