@@ -28,6 +28,10 @@ interface ConditionLine {
   note?: string;
 }
 
+/** Weather reports tell where a wind comes from by the compass; a shot only feels on which side of it that is. */
+export const CLOCK_FACE =
+  'As you face the target, 12 is ahead of you, 3 on your right, 6 behind you and 9 on your left.';
+
 const LINES: Readonly<Record<Condition, ConditionLine>> = {
   targetDistanceM: {
     label: 'Target distance',

@@ -95,15 +95,30 @@ test('who deletes for good reads which maxima end with that', async () => {
   ]);
 });
 
-test('who puts a session away reads that its rounds stay in load development', () => {
-  const told = (firedGrains: number[]) => {
+test.each<[string, () => unknown]>([
+  ['to Trash alone', () => actions.applyLifecycleChange(own('chronographSession'), 'trash')],
+  [
+    'with others',
+    () => actions.confirmBulkLifecycle([own('dopeRecord'), own('chronographSession')], 'trash'),
+  ],
+  ['for good', () => actions.confirmPermanentDeletion(own('chronographSession'))],
+  ['with all of Trash', () => actions.confirmEmptyTrash()],
+])('who puts a session away %s reads where its velocities go on to count', async (way, putAway) => {
+  const told = async (firedGrains: number[], changes = {}) => {
+    document = workspace();
     const [session] = document.chronographSessions;
-    document = { ...document, chronographSessions: [{ ...session!, firedGrains }] };
-    actions.applyLifecycleChange(own('chronographSession'), 'trash');
+    const [load] = document.loads;
+    const chronographSessions = [{ ...session!, firedGrains }];
+    document = { ...document, chronographSessions, loads: [{ ...load!, ...changes }] };
+    if (/for good|all of Trash/.test(way)) document = trashed(document, 'chronographSession');
+    await putAway();
     return shown.at(-1)!.message;
   };
-  expect(told([41, 41.5])).toContain('LOAD DEVELOPMENT stay there');
-  expect(told([])).not.toContain('LOAD DEVELOPMENT');
+  expect(await told([41, 41.5])).toContain('LOAD DEVELOPMENT stay there');
+  expect(await told([])).not.toMatch(/LOAD DEVELOPMENT|applied/);
+  const taken = { fps: 2712, sessionId: 'chronographSession' };
+  const inLoad = { muzzleVelocityFps: 2712, velocityOfShots: taken };
+  expect(await told([], inLoad)).toContain('What was applied of it stays in Match load.');
 });
 
 describe('one item', () => {

@@ -32,6 +32,7 @@ import {
   type KnownOfDeleted,
   lifecycleReview,
 } from './reviews';
+import { whatStays } from './what-stays';
 
 export interface CabinetPorts {
   documents: {
@@ -146,6 +147,7 @@ export function createCabinetActions(ports: CabinetPorts) {
   const knownOf = (targets: readonly PersonalItemRef[]): KnownOfDeleted => ({
     changed: changedUnseen(targets),
     maxima: maximaGoneWith(documents.latest(), targets),
+    stays: whatStays(documents.latest(), targets),
   });
 
   return {
@@ -160,7 +162,10 @@ export function createCabinetActions(ports: CabinetPorts) {
         ports.report(`${plan.targetLabel} ${NOW[action]}`, [target]);
       };
       if (!plan.requiresConfirmation) apply();
-      else agreed(lifecycleReview(plan)).then((isAgreed) => isAgreed && apply());
+      else
+        agreed(lifecycleReview(plan, whatStays(documents.latest(), [target]))).then(
+          (isAgreed) => isAgreed && apply(),
+        );
     },
 
     async confirmBulkLifecycle(
@@ -178,7 +183,7 @@ export function createCabinetActions(ports: CabinetPorts) {
           message: 'The reviewed selection was not applied. Review it in the current account.',
         },
         plan: (document, account) => planBulkLifecycleAction(document, refs, action, account),
-        reviews: (bulkPlan) => [bulkReview(bulkPlan)],
+        reviews: (bulkPlan) => [bulkReview(bulkPlan, whatStays(documents.latest(), refs))],
         apply: (document, bulkPlan, account) =>
           applyBulkLifecycleAction(document, bulkPlan, { ...account, confirmedPlanToken: bulkPlan.token })
             .data,

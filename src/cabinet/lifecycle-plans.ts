@@ -8,7 +8,7 @@ import {
 import { lifecycleOf, putAway } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { withRifle } from '../records/active-pair';
-import { dependenciesFor, isInDevelopment, type PersonalItemDependency } from '../records/dependencies';
+import { dependenciesFor, type PersonalItemDependency } from '../records/dependencies';
 import { membersOf } from '../shared/stored-values';
 import { nowIso } from '../shared/times';
 import { sealed } from './confirmed-plan';
@@ -23,8 +23,6 @@ export interface LifecyclePlan {
   currentState: LifecycleState;
   nextState: LifecycleState;
   dependencies: PersonalItemDependency[];
-  /** Load development has rounds of it. */
-  isInDevelopment: boolean;
   activeSelectionChanges: ('activeRifleId' | 'activeLoadId')[];
   requiresConfirmation: boolean;
   preservesLinkedHistory: true;
@@ -60,7 +58,6 @@ export function planLifecycleAction(
       currentState: lifecycle.state,
       nextState,
       dependencies,
-      isInDevelopment: isInDevelopment(item),
       activeSelectionChanges,
       requiresConfirmation: action !== 'restore' && needsReview,
       preservesLinkedHistory: true,

@@ -9,13 +9,13 @@ const paragraphs = (...texts: (string | false)[]): string => texts.filter(Boolea
 
 const listed = (labels: readonly string[]): string => labels.map((label) => `• ${label}`).join('\n');
 
-export function lifecycleReview(plan: LifecyclePlan): Question {
-  const { action, targetLabel, dependencies, isInDevelopment, activeSelectionChanges } = plan;
+export function lifecycleReview(plan: LifecyclePlan, stays: readonly string[]): Question {
+  const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
   const message = paragraphs(
     targetLabel,
     dependencies.length > 0 &&
       `${dependencies.length} linked record(s) will remain intact and will not be deleted.`,
-    isInDevelopment && 'Its rounds that were added to a run in LOAD DEVELOPMENT stay there.',
+    ...stays,
     activeSelectionChanges.length > 0 && 'This item is active; the active selection will be cleared.',
   );
   return action === 'trash'
@@ -23,7 +23,7 @@ export function lifecycleReview(plan: LifecyclePlan): Question {
     : { title: 'Archive item?', message, confirm: 'Archive' };
 }
 
-export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
+export function bulkReview({ action, items }: BulkLifecyclePlan, stays: readonly string[]): Question {
   const count = items.length;
   let linked = 0;
   let cleared = 0;
@@ -35,6 +35,7 @@ export function bulkReview({ action, items }: BulkLifecyclePlan): Question {
   const message = paragraphs(
     listed(items.map(({ label }) => label)),
     `Exact selection: ${count}. ${linked} linked record reference(s) remain intact; nothing cascades.${selections}`,
+    ...(action === 'trash' ? stays : []),
   );
   return action === 'trash'
     ? {
@@ -56,22 +57,28 @@ export interface KnownOfDeleted {
   /** Names of those that another phone has changed unseen. */
   changed: readonly string[];
   maxima: readonly string[];
+  stays: readonly string[];
 }
-const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [] };
+const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [], stays: [] };
 
 const maximaText = (maxima: readonly string[]): string | false =>
   maxima.length > 0 &&
   `From then on, no charge is compared with ${listedInLine(maxima)}. If that still holds, note it elsewhere first.`;
 
-export function emptyTrashReviews(plan: EmptyTrashPlan, { changed, maxima } = NOTHING_KNOWN): Question[] {
+const knownTexts = ({ changed, maxima, stays }: KnownOfDeleted) => [
+  unseenText(changed),
+  maximaText(maxima),
+  ...stays,
+];
+
+export function emptyTrashReviews(plan: EmptyTrashPlan, known = NOTHING_KNOWN): Question[] {
   const labels = emptyTrashLabels(plan);
   return [
     {
       title: `Review Empty Trash (${labels.length})`,
       message: paragraphs(
         listed(labels),
-        unseenText(changed),
-        maximaText(maxima),
+        ...knownTexts(known),
         'Only these cabinet records are in scope. Active and archived records are excluded. Linked history remains and no dependent record is cascaded.',
       ),
       confirm: 'CONTINUE',
@@ -88,10 +95,7 @@ export function emptyTrashReviews(plan: EmptyTrashPlan, { changed, maxima } = NO
   ];
 }
 
-export function deletionReviews(
-  plan: PermanentDeletionPlan,
-  { changed, maxima } = NOTHING_KNOWN,
-): Question[] {
+export function deletionReviews(plan: PermanentDeletionPlan, known = NOTHING_KNOWN): Question[] {
   const { targetLabel, dependencies, preservedAuditReferences, attachments } = plan;
   const facts = [
     dependencies.length > 0
@@ -109,8 +113,7 @@ export function deletionReviews(
       title: 'Review permanent deletion',
       message: paragraphs(
         targetLabel,
-        unseenText(changed),
-        maximaText(maxima),
+        ...knownTexts(known),
         facts.join('\n'),
         'The live item will be removed and cannot be restored.',
       ),

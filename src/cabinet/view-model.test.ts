@@ -210,6 +210,16 @@ test('finds a batch by a number that was misread on its box, and by a day that c
   expect(['19950607-O1IO22', '8/6/1995', '7 Julie 1995'].map(found)).not.toContain(true);
 });
 
+test('batches of one name are told apart, and found by it alone', () => {
+  const batches = ['H 12', 'H 12', 'H 15'].map((lot, i) =>
+    newBatch({ id: `reload-x-${i}`, loadId: 'load', loadedAt: '2026-12-22', lot }),
+  );
+  const data = workspace({ reloadBatches: batches.map((batch) => storedBatchFromRecord(batch)) });
+  const [section] = buildPersonalItemCabinet(data, { kinds: ['reloadBatch'], query: 'H 12' });
+  const labels = section!.items.map(({ label }) => label);
+  expect(labels.sort()).toEqual(batches.slice(0, 2).map(({ displayNumber }) => `H 12 (${displayNumber})`));
+});
+
 test('counts what hangs on an item, and what of it is in use', () => {
   const [section] = buildPersonalItemCabinet(trashed(workspace(), 'load'), { kinds: ['rifle'] });
   expect(section?.items[0]).toMatchObject({ dependencyCount: 6, activeDependencyCount: 5 });

@@ -14,7 +14,7 @@ import { rifleStateOf } from '../records/put-away';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
-import { misreadCode, searchable, searchedWords } from '../shared/search';
+import { hasWord, misreadCode, searchable, searchedWords } from '../shared/search';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
 import { datesMeant } from '../ui/form/typed-date';
@@ -68,7 +68,7 @@ export function foundBy(typed: string): (item: Searched) => boolean {
   if (ways[0]!.length === 0) return () => true;
   return (item) => {
     const text = searchTextOf(item);
-    return ways.some((words) => words.every((word) => word.some((reading) => text.includes(reading))));
+    return ways.some((words) => words.every((word) => word.some((reading) => hasWord(text, reading))));
   };
 }
 

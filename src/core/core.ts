@@ -79,6 +79,8 @@ function createFoundation(platform: Platform) {
       takeDoneBack = session.report(news);
       return takeDoneBack;
     },
+    /** The next thing is begun: nobody reads any more what was told of the last one. */
+    goOn: () => takeDoneBack(),
     /** What is being done that concerns the whole app: the main screen says it over every page. */
     working: createStore<readonly string[]>(() => []),
     /** What is typed but not yet sent: it survives a look at another tab, and ends with the account. */

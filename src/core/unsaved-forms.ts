@@ -19,7 +19,7 @@ export interface UnsavedForms {
 /** Under this name stand those of the forms to finish. What an older release kept may be either: nothing is said of it. */
 const BEGUN = '$begun';
 
-export function createUnsavedForms({ storage, session, platform }: Core): UnsavedForms {
+export function createUnsavedForms({ storage, session, platform, goOn }: Core): UnsavedForms {
   const { timers, appState, log } = platform;
   let accountId: string | null = null;
   let forms: Readonly<Record<string, unknown>> = {};
@@ -84,7 +84,10 @@ export function createUnsavedForms({ storage, session, platform }: Core): Unsave
       open();
       return forms[name];
     },
-    keep: (name, form) => put(name, form, true),
+    keep(name, form) {
+      put(name, form, true);
+      if (form) goOn();
+    },
     remember: (name, choice) => put(name, choice, false),
     begun() {
       open();

@@ -30,6 +30,12 @@ export function daysShot(session: Stored | ChronographSession): string[] {
   return (past.length > 0 ? past : days).sort();
 }
 
+/** The only day on which it may have been shot; empty where that is open. */
+export function dayShot(session: Stored | ChronographSession): string {
+  const [day = '', ...others] = daysShot(session);
+  return others.length > 0 ? '' : day;
+}
+
 /** "fired 2026-05-01 10:12", or each day that the file can mean; where nobody has said that, when it was saved. */
 export function sessionTime(session: Stored | ChronographSession): string {
   const day = shotOn(session);

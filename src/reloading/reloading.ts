@@ -14,6 +14,7 @@ export function createReloading(core: Core) {
     ...platform,
     working: core.working,
     tellDone: core.tellDone,
+    goOn: core.goOn,
     documents,
     request,
     paper,

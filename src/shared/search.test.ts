@@ -7,6 +7,7 @@ const RIFLE = [
   'S/N QX-4471',
   'N 150 powder, 6,5 mm rod, Köln',
   '7.5×55 Swiss, chef-d’œuvre de l’été, 350–450 m',
+  'Lot H 9, 30-06, 2026-12-21, 115 rounds',
 ];
 
 test.each([
@@ -33,7 +34,15 @@ test.each([
   ["l'été", true],
   ['l’ete', true],
   ['350-450', true],
+  ['h 9', true],
+  ['30 06', true],
+  ['2026-12', true],
+  ['11', true],
   ['7.5x54', false],
+  ['h 12', false],
+  ['h 30', false],
+  ['12', false],
+  ['21', false],
   ['tikka 300', false],
   ['tikka remington', false],
 ])('%j finds the rifle: %s', (typed, isFound) => {

@@ -27,9 +27,10 @@ const plain = (text: string): string =>
     .replace(/([a-z])[\s.-]+(?=\d)/g, '$1')
     .replace(/(\d)[\s-]+(?=[a-z])/g, '$1');
 
-/** The words that somebody looks for; none for an empty search. */
+/** The words that somebody looks for; none for an empty search. A single letter says nothing but with its number: "H 12". */
 export const searchedWords = (typed: string): string[] =>
   typed
+    .replace(/(^|\s)(\p{L}\.?)\s+(?=\d)/gu, '$1$2')
     .split(/\s+/)
     // Whatever stands between two words, "No. 200" is found.
     .map((word) => plain(word).replace(/[.,;:]+$/, ''))
@@ -42,9 +43,26 @@ export const misreadCode = (code: string): string =>
 /** What a search looks through: all that a record says, whatever of it is on the screen. */
 export const searchable = (texts: readonly unknown[]): string => plain(texts.filter(Boolean).join('\n'));
 
+/** What nobody means who begins with it: the end of another word, of a longer number, or of a day. */
+const NOT_BEHIND: readonly [short: RegExp, before: RegExp][] = [
+  [/^[a-z]\d/, /[a-z]$/],
+  [/^\d\d?$/, /\d$|\d{4}-(?:\d\d-)?$/],
+];
+const LONGEST_BEFORE = '2026-12-'.length;
+
+/** Whether somebody who looks for a word means this text: "H 12" is no "Match 12", and 12 rounds are no December. */
+export function hasWord(text: string, word: string): boolean {
+  const before = NOT_BEHIND.find(([short]) => short.test(word))?.[1];
+  if (!before) return text.includes(word);
+  for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
+    if (!before.test(text.slice(Math.max(0, at - LONGEST_BEFORE), at))) return true;
+  }
+  return false;
+}
+
 /** Whether all of the words are there, in any order. */
 export const hasWords = (text: string, words: readonly string[]): boolean =>
-  words.every((word) => text.includes(word));
+  words.every((word) => hasWord(text, word));
 
 /** One letter more, less or other in a shorter word makes another word. */
 const SHORTEST_MISSPELLED = 5;
@@ -56,7 +74,7 @@ export function nearlyHasWords(text: string, words: readonly string[]): boolean 
     word.length >= SHORTEST_MISSPELLED &&
     /^\p{L}+$/u.test(word) &&
     names.some((name) => beginsNearly(name, word));
-  return words.every((word) => text.includes(word) || isMisspelled(word));
+  return words.every((word) => hasWord(text, word) || isMisspelled(word));
 }
 
 /** Whether a name begins as it was typed, but for one letter that is missing, too many, wrong or in its neighbour's place. */

@@ -5,7 +5,7 @@ import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { isRecord, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
 import { readingNote, readPlainNumber } from '../ui/form/typed-number';
-import { altitudeNote } from './altitude-typed';
+import { otherMeasure } from './other-measure';
 
 type Field = keyof Environment;
 
@@ -52,7 +52,7 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     if (!typed) return isNeeded(field, environment) ? `${textOf(label)} is empty.` : undefined;
     const fault = `${textOf(label)} is not a number: "${typed}".`;
     return (
-      altitudeNote(field, typed, settings) ??
+      otherMeasure(field, typed, settings) ??
       [fault, readingNote(typed, readPlainNumber)].filter(Boolean).join(' ')
     );
   }

@@ -336,6 +336,9 @@ export async function simulate(seed: number, steps = STEPS) {
     if (!chosen) return;
     const { kind, id, state: before } = chosen;
     const name = nameOf(chosen);
+    // The app tells namesakes apart by what a person may not know of them.
+    if (ledger.entries().some((other) => other.kind === kind && other.id !== id && nameOf(other) === name))
+      return;
     const action = pick(ACTIONS[before])!;
     tell(`${action} ${name}`);
     // Among all kinds, what is found may lie farther down than the list draws at first.

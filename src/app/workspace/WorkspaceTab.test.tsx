@@ -154,9 +154,14 @@ test('the news is about what was done last', async () => {
   expect(core.documents.latest().components).toHaveLength(1);
   expect(news()).toBe('');
 
+  await follow('CREATE ANOTHER PART');
+  act(() => void core.tellDone('Range rifle is restored.'));
+  type('Part name', 'Karoo 145');
+  expect(news()).toBe('');
+  type('Part name', '');
+
   // What the user hasn’t done may still have to be read.
   act(() => void core.session.report('Two phones differ.'));
-  await follow('CREATE ANOTHER PART');
   type('Part name', 'Karoo 150');
   await follow('ADD CUSTOM COMPONENT');
   expect(core.documents.latest().components).toHaveLength(2);

@@ -1,3 +1,4 @@
+import { CLOCK_FACE } from '../../ballistics/condition-fields';
 import { whyNotCounting } from '../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
 import { shotOfRecord } from '../../calibration/shots/save-result';
@@ -560,7 +561,7 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
         number('humidityPct', 'Humidity (%)', 'Humidity', { min: 0, max: 100 }),
         number('windSpeedKmh', 'Wind speed (km/h)', 'Wind speed', NOT_NEGATIVE),
       ],
-      number('windFromClock', 'Wind from clock', 'Wind clock', { min: 0, max: 12 }),
+      { ...number('windFromClock', 'Wind from clock', 'Wind clock', { min: 0, max: 12 }), hint: CLOCK_FACE },
       'Observed impact',
       [
         impact('impactVerticalCm', 'Vertical (cm)', 'Vertical impact', VERTICAL_SIDES),

@@ -231,7 +231,7 @@ function endedText(document: Pick<LocalData, 'rifles' | 'calibration'>, load: Lo
   const bcG7 = calibratedBcG7(document, load);
   return bcG7 === null
     ? ''
-    : `Solutions use the calibrated G7 ${bcText(bcG7)} until now. This takes its place.`;
+    : `Its solutions use the calibrated G7 ${bcText(bcG7)} until now. This takes its place.`;
 }
 
 /** What load development knows of the rounds behind a mean. */

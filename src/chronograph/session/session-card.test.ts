@@ -111,6 +111,8 @@ test('says what of a session is in its load, by the applies in force', async () 
     meta: 'labradar-series.zip | 9 accepted | 1 ignored',
     report: { rifleName: 'Range rifle', evidenceScope: { loadId: 'load-1' } },
   });
+  const [, ...counting] = tab.sessions()[0]!.acceptedVelocitiesFps!;
+  expect(card({ acceptedVelocitiesFps: counting }).meta).toMatch(/8 accepted \| 2 ignored$/);
   const retained = `Apparent G7 evidence retained · QUALIFIED · ${fitted}`;
   expect(status()).toEqual(['RECORD ONLY — calculator inputs unchanged', retained]);
 
@@ -128,6 +130,15 @@ test('says what of a session is in its load, by the applies in force', async () 
 
   const older = { calibrationEvents: [], appliedVelocity: { previousFps: 2650, appliedFps: 2700 } };
   expect(status(older)[0]).toBe('V0 APPLIED: 2650 → 2700 fps');
+
+  tab.documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({
+      ...{ ...load, muzzleVelocityFps: 2711.8 },
+      velocityOfShots: { fps: 2711.8, sessionId: id },
+    })),
+  }));
+  expect(status()[0]).toBe('Match load has its 2711.8 fps from these rounds.');
 });
 
 test('a copy that hasn’t heard of a revert calls nothing applied that solutions don’t use, and can be applied anew', async () => {
@@ -147,7 +158,7 @@ test('a copy that hasn’t heard of a revert calls nothing applied that solution
   tab.press('REVERT');
   tab.documents.update((document) => ({ ...document, chronographSessions: [older!] }));
   expect(card().activeEvents).toEqual([]);
-  expect(card().status[1]!.text).toBe('2711.8 fps was applied once. Solutions use 2700 fps now.');
+  expect(card().status[1]!.text).toBe('2711.8 fps was applied once. Match load has 2700 fps now.');
 
   apply();
   expect(card().status[1]!.text).toBe('V0 APPLIED: 2700 → 2711.8 fps');

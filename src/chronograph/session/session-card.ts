@@ -6,10 +6,11 @@ import { type BoxQuestion, boxQuestion, type FromBox } from '../../records/boxes
 import { linkedName } from '../../records/former-records';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
+import { takenVelocityOf } from '../../records/retold-velocities';
 import { toldVelocity } from '../../records/session-figures';
 import { roundTo } from '../../shared/numbers';
 import { listOf, textOf } from '../../shared/stored-values';
-import { otherFiguresLines } from '../left-out';
+import { otherFiguresLines, placesLeftOut } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
@@ -93,7 +94,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     setup: setupText(session, document),
     boxes: load ? boxQuestion(load, session, document) : null,
     fromBox: session.fromBox,
-    meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${countOf('rejectedVelocitiesFps')} ignored`,
+    meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${ignoredIn(session)} ignored`,
     figures: [
       muted(`SD ${sd} | ES ${es} | G7 ${source === 'garmin' ? GARMIN_G7_AVAILABILITY : measuredG7}`),
       ...otherFiguresLines(session, document.settings),
@@ -123,6 +124,10 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
         : null,
   };
 }
+
+/** Whoever takes a velocity out of those that count needn't write it down among the others. */
+const ignoredIn = (session: EvidenceSession): number =>
+  Math.max(placesLeftOut(session).length, listOf(session.rejectedVelocitiesFps).length);
 
 function scopeLine(
   { evidenceScope: scope, evidenceScopeIntegrityError }: EvidenceSession,
@@ -167,6 +172,16 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
   return legacy;
 }
 
+/** Whoever takes a mean over in a load's own form applies nothing here. */
+function takenLines({ id }: EvidenceSession, document: LocalData): StatusLine[] {
+  const taken = document.loads.filter((load) => takenVelocityOf(load)?.sessionId === id);
+  if (taken.length === 0) return [muted('RECORD ONLY — calculator inputs unchanged')];
+  return taken.map((load) => {
+    const velocity = toldVelocity(load.muzzleVelocityFps, document.settings);
+    return success(`${nameAmong('load', load, document)} has its ${velocity} from these rounds.`);
+  });
+}
+
 /** What solutions of the load count with. */
 const valuesInUse = (load: LoadProfile, document: LocalData): Record<CalibrationMetric, number> => ({
   mean_v0: load.muzzleVelocityFps,
@@ -191,9 +206,11 @@ function appliedLines(
     const told = (each: number) => METRICS[metric].told(each, document.settings);
     return !inUse || isSameNumber(now, inUse[metric])
       ? success(appliedText(value, document.settings))
-      : muted(`${told(now)} was applied once. Solutions use ${told(inUse[metric])} now.`);
+      : muted(
+          `${told(now)} was applied once. ${nameAmong('load', load, document)} has ${told(inUse[metric])} now.`,
+        );
   });
-  if (applied.length === 0) lines.push(muted('RECORD ONLY — calculator inputs unchanged'));
+  if (applied.length === 0) lines.push(...takenLines(session, document));
   const fit = session.apparentG7FitEvidence?.result;
   if (fit && !applied.some(({ metric }) => metric === 'apparent_g7')) {
     const fitted = fit.fittedBcG7 === null ? '' : ` · ${fit.fittedBcG7.toFixed(4)}`;

@@ -75,7 +75,7 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
     added,
   ],
   equipmentSetting: [...OWNERS, told('value', 'unit')],
-  reloadBatch: OWNERS,
+  reloadBatch: [...OWNERS, ({ recordV2 }) => told('displayNumber')(membersOf(recordV2), METRIC)],
   dopeRecord: OWNERS,
   chronographSession: OWNERS,
 };

@@ -95,7 +95,7 @@ function withRow(
 
 function shotsOf(
   run: DevelopmentRun,
-  { id: intakeId, source }: ControlledIntake,
+  { id: intakeId, source, firedAt = null }: ControlledIntake,
   row: IntakeRow,
   held: readonly DevelopmentShot[],
 ): DevelopmentShot[] {
@@ -104,7 +104,8 @@ function shotsOf(
   return proposed.velocitiesFps.map((velocityFps, i) => {
     const sourceObservationId = `${list}:${i + 1}`;
     const sourceReference = openReference(run, intakeId, sourceObservationId);
-    return importedShot({ shotNumber: i + 1, velocityFps, source, sourceReference, sourceObservationId });
+    const measured = { shotNumber: i + 1, velocityFps, source, sourceReference, sourceObservationId };
+    return importedShot(measured, { firedAt });
   });
 }
 

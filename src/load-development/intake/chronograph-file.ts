@@ -2,6 +2,7 @@ import type { InputFile } from '../../chronograph/export-table';
 import { LONGEST_TABLE, unpackExport } from '../../chronograph/import/read-export';
 import { writtenBy } from '../../chronograph/import/written-by';
 import { holdsSeveralSeries, parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
+import { sessionFacts } from '../../chronograph/session-facts';
 import {
   GarminShotViewParseError,
   parseGarminShotViewCsv,
@@ -72,7 +73,7 @@ export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
       warning: 'No velocity column was found.',
     });
   }
-  const { proposedRows, quarantine } = readVelocityTable(file, table, dialect);
+  const { proposedRows, quarantine, isOfOneDay } = readVelocityTable(file, table, dialect);
   if (proposedRows.length === 0 && quarantine.length === 0) {
     return wholeAside(file, 'chronograph_file', format(dialect), {
       raw: input.text,
@@ -81,7 +82,10 @@ export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
     });
   }
   const warnings = quarantine.length > 0 ? [UNMAPPED] : [];
-  return proposalOf(file, 'chronograph_file', format(dialect), { proposedRows, quarantine, warnings });
+  const firedOn = isOfOneDay ? sessionFacts([input]).firedOn : '';
+  return proposalOf(file, 'chronograph_file', format(dialect), {
+    ...{ proposedRows, quarantine, warnings, firedOn },
+  });
 }
 
 const UNMAPPED = 'Unmapped or invalid source rows remain quarantined for review.';
@@ -151,7 +155,9 @@ function vendorIntake(
   const warnings = [...(misread.length > 0 ? [leftOutText(misread)] : []), ...session.warnings];
   const velocitiesFps = possible.map((fps) => roundTo(fps, 3)).join(' ');
   const row = { testPointId: only.testPointId, velocitiesFps, notes, confidence: 1, warnings };
-  return proposalOf(file, 'chronograph_file', format(dialect), { proposedRows: [row], warnings });
+  return proposalOf(file, 'chronograph_file', format(dialect), {
+    ...{ proposedRows: [row], warnings, firedOn: sessionFacts(inputs).firedOn },
+  });
 }
 
 const leftOutText = (misread: readonly number[]) =>

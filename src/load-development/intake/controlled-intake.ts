@@ -68,6 +68,8 @@ export interface ControlledIntake extends RunScope {
   readonly proposalStatus: 'proposed' | 'partially_quarantined' | 'quarantined';
   readonly quarantine: readonly QuarantineItem[];
   readonly createdAt: string;
+  /** The day of its shots, where the source names a single one. */
+  readonly firedAt?: string | null;
   /** The kept copy of the source, once the intake was applied. */
   readonly durableOriginalUri?: string;
 }
@@ -91,6 +93,7 @@ interface IntakeEntry extends CreationOptions {
   proposedRows: readonly ProposedRow[];
   quarantine?: readonly QuarantineItem[];
   parser?: IntakeParser;
+  firedAt?: string | null;
 }
 
 const BY_HAND: IntakeParser = {
@@ -127,6 +130,7 @@ export function createDevelopmentControlledIntake(entry: IntakeEntry): Controlle
     proposalStatus: proposalStatus(rows, quarantine),
     quarantine: quarantine.map((item) => ({ ...item })),
     createdAt: isoTime(entry.now),
+    ...(entry.firedAt && { firedAt: entry.firedAt }),
   };
 }
 

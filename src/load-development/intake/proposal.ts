@@ -1,6 +1,9 @@
+import { dayShot } from '../../records/session-words';
+import { nowIso } from '../../shared/times';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { CreationOptions } from '../model/values/creation';
+import { readRunTime } from '../run-editor/run-times';
 import {
   type ControlledIntake,
   createDevelopmentControlledIntake,
@@ -35,6 +38,8 @@ export interface Proposal {
   proposedRows?: readonly ProposedRow[];
   quarantine?: readonly QuarantineItem[];
   warnings?: readonly string[];
+  /** As the file writes its day. */
+  firedOn?: string;
 }
 
 /** What a reader found, as the draft that the owner reviews. */
@@ -42,7 +47,7 @@ export const proposalOf = (
   { source: { uri, fileName, sha256 }, firingOrder: _, ...file }: RangeFile,
   source: ControlledIntake['source'],
   format: Format,
-  { proposedRows = [], quarantine, warnings = [] }: Proposal,
+  { proposedRows = [], quarantine, warnings = [], firedOn = '' }: Proposal,
 ): ControlledIntake =>
   createDevelopmentControlledIntake({
     ...file,
@@ -53,6 +58,7 @@ export const proposalOf = (
     proposedRows,
     quarantine,
     parser: { ...format, version: '1', warnings },
+    firedAt: readRunTime(dayShot({ facts: { firedOn }, createdAt: nowIso() })),
   });
 
 /** A file of which nothing can be taken. */

@@ -4,8 +4,11 @@ import { describe, expect, test } from 'vitest';
 import { archiveOf, packFile } from '../../shared/write-archive';
 import type { FiringOrder } from '../model/records/plan-types';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { shownShotTime } from '../run-editor/run-times';
+import { applyReviewedDevelopmentIntake } from './apply';
 import { intakeFields } from './fields';
 import { createBuiltInDevelopmentIntakeProposal } from './range-file';
+import { reviewDevelopmentIntakeRow } from './review';
 
 const runOf = (...values: string[]) => createRun(createReadyPlan([ladder(values)]));
 const charges = runOf('41', '41.5', '42');
@@ -324,6 +327,20 @@ test('columns beside the velocities name their unit, and the shots that don’t 
   expect(proposed(intake)).toEqual(['point-1: 2660.105 2662.073']);
   expect(warnings(intake)).toEqual([]);
   expect(reasons(intake)).toEqual([expect.stringMatching(/^4: The file says that this shot doesn’t count/)]);
+});
+
+test.each([
+  ['shotview-session.csv', sample('shotview-session.csv'), '2026-05-01'],
+  ['a table of one day', 'Velocity (fps),Date\n2700,2026-12-30 10:15\n2710,2026-12-30 10:16', '2026-12-30'],
+  ['a table of two days', 'Velocity (fps),Date\n2700,2026-12-29\n2710,2026-12-30', ''],
+  ['a table without days', '#,Velocity (fps)\n1,2700\n2,2710', ''],
+])('the run knows the day of %s', (_, content, day) => {
+  const intake = read(content, single);
+  const approved = intake.rows.reduce(
+    (each, { id }) => reviewDevelopmentIntakeRow(each, id, 'approved'),
+    intake,
+  );
+  expect(shownShotTime(applyReviewedDevelopmentIntake(single, approved))).toBe(day);
 });
 
 test('a velocity that is none never becomes a shot', () => {

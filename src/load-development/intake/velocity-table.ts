@@ -3,6 +3,7 @@ import type { VelocityUnit } from '../../chronograph/export-units';
 import { isSameCharge } from '../../records/charges/charge-words';
 import { weightsIn } from '../../records/charges/weights-in-words';
 import { delimitedCells, filledLines } from '../../shared/delimited-text';
+import { readTypedDate } from '../../ui/form/typed-date';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
@@ -63,6 +64,8 @@ interface TableRow {
   /** What the line says that the round was loaded with. */
   charge: string;
   isSummary: boolean;
+  /** Its day; empty where it has no column for that. */
+  date: string;
   /** The file says that the shot doesn't count. */
   isLeftOut: boolean;
 }
@@ -90,6 +93,7 @@ function readRows(
   const velocityAt = header.findIndex(isVelocityHeader);
   const shotAt = header.findIndex((cell) => SHOT_NUMBER.test(cell));
   const notesAt = header.findIndex((cell) => /^(?:notes?|comments?)$/.test(normalizedHeader(cell)));
+  const dateAt = header.findIndex((cell) => normalizedHeader(cell) === 'date');
   const chargeOf = chargeBesidePoint(header, pointAt);
   const beside = besideVelocities(header);
   const headerUnit = namedUnit(header[velocityAt]!);
@@ -106,6 +110,7 @@ function readRows(
       notes: cells[notesAt] ?? '',
       charge: chargeOf(cells),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
+      date: (readTypedDate(cells[dateAt] ?? '') ?? cells[dateAt] ?? '').slice(0, 10),
       isLeftOut: beside.isLeftOut(cells),
     };
   });
@@ -128,7 +133,7 @@ export function readVelocityTable(
   { run, firingOrder, randomSource }: Pick<RangeFile, 'run' | 'firingOrder' | 'randomSource'>,
   table: VelocityTable,
   parserId: string,
-): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[] } {
+): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[]; isOfOneDay: boolean } {
   const { at: pointAt, naming } = pointColumnOf(table.header);
   const rows = readRows(run, table, pointAt);
   const shots = rows.filter(({ isSummary }) => !isSummary);
@@ -190,6 +195,7 @@ export function readVelocityTable(
       };
     }),
     quarantine: aside.items(),
+    isOfOneDay: new Set(shots.flatMap(({ date }) => date || [])).size < 2,
   };
 }
 

@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/stored-values';
+import { readTypedDate } from '../../ui/form/typed-date';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
 import { NONE_TAKEN_BACK, openReference, runWithout, sourceOf } from '../model/evidence/taken-back';
 import type { DevelopmentDisposition, EvidenceEnvelope } from '../model/records/evidence-types';
@@ -12,6 +13,7 @@ import { stableDevelopmentUuid } from '../model/values/ids';
 import { inFiredOrder } from './firing-order';
 import type { MeasuredRound, MeasuredSession } from './measured-sessions';
 import { highestShotNumber } from './points';
+import { readRunTime } from './run-times';
 import { withRounds } from './without-files';
 
 // A chronograph's session for one run: the owner says of each round to which test point it belongs.
@@ -149,8 +151,11 @@ export function missedIn(
   return completeImport.shots.filter((round) => round.v0Fps === null && own.has(roundIdOf(round))).length;
 }
 
-/** "01-05-2026" is one day to some and another to others, and no time for the server. */
-const ISO_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
+/** Null where its day is open: "01-05-2026" is one day to some and another to others. */
+function firedAt({ date, time }: MeasuredRound, { shots: [first], firedOn }: MeasuredSession): string | null {
+  const day = (date === first?.date && firedOn) || readTypedDate(date)?.slice(0, 10);
+  return day ? (readRunTime(`${day} ${time}`) ?? readRunTime(day)) : null;
+}
 
 /** The run with the confirmed rounds. One that any of its points holds already is passed over: it was fired once. */
 export function applyDevelopmentChronographImport(
@@ -189,9 +194,8 @@ export function applyDevelopmentChronographImport(
       sourceReference: openReference(applied, session.id, roundId),
       sourceObservationId: roundId,
     } as const;
-    const firedAt = `${round.date}T${round.time}`;
     const shot = importedShot(measured, {
-      firedAt: ISO_TIME.test(firedAt) ? firedAt : null,
+      firedAt: firedAt(round, session.completeImport),
       notes: mapping.note,
     });
     const { shots } = appendDevelopmentShotObservations(result, [shot]);

@@ -48,6 +48,9 @@ export interface SharedRound {
   note: string;
   /** The charge that is written there, where the round stands at another one or at none. */
   otherCharge: string;
+  /** What else is written of it there, such as “double feed”. */
+  remark: string;
+  isMisread: boolean;
   /** Somebody has said that its velocity doesn't count: it won't as a shot either. */
   leftOut?: LeftOut;
 }
@@ -157,6 +160,7 @@ function saidOfRounds(
   );
 }
 
+const MISREAD: LeftOut = { reason: 'chronograph_error', timing: 'after_review', note: '' };
 const LEFT_OUT_OF_SESSION: LeftOut = { reason: 'other', timing: 'after_review', note: '' };
 
 type Known = Pick<LoadDevelopmentSnapshot, 'evidence' | 'runs' | 'dispositions' | 'developmentBatches'>;
@@ -175,6 +179,8 @@ interface Said {
   choices?: RoundChoices;
   /** Of these rounds only where they are themselves: those after them stay. */
   alone?: readonly string[];
+  /** Whether the velocities of these rounds are left out. */
+  leftOut?: Readonly<Record<string, boolean>>;
   /** Where it was another one than planned. */
   order?: FiringOrder;
   typed?: RunDraft['velocities'];
@@ -265,28 +271,25 @@ const NO_POWDER: PlannedPowder = { rounds: [], bulletGrains: 0 };
 export function shareOut(
   fired: FiredRun,
   importData: MeasuredSession,
-  { choices = {}, alone = [], order: toldOrder, typed = {} }: Said = {},
+  { choices = {}, alone = [], leftOut: toldLeftOut = {}, order: toldOrder, typed = {} }: Said = {},
 ): SharedSession {
   const { run, snapshot, powder = NO_POWDER } = fired;
   const { results } = run;
   const session = sessionOfRun(run, importData, snapshot.evidence);
-  const notes = new Map(
-    importData.shots.map((shot, i) => [session.mappings[i]!.physicalRoundId, noteOn(importData, shot)]),
+  const measuredNow = new Map(
+    importData.shots.map((shot, i) => [session.mappings[i]!.physicalRoundId, shot]),
   );
+  const notes = new Map([...measuredNow].map(([id, shot]) => [id, noteOn(importData, shot)]));
   const charges = new Map([...new Set(notes.values())].map((note) => [note, notedCharge(note, powder)]));
   const notedOf = (shot: MeasuredRound) => charges.get(notes.get(roundIdOf(shot)) ?? '');
   const takenBack = takenBackShots(snapshot.dispositions);
   const idOf = roundIdsIn(session, snapshot);
   const { counted, otherRuns } = countedRounds(run, idOf, snapshot, takenBack);
   const said = saidOfRounds(idOf, snapshot);
-  const outOfSession = new Set(
-    importData.shots.flatMap(({ isLeftOut: isOut }, i) =>
-      isOut ? session.mappings[i]!.physicalRoundId : [],
-    ),
-  );
   function leftOutOf(id: string): LeftOut | undefined {
+    if (id in toldLeftOut) return toldLeftOut[id] ? MISREAD : undefined;
     const last = said.get(id);
-    if (!last) return outOfSession.has(id) ? LEFT_OUT_OF_SESSION : undefined;
+    if (!last) return measuredNow.get(id)?.isLeftOut ? LEFT_OUT_OF_SESSION : undefined;
     const { decision, reason, timing, note } = last;
     return decision === 'exclude' ? { reason, timing, note } : undefined;
   }
@@ -369,6 +372,8 @@ export function shareOut(
     const told = (testPointId: string | null, review: ChronographReview): SharedRound => ({
       ...(leftOut && { leftOut }),
       ...{ id, velocityFps: shot.v0Fps, isCounted, note: notes.get(id) ?? '', testPointId, review },
+      remark: (!charge && measuredNow.get(id)?.notes) || '',
+      isMisread: measuredNow.get(id)?.isMisread ?? false,
       otherCharge:
         charge && review !== 'rejected' && !(testPointId && mayHave(powder, testPointId, charge))
           ? charge.shown

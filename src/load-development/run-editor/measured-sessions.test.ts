@@ -7,6 +7,7 @@ import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixtur
 import { applyDevelopmentChronographImport } from './chronograph-import';
 import { reviewedSession, shareOut } from './chronograph-rounds';
 import { measuredSession } from './measured-sessions';
+import { shownShotTime } from './run-times';
 import { leftOutInSession } from './said-of-shots';
 
 const SESSION = { id: 'session-1', loadId: 'load-1', source: 'garmin' } as ChronographSession;
@@ -85,8 +86,56 @@ test.each<[string, Exported, Exported]>([
   expect(velocitiesIn(inOther.run).flat()).toEqual(SPEEDS.slice(0, first.from ?? 0));
 });
 
+test.each([
+  ['May 01, 2026 10:12', '10:12:30 AM', '2026-05-01'],
+  ['30.12.2026', '', '2026-12-30'],
+  ['01-05-2026', '10:12:30', ''],
+  // Nobody had saved a day that was still to come.
+  ['01-12-2026', '10:12:30', '2026-01-12'],
+  ['', '10:12:30', ''],
+])('shots of a file with the date %j and the time %j were fired on %j', (firedOn, time, day) => {
+  const text = ['#,Speed (FPS),Time', `1,2701.2,${time}`, `2,2702.4,${time}`].join('\n');
+  const file = measuredSession({
+    ...{
+      ...SESSION,
+      createdAt: firedOn === '01-12-2026' ? '2026-06-01T12:00:00.000Z' : '2027-01-03T12:00:00.000Z',
+    },
+    facts: { firedOn, bulletWeightGrains: null },
+    garminShotViewImport: parseGarminShotViewCsv({ fileName: 'a.csv', text }),
+  })!;
+  expect(shownShotTime(added(createRun(plan), file).run)).toBe(day);
+});
+
 test('a session without its rounds can’t be shared out', () => {
   expect(measuredSession(SESSION)).toBeNull();
+});
+
+test('who shares rounds out sees which ones were misread, and what is written of them', () => {
+  const speeds = [2701, 2704, 1402, 2703, 9000, 2706];
+  const text = [
+    '#,Speed (FPS),Shot Notes',
+    ...speeds.map((fps, i) => `${i + 1},${fps},${i === 3 ? 'Double feed' : ''}`),
+  ];
+  const garminShotViewImport = parseGarminShotViewCsv({ fileName: 'a.csv', text: text.join('\n') });
+  const file = measuredSession({ ...SESSION, garminShotViewImport })!;
+  const run = createRun(plan);
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const shared = (leftOut?: Record<string, boolean>) =>
+    shareOut({ run, step: null, snapshot }, file, { order: 'ascending', leftOut });
+  const { rounds } = shared();
+  expect(rounds.map(({ isMisread, remark }) => remark || isMisread)).toEqual([
+    ...[false, false, true],
+    ...['Double feed', true, false],
+  ]);
+  expect(rounds.map(({ velocityFps }) => velocityFps)[4]).toBeNull();
+
+  const reviewed = shared({ [rounds[2]!.id]: true });
+  const payload = reviewedSession(run, reviewed.session, reviewed.rounds);
+  const applied = applyDevelopmentChronographImport(run, payload);
+  expect(applied.results.map(({ actualShotsFired }) => actualShotsFired)).toEqual([5, 1]);
+  expect(leftOutInSession(run, applied, payload, run.createdAt)).toMatchObject([
+    { decision: 'exclude', reason: 'chronograph_error' },
+  ]);
 });
 
 test('a round that was left out of its session is no velocity of a run either', () => {

@@ -1,11 +1,13 @@
 import type { LabradarParserManifest, LabradarShot } from '../../chronograph/labradar/labradar-types';
 import { isCompleteLabradarImport } from '../../chronograph/labradar/parse-labradar';
-import { placesLeftOut } from '../../chronograph/left-out';
+import { misreadings, placesLeftOut } from '../../chronograph/left-out';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { weightsIn } from '../../records/charges/weights-in-words';
 import type { ChronographSession } from '../../records/chronograph-session';
+import { dayShot } from '../../records/session-words';
+import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 
 export type MeasuredRound = Pick<
@@ -15,11 +17,16 @@ export type MeasuredRound = Pick<
   readonly notes?: string;
   /** The session's figures do without it. */
   readonly isLeftOut?: true;
+  /** No bullet can have that velocity, or it lies far from all others. */
+  readonly isMisread?: true;
 };
 
 /** What is shared out of a chronograph's file. That of a LabRadar is kept whole, with its traces. */
 export interface MeasuredSession {
   readonly source?: 'garmin';
+  readonly fileName?: string;
+  /** The day of its first round, where its file or its owner names a single one. */
+  readonly firedOn?: string;
   /** What the owner calls all of its rounds, where that tells of a weight: it may be their charge. */
   readonly about?: string;
   readonly shots: readonly MeasuredRound[];
@@ -27,7 +34,7 @@ export interface MeasuredSession {
 }
 
 /** Null where not every round is known: older releases kept less, and other files hold only velocities. */
-export function measuredSession(session: ChronographSession): MeasuredSession | null {
+export const measuredSession = remembered((session: ChronographSession): MeasuredSession | null => {
   const { labradarImport, garminShotViewImport: garmin, facts, fileName } = session as EvidenceSession;
   const about = [garmin?.summary?.sessionNote, fileName]
     .map(textOf)
@@ -48,12 +55,22 @@ export function measuredSession(session: ChronographSession): MeasuredSession | 
         })
       : [],
   );
-  const shots = measured.shots.map((shot, place) => {
+  const counting = measured.shots.flatMap(({ v0Fps }, place) => (leftOut.has(place) ? [] : (v0Fps ?? [])));
+  const misread = misreadings({ acceptedVelocitiesFps: counting });
+  const shots = measured.shots.map((shot, place): MeasuredRound => {
     const round = withPossibleVelocity(shot);
-    return round.v0Fps !== null && leftOut.has(place) ? { ...round, isLeftOut: true as const } : round;
+    if (round.v0Fps !== null && leftOut.has(place)) return { ...round, isLeftOut: true };
+    return round !== shot || misread.includes(round.v0Fps!) ? { ...round, isMisread: true } : round;
   });
-  return { ...measured, shots, ...(about && { about }) };
-}
+  const firedOn = dayShot(session);
+  return {
+    ...measured,
+    shots,
+    ...(fileName && { fileName }),
+    ...(firedOn && { firedOn }),
+    ...(about && { about }),
+  };
+});
 
 /** The round was fired, and what no bullet can have was misread: its velocity is unknown. */
 const withPossibleVelocity = (shot: MeasuredRound): MeasuredRound =>

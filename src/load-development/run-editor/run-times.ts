@@ -3,7 +3,7 @@ import { readTypedDate } from '../../ui/form/typed-date';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { dayOrMoment } from '../model/runs/stored-time';
 
-const READ = /^(\d{4})-(\d\d)-(\d\d)(?:[\sT,]+(\d{1,2}):(\d\d))?$/;
+const READ = /^(\d{4})-(\d\d)-(\d\d)(?:[\sT,]+(\d{1,2}):(\d\d)(?::(\d\d)(?:\.\d+)?)?)?$/;
 const MIDNIGHT = 'T00:00:00.000Z';
 
 /** Tells a time from the day that begins with it: one evening in America is the next day's midnight in UTC. */
@@ -14,11 +14,11 @@ const NOT_A_DAY_MS = 1;
  * the same day wherever it is read. A time is one of the phone's own zone.
  */
 export function readRunTime(typed: string): string | null {
-  const [, year, month, day, hour, minute] = READ.exec(readTypedDate(typed) ?? '') ?? [];
+  const [, year, month, day, hour, minute, second = '0'] = READ.exec(readTypedDate(typed) ?? '') ?? [];
   if (!year) return null;
   const date = [Number(year), Number(month) - 1, Number(day)] as const;
   if (hour === undefined) return new Date(Date.UTC(...date)).toISOString();
-  const time = new Date(...date, Number(hour), Number(minute));
+  const time = new Date(...date, Number(hour), Number(minute), Number(second));
   const isMidnight = time.toISOString().endsWith(MIDNIGHT);
   return new Date(time.getTime() + (isMidnight ? NOT_A_DAY_MS : 0)).toISOString();
 }
@@ -35,7 +35,7 @@ export function shownRunTime(stored: string | null): string {
 export function shownShotTime({ shotAt, results }: Pick<DevelopmentRun, 'shotAt' | 'results'>): string {
   const days = results
     .flatMap(({ shots }) => shots.flatMap(({ firedAt }) => firedAt ?? []))
-    .map((time) => localDateOnly(new Date(time)))
+    .map((time) => shownRunTime(time).slice(0, 10))
     .sort();
   return shownRunTime(shotAt) || [...new Set([...days.slice(0, 1), ...days.slice(-1)])].join(' to ');
 }

@@ -469,7 +469,7 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2' }, { loadId: 'load-2' }]);
 });
 
-test('whoever closes a batch of another load hears where it is', () => {
+test('whoever closes a batch of another load hears where it is, until the next one is open', () => {
   const other = newBatch({ id: 'reload-2', loadId: 'load-2', lot: 'Winter' });
   const { book, documents, told } = openWithForm([newBatch(), other]);
   const [load] = documents.latest().loads;
@@ -482,6 +482,8 @@ test('whoever closes a batch of another load hears where it is', () => {
     book.closeBatch();
   }
   expect(told).toEqual([expect.stringMatching(/^Winter is saved with the batches of Hunting 120/)]);
+  book.openBatch('reload-1');
+  expect(told).toEqual([]);
 });
 
 test('a sheet that names the active load asks nothing, whoever has a batch of its number', async () => {

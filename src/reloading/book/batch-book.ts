@@ -39,7 +39,7 @@ import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
 
 export type BatchBookPorts = ExportPorts &
   PhotoDeskPorts &
-  DeskPorts & { documents: DocumentStore; tellDone: (news: string) => void };
+  DeskPorts & { documents: DocumentStore; tellDone: (news: string) => void; goOn: () => void };
 
 interface QuickSave {
   /** Whose rounds they are; without it, those of the load in use. */
@@ -89,6 +89,7 @@ export function createBatchBook(ports: BatchBookPorts) {
   function openBatch(batchId: string): void {
     const batch = findBatch(batchId);
     if (!batch) return;
+    ports.goOn();
     editorOf(batchId)?.choose();
     show(batch);
   }

@@ -1,5 +1,4 @@
 import { personalItemLabel } from '../../document/items/kinds';
-import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import { isOfCharge, mayTellOfCharge, notedText } from '../../records/charges/noted-rounds';
@@ -13,7 +12,7 @@ import type { FlatMeasurement } from '../batch/flat-values';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { roundsText } from '../batch/round-count';
 import { shortDecimal } from '../batch/statistics-table';
-import { batchRows, recordBatchOf, toldMeasurement } from '../batch/stored-batches';
+import { recordBatchOf, toldMeasurement } from '../batch/stored-batches';
 import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
 
 const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
@@ -25,26 +24,9 @@ export const formLine = ({ name, revision, layout }: ReloadWorksheetTemplate): s
   `${name} · R${revision} · ${LAYOUT_NAMES[layout]}`;
 
 type Batches = Pick<LocalData, 'reloadBatches'>;
-const labelOf = (row: ReloadBatchRow, document: Batches): string =>
+/** What a batch is called where one is chosen or named. */
+export const batchName = (row: ReloadBatchRow, document: Batches): string =>
   personalItemLabel('reloadBatch', { ...row }, document);
-
-/** How many batches of one load share each name. Lists are drawn often. */
-const namesakes = remembered((reloadBatches: LocalData['reloadBatches']) => {
-  const counts = new Map<string, number>();
-  for (const row of batchRows({ reloadBatches }).filter(isPersonalItemVisible)) {
-    const key = `${row.loadId} ${labelOf(row, { reloadBatches })}`;
-    counts.set(key, (counts.get(key) ?? 0) + 1);
-  }
-  return counts;
-});
-
-/** What a batch is called where one is chosen or named: behind a name that it shares stands its number, as on paper. */
-export function batchName(row: ReloadBatchRow, document: Batches): string {
-  const name = labelOf(row, document);
-  const number = recordBatchOf(row)?.displayNumber;
-  const isShared = (namesakes(document.reloadBatches).get(`${row.loadId} ${name}`) ?? 0) > 1;
-  return isShared && number ? `${name} (${number})` : name;
-}
 
 /** The same of one that may not be saved yet. */
 export const nameOfBatch = (batch: ReloadRecordBatch): string =>

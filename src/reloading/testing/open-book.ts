@@ -30,6 +30,7 @@ export function openBook(batches: readonly ReloadRecordBatch[] = []) {
     files,
     timers: systemTimers,
     tellDone: (news) => told.push(news),
+    goOn: () => void told.splice(0),
     working: createStore<readonly string[]>(() => []),
     unsavedForms: memoryForms(),
     dialogs: {

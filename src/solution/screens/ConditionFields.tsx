@@ -1,6 +1,6 @@
 import type { Ref } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { conditionField } from '../../ballistics/condition-fields';
+import { CLOCK_FACE, conditionField } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../../ballistics/firing-solution-inputs';
 import type { DocumentSettings } from '../../document/local-data';
@@ -11,8 +11,8 @@ import { SidedNumberField } from '../../ui/form/SidedNumberField';
 import { readPlainNumber, readTypedNumber } from '../../ui/form/typed-number';
 import { NumberField } from '../../ui/NumberField';
 import { pageStyles } from '../../ui/styles/page';
-import { altitudeNote } from '../altitude-typed';
 import { conditionDoubt, type KnownConditions } from '../condition-doubts';
+import { otherMeasure } from '../other-measure';
 import { isNeeded, type UnreadableConditions } from '../unreadable-conditions';
 
 export const RANGE_CONDITIONS: readonly Condition[] = [
@@ -103,7 +103,8 @@ function ConditionField({
   function fault(value: number): Doubt | undefined {
     const { min, max } = CONDITION_LIMITS[condition];
     const range = sides ? `at most ${display(max)}` : `from ${display(min)} to ${display(max)}`;
-    const limits = `${label} must be ${range} ${suffix}.`;
+    const face = condition === 'windFromClock' ? ` ${CLOCK_FACE}` : '';
+    const limits = `${label} must be ${range} ${suffix}.${face}`;
     const known = { environment, provenance, lastSolution };
     const doubt = conditionDoubt(condition, value, settings, known);
     return doubt ?? (isRefused(condition, value) ? { message: limits } : undefined);
@@ -114,7 +115,7 @@ function ConditionField({
     doubt: fault,
     onChangeValue: enter,
     onSubmit: onCalculate,
-    otherMeasure: (typed: string) => altitudeNote(condition, typed, settings),
+    otherMeasure: (typed: string) => otherMeasure(condition, typed, settings),
     missing: isNeeded(condition, environment) ? `${label} is empty.` : undefined,
     placeholder: isZeroIfEmpty ? '0' : undefined,
     ref: control,

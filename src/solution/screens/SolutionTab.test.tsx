@@ -432,8 +432,16 @@ test('what nothing can be calculated with is refused before anything is asked, a
   type('Target distance', '300');
   type('Wind from clock', '10:30');
   expect(screen.getByLabelText<HTMLInputElement>('Wind from clock').value).toBe('10.5');
-  type('Wind from clock', '15');
-  screen.getByText("Wind from clock must be from 0 to 12 o'clock.");
+  for (const [typed, fault] of [
+    ['NW', '“NW” can’t be read as an hour.'],
+    ['315°', '“315°” can’t be read as an hour.'],
+    ['15', "Wind from clock must be from 0 to 12 o'clock."],
+  ] as const) {
+    type('Wind from clock', typed);
+    screen.getAllByText(
+      `${fault} As you face the target, 12 is ahead of you, 3 on your right, 6 behind you and 9 on your left.`,
+    );
+  }
   await press('CALCULATE + ANNOUNCE');
   expect(shown.map(({ message }) => message)).toEqual([
     expect.stringContaining('"3oo"'),

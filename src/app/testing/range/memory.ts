@@ -22,8 +22,8 @@ export interface Seen {
   distanceM: number;
   /** How far off sideways the scope may be all the same: a misjudged wind explains so much, and this one hid some of it. */
   openWindRad: number;
-  /** How far up or down its crosswind may have sent it: a scope that was knocked by less isn’t known by it. */
-  openLiftRad: number;
+  /** How far up its crosswind usually sends a bullet. */
+  liftRad: number;
   /** The one that the record said. */
   barrel: number;
 }

@@ -63,10 +63,10 @@ export function createShooter(
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
     const misjudgedRad = Math.abs(physics.windRad(solution) - solution.windageRadSigned);
     const openWindRad = misjudgedWindRad(solution) + misjudgedRad;
-    const openLiftRad = Math.abs(crosswindLiftRad(solution.inputs, rifle));
+    const liftRad = crosswindLiftRad(solution.inputs, rifle);
     const seen = {
       ...({ what: 'seen', shotId, loadId, distanceM } as const),
-      ...{ openWindRad, openLiftRad, barrel: memory.barrel() },
+      ...{ openWindRad, liftRad, barrel: memory.barrel() },
     };
     if (chance(0.15)) {
       // Typed to the wrong side.

@@ -1,4 +1,5 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { temperatureText } from '../../../shared/units';
 import { firingContext } from '../../../solution/firing-context';
@@ -29,6 +30,8 @@ interface Known {
   isZeroKnown: boolean;
 }
 
+const leastOf = (rads: readonly number[]): number => (rads.length > 0 ? Math.min(...rads) : 0);
+
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(
   page: Page,
@@ -36,14 +39,15 @@ export function untruthOf(
 ): string | undefined {
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
   const seenM = seen.map((each) => each.distanceM);
-  // Nobody can tell less from the wind, be it that of now or of all that was seen.
-  const surestRad = (open: 'openLiftRad' | 'openWindRad') =>
-    seen.length > 0 ? Math.min(...seen.map((each) => each[open])) : 0;
+  const here = seen.filter((each) => each.distanceM === distanceM);
+  const isSeen = here.length > 0;
+  const liftNowRad = crosswindLiftRad(page.solution.inputs, page.rifle);
+  const otherLiftRad = (each: Seen) => Math.abs(each.liftRad - liftNowRad);
+  // Nobody can tell less from the wind, be it that of now or of what was seen.
   const openRad: Angles = {
-    elevation: Math.max(surestRad('openLiftRad'), Math.abs(liftRad)),
-    wind: Math.max(surestRad('openWindRad'), misjudgedWindRad(page.solution)),
+    elevation: Math.max(Math.abs(liftRad), leastOf((isSeen ? here : seen).map(otherLiftRad))),
+    wind: Math.max(misjudgedWindRad(page.solution), leastOf(seen.map(({ openWindRad }) => openWindRad))),
   };
-  const isSeen = seenM.includes(distanceM);
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
   for (const turret of TURRETS) {
     const offMoa = page.offMoa(turret, neededRad[turret]) - openRad[turret] / RADIANS_PER_MOA;

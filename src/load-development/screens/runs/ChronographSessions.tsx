@@ -37,6 +37,7 @@ import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePlannedPowder, useWrittenWords } from '../written-words';
+import { TakeBackRounds } from './OutlivedSessions';
 import { RunsWithRounds } from './RunsWithRounds';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
@@ -225,9 +226,10 @@ interface Told {
   rounds: RoundChoices;
   /** Those that were moved without the ones after them. */
   alone: readonly string[];
+  leftOut: Readonly<Record<string, boolean>>;
 }
 
-const NOTHING_TOLD: Told = { rounds: {}, alone: [] };
+const NOTHING_TOLD: Told = { rounds: {}, alone: [], leftOut: {} };
 
 interface RoundSharingProps extends Pick<SavedSession, 'importData'> {
   place: Places['run'];
@@ -253,6 +255,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
       shareOut({ run, step, snapshot, powder }, importData, {
         choices: told.rounds,
         alone: told.alone,
+        leftOut: told.leftOut,
         order: told.order,
         typed,
       }),
@@ -335,6 +338,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
           )}
           <SharedRounds
             isRowRight={isTold || (doubt === '' && order !== 'custom')}
+            onLeaveOut={(id, isOut) => tell({ ...told, leftOut: { ...told.leftOut, [id]: isOut } })}
             onMove={move}
             place={place}
             rounds={waiting}
@@ -349,13 +353,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
           primary
         />
       )}
-      {added.length > 0 && (
-        <LdButton
-          disabled={isLocked}
-          label={`TAKE ${counted(added.length, 'round').toUpperCase()} BACK OUT OF THIS RUN`}
-          onPress={() => void bench.takeBackImport(session.id)}
-        />
-      )}
+      {added.length > 0 && <TakeBackRounds importId={session.id} rounds={added.length} />}
     </>
   );
 }

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
 import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shotview';
+import { putAway } from '../../../document/items/lifecycle';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import type { ComponentRecord, LoadProfile } from '../../../records/record-types';
 import { nowAfter } from '../../../shared/times';
@@ -370,6 +371,16 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
     documents.commit((data) => ({ ...data, chronographSessions: [longer] }));
   });
   expect(ways().map(({ textContent }) => textContent!.slice(-5))).toEqual(['RUN 1']);
+  const put = (chronographSessions: ChronographSession[]) =>
+    act(() => documents.commit((data) => ({ ...data, chronographSessions })));
+  const [stored] = documents.latest().chronographSessions;
+  put([putAway(stored!, { action: 'trash', nextState: 'trashed' }, later)]);
+  screen.getByText(/^“ladder\.csv” \(saved .*\) is in Trash, and this run still counts 3 shots of it\.$/);
+  put([]);
+  screen.getByText(/^“ladder\.csv” .* isn’t among your chronograph sessions, and this run still counts 3 /);
+  screen.getByRole('button', { name: 'TAKE 3 ROUNDS BACK OUT OF THIS RUN' });
+  put([stored!]);
+  expect(screen.queryByText(/this run still counts/)).toBeNull();
   // Rounds that had strayed there find the way to any run.
   const added = workbench.getState().snapshot.evidence.find(({ kind }) => kind === 'chronograph_import');
   await act(async () => void (await workbench.do.takeBackImport(`${added!.payload.id}`)));

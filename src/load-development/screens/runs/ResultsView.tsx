@@ -17,6 +17,7 @@ import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ShotWith } from '../ShotWith';
 import { ChronographSessions } from './ChronographSessions';
 import { EarlierResults } from './EarlierResults';
+import { OutlivedSessions } from './OutlivedSessions';
 import { PlacedApartNotice } from './PlacedApartNotice';
 import { PointPart } from './PointPart';
 import { ResultsIn } from './ResultsIn';
@@ -68,6 +69,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
       <PlacedApartNotice place={place} />
       <RetoldLoads place={place} />
       <ChronographSessions place={place} />
+      <OutlivedSessions place={place} />
       {results.map((result, i) => (
         <PointPart
           excludedShots={excludedShots}

@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import type { DocumentSettings } from '../../../document/local-data';
+import { shortened } from '../../../records/charges/noted-rounds';
 import { measuredVelocityText } from '../../../shared/units';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
+import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -15,6 +17,19 @@ import { useChosenUnits } from '../chosen-units';
 import { usePointName } from '../point-name';
 
 const NONE = 'NOT OF THIS RUN';
+
+/** "2701.2 fps “double feed” · MISREAD?" */
+function chipText(round: SharedRound, units: DocumentSettings): string {
+  const { velocityFps, otherCharge, remark, leftOut, isMisread } = round;
+  const written = otherCharge || shortened(remark);
+  return [
+    roundText(velocityFps, units),
+    written && `“${written}”`,
+    leftOut ? '· LEFT OUT' : isMisread && (velocityFps === null ? '· MISREAD' : '· MISREAD?'),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
 
 export const roundText = (fps: number | null, units: DocumentSettings): string =>
   fps === null ? 'no velocity' : measuredVelocityText(fps, units);
@@ -35,12 +50,14 @@ interface SharedRoundsProps {
   isRowRight: boolean;
   /** Null: it is not of this run. */
   onMove: (id: string, testPointId: string | null, isAlone: boolean) => void;
+  /** It was fired, and its velocity doesn't count, or does. */
+  onLeaveOut: (id: string, isLeftOut: boolean) => void;
 }
 
 const MOVED = { alone: 'THIS ROUND ALONE', row: 'WITH THOSE AFTER IT' } as const;
 
 /** The rounds at the test points that they will be added to. */
-export function SharedRounds({ rounds, place: { run }, isRowRight, onMove }: SharedRoundsProps) {
+export function SharedRounds({ rounds, place: { run }, isRowRight, onMove, onLeaveOut }: SharedRoundsProps) {
   const isLocked = useIsLocked();
   const units = useChosenUnits();
   const labelOf = usePlaceLabel(run);
@@ -82,13 +99,7 @@ export function SharedRounds({ rounds, place: { run }, isRowRight, onMove }: Sha
                 <LdChip
                   disabled={isLocked}
                   key={round.id}
-                  label={[
-                    roundText(round.velocityFps, units),
-                    round.otherCharge && `“${round.otherCharge}”`,
-                    round.leftOut && '· LEFT OUT',
-                  ]
-                    .filter(Boolean)
-                    .join(' ')}
+                  label={chipText(round, units)}
                   onPress={() => choose(round === chosen ? '' : round.id)}
                   selected={round === chosen}
                 />
@@ -96,6 +107,16 @@ export function SharedRounds({ rounds, place: { run }, isRowRight, onMove }: Sha
             </View>
             {chosen && (
               <>
+                {chosen.velocityFps !== null && chosen.review !== 'rejected' && (
+                  <LdButton
+                    disabled={isLocked}
+                    label={chosen.leftOut ? 'COUNT ITS VELOCITY' : 'FIRED, BUT LEAVE ITS VELOCITY OUT'}
+                    onPress={() => {
+                      onLeaveOut(chosen.id, !chosen.leftOut);
+                      choose('');
+                    }}
+                  />
+                )}
                 <LdChoices
                   caption="MOVE"
                   disabled={isLocked}
