@@ -348,3 +348,16 @@ test('a scope that was knocked far up is known to be another one sideways, too, 
   shoot(200, '+28', '-9');
   expect(turretsTold()).toEqual(['elevation', 'wind']);
 });
+
+test('where a group hit in a strong wind, a calm is judged by the others, too: the wind may have hidden what they show', () => {
+  const conditions = { windSpeedKmh: 28, windFromClock: 9 };
+  const shooter = createShooter({ trueBcG7: 0.3, conditions });
+  const { windClicks } = shooter.calculate(700).solution;
+  const inWind = shooter.fire(700, undefined, `-${windClicks}`);
+  shooter.enterResult(inWind, { impactVertical: '0', shotCount: '5' });
+  conditions.windSpeedKmh = 0;
+  shooter.enterResult(shooter.fire(300), { impactVertical: '+13', shotCount: '5' });
+  expect(learnedMisses(documentOf(shooter), shooter.calculate(700).solution)).toMatchObject([
+    { turret: 'elevation', side: 'high' },
+  ]);
+});

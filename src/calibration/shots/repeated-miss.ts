@@ -43,7 +43,7 @@ interface Now extends Pick<Missing, 'solvedRad'> {
 
 /**
  * What results say against these clicks: those that were fired, or others that a changed load gives since. What was last seen here
- * counts; what was seen elsewhere is reckoned. Null for a load that is no longer the ammunition that was shot.
+ * counts; what was seen elsewhere, or in another wind, is reckoned. Null for a load that is no longer the ammunition that was shot.
  */
 export function repeatedMiss(
   ledger: CalibrationLedger,
@@ -71,23 +71,22 @@ function missTold(now: Now, read: readonly ReadResult[], known: KnownOfLoad): Re
   const [ofNow, contradicted] = [sinceZeroed.slice(0, count), sinceZeroed[count]];
   const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
 
-  const inAnyWind = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
-  // What was seen in such a wind goes before what another one leaves open.
-  const here = [...inAnyWind.filter((result) => !isWindOther(solution, result.lifts)), ...inAnyWind];
-  const [last] = here;
-  const group = here.find((result) => !isOfFew(result));
-  const miss = group ? missSeen(now, group) : missElsewhere(now, ofNow, ofFormer, reckoned);
+  const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  const inSuchWind = here.filter(({ lifts }) => !isWindOther(solution, lifts));
+  const group = inSuchWind.find((result) => !isOfFew(result));
+  const miss = group ? missSeen(now, group) : missReckoned(now, ofNow, ofFormer, reckoned);
+  const [last] = [...inSuchWind, ...here];
   // One or two shots are no reason to forget what groups have shown.
-  const isOnlyOfFew = !!last && last !== group;
-  const told = isOnlyOfFew ? (miss ? { ...miss, laterOfFew: last } : missSeen(now, last)) : miss;
+  const isLastOfFew = !!last && isOfFew(last);
+  const told = isLastOfFew ? (miss ? { ...miss, laterOfFew: last } : missSeen(now, last)) : miss;
   return told && contradicted ? { ...told, movedSince: contradicted.shot.usedAt } : told;
 }
 
 const missSeen = (now: Now, result: ReadResult): RepeatedMiss | null =>
   isBeside(result) ? missOf(now, result, waysMissedOf(result)) : null;
 
-/** What groups at other distances say of this one. */
-function missElsewhere(
+/** What groups at other distances, or in other winds, say of this one. */
+function missReckoned(
   now: Now,
   ofNow: readonly ReadResult[],
   ofFormer: readonly ReadResult[],
