@@ -56,7 +56,6 @@ const judgedOnce = (areSessionsRead: boolean) =>
     // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
     const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
     const since = [zeroedAt(document, solution), hitUntil].sort().at(-1)!;
-    const isZeroSure = zero?.state !== 'unknown';
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       ledger,
@@ -66,7 +65,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
       zeroedAt: zeroSaidAt(document, solution),
       turnedAt: since,
-      isZeroSure,
+      isZeroSure: zero?.state !== 'unknown',
       missingRad: missingRad.elevation,
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
@@ -82,7 +81,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       sidewaysMiss(ledger, solution, load, {
         turnedAt: movedSince,
         addedRad: missingRad.wind,
-        isZeroSure: isZeroSure && !repeated?.movedSince,
+        wasKnocked: !!repeated?.movedSince,
         tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
       }),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];

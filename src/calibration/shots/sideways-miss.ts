@@ -28,8 +28,8 @@ interface KnownSideways {
   turnedAt?: string;
   /** What is dialled beyond the solution, to the right. */
   addedRad?: number;
-  /** With that, the load is known to hit at the zero. */
-  isZeroSure?: boolean;
+  /** Shots have shown that it was knocked since it was zeroed. */
+  wasKnocked?: boolean;
   /** Whether a shot tells of the load, whatever zero it counted from. */
   tellsOfFlight?: (shot: UsedSolutionShotEvent) => boolean;
 }
@@ -42,12 +42,12 @@ export function sidewaysMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  { turnedAt = '', addedRad = 0, isZeroSure = false, tellsOfFlight = () => false }: KnownSideways = {},
+  { turnedAt = '', addedRad = 0, wasKnocked = false, tellsOfFlight = () => false }: KnownSideways = {},
 ): RepeatedMiss | null {
   const results = ofThisScope(
     resultsFor(ledger, solution, load, turnedAt).flatMap((each) => readSideways(each) ?? []),
   );
-  if (isZeroSure && isOfWind(results, addedRad)) return null;
+  if (!wasKnocked && isOfWind(results, addedRad)) return null;
   const [last] = results;
   const { missedRad, openRad } = likeliest(results);
   const offRad = Math.abs(missedRad - addedRad);
