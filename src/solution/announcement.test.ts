@@ -72,9 +72,8 @@ test('what the screen warns of is said before the clicks, and what they lack wit
 });
 
 test.each([
-  [[121, 123], false, ' Your results ask for 121 to 123 clicks up.'],
-  [[121, 121], false, ' Your results ask for 121 clicks up.'],
-  [[-1, 2], false, ' Your results ask for 1 click down to 2 clicks up.'],
+  [[121, 123], false, ' By your results, dial 122 clicks up.'],
+  [[-2, 2], false, ' By your results, dial 0 clicks.'],
   [null, false, ' By your results, these hit low.'],
   [null, true, ''],
 ] as const)(
@@ -111,7 +110,7 @@ test('where results answer for a turret, its miss at the zero is no further sum,
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '600 metres. Elevation adjustment: 60 clicks up. ' +
-      'Your results ask for 76 clicks up, if the air was as it is now, unless zeroed since. ' +
+      'By your results, dial 76 clicks up, if the air was as it is now, unless zeroed since. ' +
       'Wind adjustment: zero clicks. Hold centre. Add 4 clicks left, unless zeroed since this load hit right.',
   );
 });
