@@ -123,12 +123,12 @@ function windText(result: ShotResult): string {
   return `Sideways, ${wind} does that: your wind clicks stay.`;
 }
 
-/** "a stronger wind than you entered, about 24 km/h," */
+/** "a stronger wind than you entered (about 24 km/h)" */
 function otherWindText({ windageRadSigned, inputs }: BallisticSolution, missedRad: number): string {
   const share = 1 + missedRad / windageRadSigned;
   const told = `a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered`;
   const speedKmh = Math.round(share * inputs.environment.windSpeedKmh);
-  return speedKmh > 0 ? `${told}, about ${speedKmh} km/h,` : told;
+  return speedKmh > 0 ? `${told} (about ${speedKmh} km/h)` : told;
 }
 
 /** The same of a group whose misses are told: one of the wind turret has its clicks. */
