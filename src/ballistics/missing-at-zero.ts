@@ -7,7 +7,7 @@ import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import { isWindUnmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { LEAST_MISS_MOA, leastMissRad, type SeenGroup } from './group-centre';
-import { type InWind, misjudgedWindRad } from './misjudged-wind';
+import { type InWind, misjudgedWindRad, worstWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
 /** Whole clicks; up and right are positive. */
@@ -92,7 +92,8 @@ export function missingAtZero(
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
   const explainedRad = misjudgedWindRad(calculation, isCalm);
   const sidewaysRad = centredRad.wind - windRad;
-  const wind = beyond(Math.max(leastRad, explainedRad), sidewaysRad);
+  const isFelt = !isCalm && windageRadSigned !== 0;
+  const wind = beyond(Math.max(leastRad, isFelt ? worstWindRad(calculation) : explainedRad), sidewaysRad);
   const exactRad = { elevation: elevationRad, wind: sidewaysRad };
   if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true, exactRad };
   const besideMiss = {
