@@ -1,7 +1,8 @@
 import { COLLECTION_OF_KIND, type PersonalItemKind, type PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { type KnownBesideWords, notedOfCharge } from '../records/charges/charge-doubts';
+import { notedOfCharge } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
+import type { KnownBesideWords } from '../records/charges/most-for-rounds';
 import { shortened } from '../records/charges/noted-rounds';
 import { statementOf } from '../records/charges/published-charges';
 import { asMeant } from '../records/former-values';

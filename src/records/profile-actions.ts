@@ -32,10 +32,11 @@ const TOO_MUCH = {
 /** The profile as its sender gives it away, who is asked once, for all reasons together; null for not at all. */
 function agreedProfile(
   profile: PersonalProfileExport,
+  document: LocalData,
   dialogs: Dialogs,
 ): Promise<PersonalProfileExport | null> {
   const { rifle, load, equipment: reloadingEquipment } = profile;
-  const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment });
+  const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment }, document);
   const { title, confirm, message, withoutNotes } = toldOfFile(profile);
   const told = [...notices, message].filter(Boolean);
   if (told.length === 0) return Promise.resolve(profile);
@@ -75,7 +76,7 @@ export async function exportPersonalProfile({
   try {
     await hearFirst();
     const all = personalProfileExport(documents.latest(), told);
-    const profile = await agreedProfile(all, dialogs);
+    const profile = await agreedProfile(all, documents.latest(), dialogs);
     if (!profile) return;
     const kept = await waysOut.keepFile({
       fileName: profileFileName(profile.rifle),

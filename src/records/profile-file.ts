@@ -16,7 +16,7 @@ import { nowIso, paperTime } from '../shared/times';
 import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
 import { chargeCaution } from './charges/charge-doubts';
-import { knownCharge } from './charges/known-charge';
+import { knownCharge, knownInAccount } from './charges/known-charge';
 import { broughtByLoads, toldByPlans } from './charges/published-charges';
 import { withoutImportMark } from './import-mark';
 import { scopePartOf, scopeSince } from './mounted';
@@ -194,7 +194,7 @@ export function chargeNotices(
 ): string[] {
   // What an earlier copy of a load has brought may have been lowered by its plan since.
   const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldByPlans(knownHere))];
-  const held = { ...carried, publishedCharges, notedMaxima };
+  const held = { ...carried, publishedCharges, notedMaxima, confirmedChanges: [] };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
     ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),
@@ -207,7 +207,7 @@ export function chargeNotices(
       (load) =>
         recordNotice('load', load, held) ||
         // Nobody has looked at it here.
-        chargeCaution(load.powderChargeGrains, { ...knownCharge(load, publishedCharges), ofLoad: 0 }),
+        chargeCaution(load.powderChargeGrains, { ...knownInAccount(load, held), ofLoad: 0 }),
     ),
     ...written.map(([name, kind, item]) => {
       const notice = recordNotice(kind, item, held);

@@ -28,7 +28,8 @@ const reloadingEquipment = [
   { id: 'measure', name: 'Thrower 57', category: 'Powder measure' },
   { id: 'die', name: 'Die', category: 'Die' },
 ];
-const document = { rifles, publishedCharges, reloadingEquipment, loads: [] } as never;
+const maxima = { publishedCharges, notedMaxima: [], confirmedChanges: [] };
+const document = { ...maxima, rifles, reloadingEquipment, loads: [] } as never;
 
 const told = (notice: string) => notice.match(/^“(.+?)” is written here, and (\S+) gr/)?.slice(1) ?? [];
 

@@ -3,6 +3,7 @@ import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
+import type { Maxima } from './charges/known-charge';
 import { asNotes, type Subject, writtenNotice } from './charges/written-charges';
 import { withUnit } from './charges/written-values';
 import { loadCautions } from './load-cautions';
@@ -10,20 +11,16 @@ import type { LoadProfile } from './record-types';
 
 // What is written in records that have no charge of their own, and what it is about.
 
-type Held = Pick<LocalData, 'rifles' | 'loads' | 'publishedCharges'> &
-  Partial<
-    Pick<
-      LocalData,
-      'reloadingEquipment' | 'confirmedChanges' | 'notedMaxima' | 'components' | 'reloadBatches'
-    >
-  >;
+type Held = Pick<LocalData, 'rifles' | 'loads'> &
+  Maxima &
+  Partial<Pick<LocalData, 'reloadingEquipment' | 'components' | 'reloadBatches'>>;
 
 /** Of these, no setting says how much powder there is. */
 const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];
 /** What throws or weighs it. */
 const OF_POWDER = ['Powder measure', 'Scale'];
 
-const titleOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
+const subjectOf = ({ id, name }: Stored): Subject => ({ id: textOf(id), title: textOf(name) });
 
 const ofCategory = (category = ''): Pick<Subject, 'isOfPowder' | 'isWithoutPowder'> => ({
   isOfPowder: OF_POWDER.includes(category),
@@ -43,31 +40,29 @@ const loadNamedIn = (title: string, loads: readonly LoadProfile[]): LoadProfile 
 
 export const ABOUT = {
   rifle: ({ id, name, caliber }: Stored, { rifles }: Pick<Held, 'rifles'>): Subject => ({
+    ...subjectOf({ id, name }),
     rifle: { id: textOf(id), caliber: textOf(caliber) },
     rifles,
-    title: textOf(name),
   }),
   component: (part: Stored): Subject => ({
-    ...titleOf(part),
+    ...subjectOf(part),
     isBullet: partKind(textOf(part.categoryCode)) === 'projectile',
     isPowder: partKind(textOf(part.categoryCode)) === 'powder',
   }),
   equipment: (tool: Stored, { rifles }: Pick<Held, 'rifles'>): Subject => ({
-    ...titleOf(tool),
+    ...subjectOf(tool),
     rifles,
     ...ofCategory(textOf(tool.category)),
   }),
   equipmentSetting: (
-    { title, rifleId, loadId, equipmentId }: Stored,
-    { rifles, loads, reloadingEquipment = [], notedMaxima: maxima, confirmedChanges: answers }: Held,
+    { id, title, rifleId, loadId, equipmentId }: Stored,
+    { rifles, loads, reloadingEquipment = [] }: Pick<Held, 'rifles' | 'loads' | 'reloadingEquipment'>,
   ): Subject => ({
-    title: textOf(title),
+    ...subjectOf({ id, name: title }),
     load: loads.find(({ id }) => id === loadId) ?? loadNamedIn(textOf(title), loads),
     rifle: rifles.find(({ id }) => id === rifleId),
     rifles,
     isSetting: true,
-    maxima,
-    answers,
     ...ofCategory(reloadingEquipment.find(({ id }) => id === equipmentId)?.category),
   }),
 };
@@ -97,19 +92,19 @@ type NoticedKind = WrittenKind | 'load';
 export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' || kind in ABOUT;
 
 function noticeOf(kind: WrittenKind, item: object, document: Held): string {
-  const { publishedCharges } = document;
   const stored = membersOf(item);
   const about = ABOUT[kind](stored, document);
   return (
-    writtenNotice(WORDS[kind](stored).map(textOf), about, publishedCharges) ||
-    writtenNotice([textOf(stored.notes)], asNotes(about), publishedCharges)
+    writtenNotice(WORDS[kind](stored).map(textOf), about, document) ||
+    writtenNotice([textOf(stored.notes)], asNotes(about), document)
   );
 }
 
 /** Only what is set for a load or rifle is judged beside those: a saved load mustn't have years of parts read again. */
 const noticesOf = (kind: WrittenKind, others: readonly (keyof Held)[] = []) =>
-  rememberedBeside<Held, object, string>(['publishedCharges', ...others], (document, item) =>
-    noticeOf(kind, item, document),
+  rememberedBeside<Held, object, string>(
+    ['publishedCharges', 'notedMaxima', 'confirmedChanges', ...others],
+    (document, item) => noticeOf(kind, item, document),
   );
 
 const NOTICES: Readonly<Record<WrittenKind, ReturnType<typeof noticesOf>>> = {

@@ -9,6 +9,7 @@ import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
 import { besideLoadDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
+import { oneKeyOffDoubt } from '../../records/charges/one-key-off';
 import {
   loadNotesDoubt,
   moreWrittenDoubt,
@@ -362,7 +363,12 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       },
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
       'Load components',
-      text('powder', 'Powder', undefined, { required: true, doubtAmong: besideParts('powder', powderDoubt) }),
+      text('powder', 'Powder', undefined, {
+        required: true,
+        doubtAmong: (powder, load, document) =>
+          besideParts('powder', powderDoubt)(powder, load, document) ??
+          oneKeyOffDoubt(textOf(powder), document),
+      }),
       {
         ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
         doubt: undefined,

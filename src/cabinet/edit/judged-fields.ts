@@ -152,6 +152,6 @@ export const besidePublished =
     const told = textOf(value);
     if (!about) return undefined;
     return unitKey
-      ? writtenValueDoubt(told, { unit: item[unitKey], title: item.title }, about, document.publishedCharges)
-      : writtenDoubt(told, about, document.publishedCharges);
+      ? writtenValueDoubt(told, { unit: item[unitKey], title: item.title }, about, document)
+      : writtenDoubt(told, about, document);
   };

@@ -2,7 +2,7 @@ import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { besideLoadDoubt } from '../../records/charges/charge-doubts';
-import { knownCharge } from '../../records/charges/known-charge';
+import { knownInAccount } from '../../records/charges/known-charge';
 import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { doubtOf, type Measure, PLAUSIBLE } from '../../records/plausible/plausible';
 import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
@@ -132,9 +132,7 @@ export function valuesQuestion(proposal: ProposalRecord, document: LocalData): Q
   const { powderChargeGrains: grains, ...measured } = numbers;
   const load = proposedLoad(proposal, document);
   const known = {
-    ...knownCharge(load, document.publishedCharges),
-    answers: document.confirmedChanges,
-    maxima: document.notedMaxima,
+    ...knownInAccount(load, document),
     ownIds: load && [load.id],
   };
   // A load goes on being called what it is, whatever charge it gets.

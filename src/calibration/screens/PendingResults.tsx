@@ -3,6 +3,7 @@ import { Text, type View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { maximaIn } from '../../records/charges/known-charge';
 import { recordStyles } from '../../records/screens/styles';
 import { getTargetPageSpec } from '../../targets/page-specs';
 import { isOnPaper } from '../../targets/photos/target-link';
@@ -119,7 +120,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const blocks = entryBlocks(entries);
-  const publishedCharges = useDocument((document) => document.publishedCharges);
+  const maxima = useDocument(maximaIn);
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),
   );
@@ -138,7 +139,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,
     about: shot && { load: shot.snapshot.load, title: '' },
-    publishedCharges,
+    maxima,
   };
   const corrected = shot && correctedId ? effectiveObservationForShot(ledger, shot.id) : null;
   const other = corrected && otherResultOf(ledger, corrected);

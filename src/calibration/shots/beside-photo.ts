@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import type { Maxima } from '../../records/charges/known-charge';
 import { keepQuestion, writtenDoubt } from '../../records/charges/written-charges';
 import { roundTo } from '../../shared/numbers';
 import { type AllUnits, onTargetInChosenUnits } from '../../shared/units';
@@ -90,10 +91,10 @@ export function questionsBesidePhoto(
   typed: ResultEntries,
   { snapshot }: Pick<UsedSolutionShotEvent, 'snapshot'>,
   group: SeenOnPhoto,
-  { publishedCharges, settings }: Pick<LocalData, 'publishedCharges' | 'settings'>,
+  document: Maxima & Pick<LocalData, 'settings'>,
 ): Question[] {
-  const other = otherThanPhotoQuestion(typed, group, settings);
-  const doubt = writtenDoubt(typed.notes, { load: snapshot.load, title: '' }, publishedCharges);
+  const other = otherThanPhotoQuestion(typed, group, document.settings);
+  const doubt = writtenDoubt(typed.notes, { load: snapshot.load, title: '' }, document);
   return [
     ...(other ? [other] : []),
     ...(doubt ? [keepQuestion({ text: typed.notes, doubt: doubt.message })] : []),

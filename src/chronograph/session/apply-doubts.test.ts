@@ -24,10 +24,9 @@ test.each<[string, number[], message?: string, charge?: number]>([
   const facts = { firedOn: '', writtenGrains };
   const load = { ...exampleLoad, powder: 'N 150', bulletWeightGrains: 140, powderChargeGrains: charge };
   const published = { ...load, planId: 'plan-1', plan: 'Winter', mostGrains: 45 };
+  const maxima = { publishedCharges: [published], notedMaxima: [], confirmedChanges: [] };
   const told = (bulletWeightGrains: number | null) =>
-    roundsDoubts({ facts: { ...facts, bulletWeightGrains } }, load, { publishedCharges: [published] }).map(
-      (doubt) => doubt.message,
-    );
+    roundsDoubts({ facts: { ...facts, bulletWeightGrains } }, load, maxima).map((doubt) => doubt.message);
   const ofCharge = message ? [message] : [];
   expect(told(null)).toEqual(ofCharge);
   expect(told(147)).toEqual([...ofCharge, 'The file is of 147 gr bullets, and Match load has 140 gr.']);

@@ -3,7 +3,8 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { isOfThisBarrel } from '../../records/barrel';
 import { HOT, isAbove } from '../../records/charges/charge-words';
-import { knownCharge } from '../../records/charges/known-charge';
+import { knownInAccount, type Maxima } from '../../records/charges/known-charge';
+import { isAboveMost, type Maximum, mostFor, saidMost } from '../../records/charges/most-for-rounds';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
 import { toldGrains } from '../../records/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -109,13 +110,11 @@ interface RoundsDoubt {
 export const roundsDoubts = (
   { facts, saved }: Partial<Measured>,
   load: LoadProfile,
-  { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
+  maxima: Maxima,
 ): RoundsDoubt[] =>
-  [
-    writtenChargeDoubt(facts, load, publishedCharges),
-    bulletDoubt(facts, load),
-    recipeDoubt(saved, load),
-  ].filter((doubt) => doubt !== null);
+  [writtenChargeDoubt(facts, load, maxima), bulletDoubt(facts, load), recipeDoubt(saved, load)].filter(
+    (doubt) => doubt !== null,
+  );
 
 function recipeDoubt(saved: SavedRounds = {}, load: LoadProfile): RoundsDoubt | null {
   const then = otherRecipeOf(load, saved);
@@ -167,24 +166,21 @@ function bulletDoubt(facts: Measured['facts'], load: LoadProfile): RoundsDoubt |
     : null;
 }
 
-function writtenChargeDoubt(
-  facts: Measured['facts'],
-  load: LoadProfile,
-  publishedCharges: LocalData['publishedCharges'],
-): RoundsDoubt | null {
+function writtenChargeDoubt(facts: Measured['facts'], load: LoadProfile, maxima: Maxima): RoundsDoubt | null {
   const bullets = [facts?.bulletWeightGrains, numberOrNull(load.bulletWeightGrains)];
   const written = (facts?.writtenGrains ?? []).filter(
     (grains) => !bullets.some((weight) => Math.abs(grains - (weight ?? 0)) <= SAME_WEIGHT_GRAINS),
   );
   if (written.length === 0) return null;
-  const most = knownCharge(load, publishedCharges).published?.mostGrains;
-  const aboveMost = written.filter((grains) => most && isAbove(grains, most + SAME_CHARGE_GRAINS, HOT));
-  const told = aboveMost.length > 0 ? aboveMost : otherCharges(written, load);
+  const known = knownInAccount(load, maxima);
+  const isTooMuch = (most: Maximum) => (grains: number) =>
+    isAbove(grains, most.mostGrains + SAME_CHARGE_GRAINS, HOT) && isAboveMost(grains, most, known);
+  const most = mostFor(known).find((each) => written.some(isTooMuch(each)));
+  const told = most ? written.filter(isTooMuch(most)) : otherCharges(written, load);
   if (told.length === 0) return null;
-  const compared =
-    aboveMost.length > 0
-      ? `${weighed(most!)} is the most that is published for ${load.name}`
-      : `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
+  const compared = most
+    ? saidMost({ ...most, powder: load.name })
+    : `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
   return {
     title: 'Is this the charge of this load?',
     message: `“${told.map(weighed).join(', ')}” is written in the file, and ${compared}.`,
@@ -242,7 +238,7 @@ export function withTies(
   question: Question,
   measured: Measured,
   load: LoadProfile,
-  document: Pick<LocalData, 'rifles' | 'calibration' | 'publishedCharges' | 'settings'>,
+  document: Maxima & Pick<LocalData, 'rifles' | 'calibration' | 'settings'>,
 ): Question {
   // The same cartridges may be a load of two rifles, under one name.
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);

@@ -5,7 +5,7 @@ import { textOf } from '../../shared/stored-values';
 import { type PowderPlan, recipeCharge, withRecipeCharge } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
-import { roundCharges } from '../model/plans/round-charge';
+import { mostPublished, roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
   getsRecipeCharge,
@@ -104,7 +104,10 @@ const aboveMaximum = (
   steps
     .map((step) => {
       const notes = step.testPoints.map((point) => point.notes);
-      return printedAbove([...wordsOfStep(step), ...notes], roundCharges(plan, step), bulletGrains);
+      return printedAbove([...wordsOfStep(step), ...notes], (text) => ({
+        ...mostPublished(roundCharges(plan, step), text),
+        bulletWeightGrains: bulletGrains,
+      }));
     })
     .find(Boolean);
 

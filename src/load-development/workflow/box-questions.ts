@@ -1,8 +1,9 @@
 import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
-import { type KnownBesideWords, partedNotes, writtenAbove } from '../../records/charges/charge-doubts';
+import { partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutBook } from '../../records/charges/lower-maximum';
+import { type KnownBesideWords, saidMost, writtenAbove } from '../../records/charges/most-for-rounds';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
 import { withoutOwnLabel } from '../../records/charges/own-label';
 import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
@@ -10,7 +11,6 @@ import { withoutOthers } from '../../records/charges/said-of-rounds';
 import { unexplainedAbove } from '../../records/charges/unexplained-numbers';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { textOf } from '../../shared/stored-values';
-import { weighed } from '../../shared/units';
 import { answersOfHeld, isSaidOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { withPowderByNow } from '../model/plans/powder';
 import {
@@ -159,13 +159,11 @@ function tooMuchNoted(
 ): string {
   const weight = maximum && noteAboveMaximum(notes, charge, maximum, planned);
   const written = weight
-    ? { charge: weight, published: { mostGrains: grainsOf(maximum), powder: '' } }
+    ? { charge: weight, most: { mostGrains: grainsOf(maximum) } }
     : writtenAbove([notes], { ...beside, onlyWithUnit: true });
-  const { mostGrains = 0, powder = '' } = written?.published ?? {};
-  const ofPowder = powder && ` for ${powder}`;
   return [
     written &&
-      `Your note says “${written.charge}”, and ${weighed(mostGrains)} is the most that is published${ofPowder}. Don’t fire rounds that hold more: take them apart and load them anew.`,
+      `Your note says “${written.charge}”, and ${saidMost(written.most)}. Don’t fire rounds that hold more: take them apart and load them anew.`,
     namedNoted(notes, beside),
   ]
     .filter(Boolean)

@@ -1,5 +1,6 @@
-import { type KnownBesideWords, partedNotes } from '../../records/charges/charge-doubts';
+import { partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
+import type { KnownBesideWords } from '../../records/charges/most-for-rounds';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { aboveAsCharge, unexplainedAbove } from '../../records/charges/unexplained-numbers';
 import { notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-doubts';

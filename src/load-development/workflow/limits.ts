@@ -1,6 +1,6 @@
 import { bulletWithWeight } from '../../records/bullet-names';
-import { otherMeaning } from '../../records/charges/charge-doubts';
 import { sayerOf } from '../../records/charges/known-charge';
+import { otherMeaning } from '../../records/charges/most-for-rounds';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { errorText } from '../../shared/error-text';
 import { capitalized, listed } from '../../shared/words';

@@ -85,29 +85,40 @@ test('a label that tells of more than is published by now is warned of beside th
   ]);
 });
 
-test('a maximum that is noted once a plan is ready stands beside the rounds that have more', () => {
-  const { profile, plan, revision } = createReadyPlan([ladder(['41', '42'])]);
-  const cartridge = profile.rifle.calibre ?? '';
-  const { weightGrains } = profile.projectile;
-  const rounds = { powder: 'Kestrel N 150', cartridge, bullet: '', bulletWeightGrains: weightGrains };
-  const noted = {
-    ...rounds,
-    list: 'loads',
-    recordId: 'load-1',
-    place: 'the load “Winter”',
-    words: 'max 41.2 gr',
+test('a maximum that is noted once a plan is ready stands beside the rounds that have more, and beside words that give more', () => {
+  const warned = (charges: string[], title = 'Winter') => {
+    const { profile, plan, revision: planned } = createReadyPlan([ladder(charges)]);
+    const revision = { ...planned, title };
+    const noted = {
+      powder: 'Kestrel N 150',
+      cartridge: profile.rifle.calibre ?? '',
+      bullet: '',
+      bulletWeightGrains: profile.projectile.weightGrains,
+      list: 'loads',
+      recordId: 'load-1',
+      place: 'the load “Winter”',
+      words: 'max 41.2 gr',
+    };
+    const snapshot = {
+      ...{ profiles: [profile], plans: [plan], revisions: [revision], developmentBatches: [] },
+      notedMaxima: [noted],
+    };
+    const place = { plan, revision, snapshot };
+    const warnings = saidOfCharges(place);
+    return {
+      told: revision.steps[0]!.testPoints.map(({ id }) => warnings[id]),
+      notice: noticeOfWords(place),
+    };
   };
-  const snapshot = {
-    ...{ profiles: [profile], plans: [plan], revisions: [revision], developmentBatches: [] },
-    notedMaxima: [noted],
-  };
-  const [, second] = revision.steps[0]!.testPoints;
-  expect(saidOfCharges({ plan, revision, snapshot })).toEqual({
-    [second!.id]: 'ABOVE WHAT YOU HAVE NOTED: “max 41.2 gr”',
-  });
-  expect(noticeOfWords({ plan, revision, snapshot })).toMatch(
+  const above = warned(['41', '42']);
+  expect(above.told).toEqual([undefined, 'ABOVE WHAT YOU HAVE NOTED: “max 41.2 gr”']);
+  expect(above.notice).toMatch(
     /^You have noted a lower maximum than this plan loads\. .+\n• Charge ladder: ABOVE WHAT YOU HAVE NOTED/,
   );
+  const titled = warned(['40.8', '41'], 'Winter, 42.3 gr');
+  const warning = '“42.3 gr” IS ABOVE WHAT YOU HAVE NOTED: “max 41.2 gr”';
+  expect(titled.told).toEqual([warning, warning]);
+  expect(titled.notice).toMatch(/^Words of this plan give more .* Write them anew/);
 });
 
 test.each<[string, Partial<DevelopmentStep>, string?]>([

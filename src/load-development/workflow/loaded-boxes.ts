@@ -19,9 +19,10 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { notedWarnings } from './above-noted';
+import { knownBeside } from './kept-words';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
 import { type Plans, profileOf } from './plan-words';
-import { lessForOneWeight, ownNoteIn, powdersOfPlans } from './published-by-plans';
+import { knownOfRounds, lessForOneWeight, ownNoteIn, powdersOfPlans } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -58,12 +59,18 @@ interface Warned {
 }
 
 /** Of a charge, or of what is written beside it and would be read as one. */
-function warningOf(round: RoundCharge, written: WrittenAbove | undefined): Warned | undefined {
+function warningOf(
+  round: RoundCharge,
+  written: WrittenAbove | undefined,
+  noted: Warned | undefined,
+): Warned | undefined {
   const most = chargeText(round.limits.publishedMaxCharge);
   if (aboveIn(round)) return { warning: `ABOVE THE PUBLISHED ${most}` };
   const weight = weightAboveMaximum(round);
   const above = weight ? { charge: weight, most, text: '' } : written;
-  return above && { warning: `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`, written: above };
+  if (!above || (noted && above.isNoted)) return noted;
+  const by = above.isNoted ? 'WHAT YOU HAVE NOTED:' : 'THE PUBLISHED';
+  return { warning: `“${above.charge}” IS ABOVE ${by} ${above.most}`, written: above };
 }
 
 type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
@@ -116,16 +123,19 @@ const warnedIn = rememberedAt((place): ReadonlyMap<string, Warned> => {
     step: withOwnNotes(step, ownNote),
     rounds: roundsByNow(place, withAnyPoint(step)),
   }));
-  const bulletGrains = profileOf(place)?.projectile.weightGrains;
+  const own = profileOf(place);
+  const known = own ? knownOfRounds(own, place.snapshot, revision) : {};
+  const writtenIn = (words: readonly unknown[], rounds: readonly RoundCharge[]) =>
+    printedAbove(words, (text) => knownBeside(text, rounds, '', known, true));
   const all = steps.flatMap(({ rounds }) => rounds);
-  const ofTitle = printedAbove([revision.title], all, bulletGrains);
+  const ofTitle = writtenIn([revision.title], all);
   const ofNotes = notedWarnings(place);
   return new Map(
     steps.flatMap(({ step, rounds }) => {
-      const ofStep = printedAbove(wordsOfStep(step), rounds, bulletGrains) ?? ofTitle;
+      const ofStep = writtenIn(wordsOfStep(step), rounds) ?? ofTitle;
       return rounds.flatMap((round) => {
-        const written = printedAbove([ownNote(round.point.notes)], [round], bulletGrains) ?? ofStep;
-        const warned = warningOf(round, written) ?? ofNotes(round);
+        const written = writtenIn([ownNote(round.point.notes)], [round]) ?? ofStep;
+        const warned = warningOf(round, written, ofNotes(round));
         return warned ? [[round.point.id, warned] as const] : [];
       });
     }),
@@ -176,8 +186,8 @@ export function noticeOfWords(
   const isKept = steps.flatMap(warnedAt).every(({ written }) => written && isKeptBy(answers, written));
   const mended = !isKept && plan.activeRevisionId === revision.id ? ' Write them anew in the plan.' : '';
   const told = isKept
-    ? 'You have kept words in this plan that give more powder than is published.'
-    : 'Words of this plan give more powder than is published by now.';
+    ? 'You have kept words in this plan that give more powder than is published or noted.'
+    : 'Words of this plan give more powder than is published or noted by now.';
   return [`${told} Don’t load by them, nor by a sheet that was printed with them.${mended}`, ...lines].join(
     '\n',
   );

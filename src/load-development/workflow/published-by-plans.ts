@@ -124,12 +124,20 @@ export const lowestOf = (...given: Parameters<typeof heldFor>): Held | undefined
 
 const saidOfAll = remembered((snapshot: Plans) => heldTo(snapshot).map(({ said }) => said));
 
+/** What is said for a workspace's cartridge, and of that, for its bullet. */
+const saidForRounds = remembered((plans: Plans) =>
+  remembered((own: RifleProjectileProfile) => {
+    const publishedCharges = saidOfAll(plans).filter(
+      (said) => said.powder !== '' && isForCartridgeOf(said, own),
+    );
+    return { publishedCharges, otherPowders: publishedCharges.filter((said) => isForBulletOf(said, own)) };
+  }),
+);
+
 /** What words beside the rounds of a plan are read with, or of a workspace that has none open. */
 export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: PowderPlan | null) {
   const { weightGrains } = own.projectile;
-  const ofAllRifles = saidOfAll(plans);
-  const publishedCharges = ofAllRifles.filter((said) => said.powder !== '' && isForCartridgeOf(said, own));
-  const otherPowders = publishedCharges.filter((said) => isForBulletOf(said, own));
+  const { publishedCharges, otherPowders } = saidForRounds(plans)(own);
   const comparesBullets = plan?.steps.some((step) =>
     step.testPoints.some((point) => mayBeOtherBullet(step, point, weightGrains)),
   );
@@ -142,7 +150,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
     answers: plans.answers,
     maxima: plans.notedMaxima,
     otherPowders,
-    ownRifles: { rifles: plans.rifles ?? [], publishedCharges: ofAllRifles },
+    ownRifles: { rifles: plans.rifles ?? [], publishedCharges: saidOfAll(plans) },
     of: {
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0, primer },
       publishedCharges: comparesBullets ? otherPowders : publishedCharges,

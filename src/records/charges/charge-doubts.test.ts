@@ -149,11 +149,21 @@ test('of two lighter bullets, the heavier one tells what a load’s own takes', 
   expect(besideLoadDoubt(40.5, known(150))?.message).toContain('Fielding 150');
 });
 
-test('a charge at its published maximum may stand, and is known as one', () => {
-  const charges = [43, 43.8, 44, 44.1].filter((powderChargeGrains) =>
-    isAtMaximum(load({ powderChargeGrains }), [published(44)]),
-  );
-  expect(charges).toEqual([43.8, 44]);
+test('a charge at its maximum may stand, and is known as one, also where that was only noted', () => {
+  const { powder, cartridge, bullet, bulletWeightGrains } = load();
+  const noted = {
+    ...{ powder, cartridge, bullet, bulletWeightGrains },
+    ...{ list: 'components', recordId: 'part-1', place: 'the part', words: 'max 44 gr' },
+  };
+  for (const maxima of [
+    { publishedCharges: [published(44)], notedMaxima: [] },
+    { publishedCharges: [], notedMaxima: [noted] },
+  ]) {
+    const charges = [43, 43.8, 44, 44.1].filter((powderChargeGrains) =>
+      isAtMaximum(load({ powderChargeGrains }), { ...maxima, confirmedChanges: [] }),
+    );
+    expect(charges).toEqual([43.8, 44]);
+  }
 });
 
 test('words above the maximum that were kept at a save concern only who loads by them', () => {

@@ -1,132 +1,29 @@
 import { grouped } from '../../shared/grouped';
-import { roundDown, roundTo } from '../../shared/numbers';
-import { textOf } from '../../shared/stored-values';
+import { roundDown } from '../../shared/numbers';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { answerTo } from '../called-right';
 import { chargeDoubt, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
-import { chargeAbove, HOT, isAbove, isSameCharge, roomFor } from './charge-words';
+import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
   endOf,
   isAboveMaximum,
   type KnownCharge,
-  type Published,
   powderInPlan,
   saidWords,
 } from './known-charge';
-import { lowest, mostBehind } from './left-by-others';
-import { notedBelow } from './noted-below';
+import { mostBehind } from './left-by-others';
+import { aboveNotice, type KnownBesideWords, saidMost, writtenAbove, writtenHere } from './most-for-rounds';
+import { lessAtOtherRifles, notedBelow } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
-import { type AboveForOther, type OwnRifles, partedByRifle } from './other-rifles';
-import { saidOfPowders } from './powder-names';
+import { type AboveForOther, partedByRifle } from './other-rifles';
 import { powderQuestion } from './powder-question';
-import { withoutForbidden } from './said-of-rounds';
 import { decimal, weightsIn } from './weights-in-words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
-
-/** What words are held to. */
-export interface KnownBesideWords
-  extends Pick<
-    KnownCharge,
-    | 'ofLoad'
-    | 'ofOther'
-    | 'otherPowders'
-    | 'similar'
-    | 'bulletWeightGrains'
-    | 'powder'
-    | 'powderNames'
-    | 'onlyWithUnit'
-    | 'of'
-    | 'answers'
-    | 'maxima'
-    | 'ownIds'
-    | 'loadId'
-    | 'ownPowders'
-  > {
-  published?: Maximum;
-  /** What the rounds hold, where the words may also tell of others. */
-  loaded?: number;
-  /** The same where rounds have several charges: "41 to 44 gr". */
-  loadedText?: string;
-  /** Of notes that may tell of another rifle's rounds. What stands on a box or is its name is read as what is in it. */
-  ownRifles?: OwnRifles;
-}
-
-type Beside = Omit<KnownBesideWords, 'ofLoad'>;
-
-export const besideWords = ({
-  bulletWeightGrains: bulletGrains,
-  powder = '',
-  powderNames = [],
-  onlyWithUnit,
-  loaded,
-  published,
-}: Beside) => ({
-  bulletGrains,
-  powder: [powder, ...powderNames].join(' '),
-  onlyWithUnit,
-  loaded,
-  roomGrains: published && roomFor(published.mostGrains),
-});
-
-export const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
-  chargeAbove(withoutForbidden(words), endOf(mostGrains), besideWords(known));
-
-type Maximum = Pick<Published, 'mostGrains'> & Partial<Published>;
-
-/** What words are held to: the rounds' own maximum, and what they say of another powder to that one's. */
-function heldIn(words: string, known: Beside): { said: string; published: Maximum; beside: Beside }[] {
-  const { published, powder = '', otherPowders = [] } = known;
-  const own = published ? [{ said: words, published, beside: known }] : [];
-  // Most words tell of no such weight, and which powder they name isn't soon seen.
-  const isInDoubt = weightsIn(words).some(({ grains }) =>
-    otherPowders.some(({ mostGrains }) => isAbove(grains, mostGrains)),
-  );
-  if (!isInDoubt) return own;
-  const names = [powder, ...otherPowders.map((other) => other.powder)];
-  const ofOthers = saidOfPowders(words, names).flatMap(({ said, named }) => {
-    const other = lowest(otherPowders.filter((each) => named.includes(each.powder)));
-    if (!other || named.includes(powder)) return [];
-    return {
-      said,
-      published: other,
-      beside: { ...known, powder: other.powder, powderNames: [], loaded: undefined },
-    };
-  });
-  return [...own, ...ofOthers];
-}
-
-/** What in these words reads like more powder than is published. */
-export const writtenAbove = (
-  words: readonly unknown[],
-  known: Beside,
-): { charge: string; published: Maximum } | undefined =>
-  words
-    .flatMap((text) => heldIn(textOf(text), known))
-    .flatMap(({ said, published, beside }) => {
-      const charge = readAbove(said, published.mostGrains, beside);
-      return charge ? { charge, published } : [];
-    })[0];
-
-/** "2,85 gr" beside 41.5 gr seems to be less, until somebody says that it was read as grams. */
-export function otherMeaning(charge: string, most: number): string {
-  const [number = ''] = charge.match(/\d+(?:[.,]\d+)?/) ?? [];
-  const isBare = /^\d+[.,]\d+$/.test(charge);
-  // Nobody means grams by a number that would be far more powder than a case holds.
-  const weights = weightsIn(isBare ? `${charge} g` : charge);
-  const above = weights.find(({ grains }) => (isBare ? isAbove(grains, most) : grains > most));
-  const isInGrains = isBare || weights.some(({ grains }) => grains === decimal(number));
-  // “2750 mg” says little to whoever weighs in grains.
-  const isPlain = !above || !number || (decimal(number) > most && isInGrains);
-  return isPlain ? '' : `, which may mean ${weighed(roundTo(above.grains, 1))}`;
-}
-
-export const writtenHere = (charge: string, most: number): string =>
-  `“${charge}” is written here${otherMeaning(charge, most)}`;
 
 /**
  * What stands at a charge that is above its published maximum by now, whoever said that it is right; else at its record's name and
@@ -140,9 +37,8 @@ export function maximumNotice(
   const { published } = known;
   if (!published || !isAboveMaximum(grains, published.mostGrains)) {
     const written = writtenAbove(words, known);
-    if (!written) return '';
-    const { mostGrains, powder } = written.published;
-    return `${writtenHere(written.charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} by now. Do not load or fire by that.`;
+    // What was only noted is asked about: see `aboveNotedNotices`.
+    return written && !written.most.noted ? aboveNotice(written) : '';
   }
   const { plan, mostGrains } = published;
   const powder = powderInPlan(published);
@@ -154,10 +50,9 @@ export function maximumNotice(
 export const partedNotes = (notes: string, { of, ownRifles }: Pick<KnownBesideWords, 'of' | 'ownRifles'>) =>
   of && ownRifles ? partedByRifle(notes, of.recipe, ownRifles) : { own: notes };
 
-export const aboveForOther = ({ charge, published }: AboveForOther): string => {
-  const { mostGrains, powder, cartridge } = published;
-  return `${writtenHere(charge, mostGrains)}, and ${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''} in ${cartridge}`;
-};
+export const aboveForOther = ({ charge, most }: AboveForOther): string =>
+  `${writtenHere(charge, most.mostGrains)}, and ${saidMost(most)} in ${most.cartridge}`;
+
 type Remarks = Pick<KnownCharge, 'remarks'>;
 
 /** What was noted of so much powder or less: what a rifle has shown there, it won't hide with more. The heaviest charge comes first. */
@@ -181,7 +76,10 @@ export function pressureNotice(grains: number, known: Remarks): string {
  * All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. That less powder was fine says
  * nothing of more.
  */
-export function notedOfCharge(grains: number, known: Remarks & Pick<KnownCharge, 'ofOneWeight'>): string[] {
+export function notedOfCharge(
+  grains: number,
+  known: Remarks & Pick<KnownCharge, 'ofOneWeight' | 'of' | 'maxima' | 'answers'>,
+): string[] {
   const noted = notedUpTo(grains, known).filter(
     (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
   );
@@ -192,7 +90,8 @@ export function notedOfCharge(grains: number, known: Remarks & Pick<KnownCharge,
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
   const { ofOneWeight: other } = known;
-  return other && isAboveMaximum(grains, other.mostGrains) ? [besideNickname(other), ...told] : told;
+  const isAboveOther = other && isAboveMaximum(grains, other.mostGrains);
+  return [...(isAboveOther ? [besideNickname(other)] : []), ...lessAtOtherRifles(grains, known), ...told];
 }
 
 /** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */

@@ -1,4 +1,6 @@
+import type { LocalData } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
+import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
@@ -107,6 +109,7 @@ export type Published = Pick<
   | 'mostGrains'
   | 'loadId'
   | 'revisionId'
+  | 'noted'
 >;
 
 /** Of the recipe itself, or of one that may be the same. */
@@ -225,6 +228,23 @@ export function knownCharge(
     },
   };
 }
+
+/** By which an account knows how much may be loaded, and what its owner has said of that. */
+export type Maxima = Pick<LocalData, 'publishedCharges' | 'notedMaxima' | 'confirmedChanges'>;
+
+/** For screens: the same object until one of them changes. */
+export const maximaIn = rememberedFor(
+  ['publishedCharges', 'notedMaxima', 'confirmedChanges'],
+  ({ publishedCharges, notedMaxima, confirmedChanges }: Maxima): Maxima => ({
+    ...{ publishedCharges, notedMaxima, confirmedChanges },
+  }),
+);
+
+/** What a recipe's charge is held to: what is published, and all that was noted. */
+export const knownInAccount = (
+  recipe: Recipe | undefined,
+  { publishedCharges, notedMaxima: maxima, confirmedChanges: answers }: Maxima,
+): KnownCharge => ({ ...knownCharge(recipe, publishedCharges), maxima, answers });
 
 const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boolean): RoundsAtHand => {
   const open = (all: readonly PublishedCharge[]) => all.filter((said) => !isSettled(said));

@@ -6,15 +6,17 @@ import { nowAfter } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
+import { aboveForOther, maximumNotice, openSlip, partedNotes, similarQuestion } from './charge-doubts';
 import {
-  aboveForOther,
-  maximumNotice,
-  openSlip,
-  partedNotes,
-  similarQuestion,
-  writtenAbove,
-} from './charge-doubts';
-import { comparedAlsoWith, isAboveMaximum, type KnownCharge, knownCharge, type Recipe } from './known-charge';
+  comparedAlsoWith,
+  isAboveMaximum,
+  type KnownCharge,
+  knownCharge,
+  knownInAccount,
+  type Maxima,
+  type Recipe,
+} from './known-charge';
+import { mostFor, writtenAbove } from './most-for-rounds';
 import { notedBelow, overruledBy, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
@@ -63,7 +65,7 @@ function writtenKey(
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   const { own, above } = notesOf(load, known, publishedCharges, rifles);
   return [writtenAbove([load.name], known), writtenAbove([own], known), above]
-    .flatMap((written) => (written ? `${written.charge} ${statementOf(written.published)}` : []))
+    .flatMap((written) => (written ? `${written.charge} ${statementOf(written.most)}` : []))
     .join();
 }
 
@@ -90,10 +92,9 @@ function rememberedOfLoad<Told = WordsNotice>(
 
 /** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
 export const namedAtLoad = rememberedOfLoad(
-  ['publishedCharges', 'rifles', 'confirmedChanges'],
+  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
   (load, document) => {
-    const { publishedCharges, confirmedChanges: answers } = document;
-    const known = { ...knownOfStored(load, publishedCharges), answers };
+    const known = besideNoted(load, document);
     return [
       ...namedNotices([textOf(load.name)], known),
       ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
@@ -208,13 +209,11 @@ export function loadNotice(
 /** So near to its maximum, a warm day is enough to go beyond. */
 const HAIR = 0.99;
 
-/** Whether a charge leaves nothing to its published maximum. It may stand, but nobody should begin with it. */
-export function isAtMaximum(load: Recipe, publishedCharges: readonly PublishedCharge[]): boolean {
-  const { ofLoad, published } = knownOfStored(load, publishedCharges);
-  return (
-    published !== undefined &&
-    ofLoad >= published.mostGrains * HAIR &&
-    !isAboveMaximum(ofLoad, published.mostGrains)
+/** Whether a charge leaves nothing to its maximum, published or noted. It may stand, but nobody should begin with it. */
+export function isAtMaximum(load: Recipe, maxima: Maxima): boolean {
+  const { powderChargeGrains: grains } = load;
+  return mostFor(knownInAccount(load, maxima)).some(
+    ({ mostGrains }) => grains >= mostGrains * HAIR && !isAboveMaximum(grains, mostGrains),
   );
 }
 

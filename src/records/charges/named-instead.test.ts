@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { unknownPowderIn } from './named-instead';
 import type { PublishedCharge } from './published-charges';
-import { notesDoubt, roundsNoteDoubt } from './words-doubts';
+import { namedDoubt, notesDoubt, roundsNoteDoubt } from './words-doubts';
 
 const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
   planId: `${powder} ${mostGrains}`,
@@ -288,4 +288,18 @@ test.each([
   };
   const known = { ...knownCharge(recipe, []), ownPowders: ['S341', 'Zephyr'] };
   expect(roundsNoteDoubt(words, known)?.kept).toBe(isAsked ? 'YES, 26.5 GR OF S341' : undefined);
+});
+
+test('a powder of which a maximum was only noted is held to that', () => {
+  const rounds = { cartridge: '.308 Winchester', bullet: 'Match 168', bulletWeightGrains: 168 };
+  const load = { ...rounds, rifleId: 'rifle-1', powder: 'Kestrel N 150', powderChargeGrains: 44 };
+  const noted = {
+    ...{ list: 'components', recordId: 'part-1', place: 'the part “Harrier 9”', words: 'max 41.5 gr' },
+    ...{ powder: 'Harrier 9', cartridge: '', bullet: '', bulletWeightGrains: 0 },
+  };
+  const known = { ...knownCharge(load, []), maxima: [noted] };
+  expect(namedDoubt('Kestrel was out, used Harrier 9', known)?.message).toBe(
+    '“Harrier 9” is written here, and “max 41.5 gr” is noted at the part “Harrier 9”: do not load or fire 44 gr. Is it Kestrel N 150 after all?',
+  );
+  expect(namedDoubt('Kestrel was out, used Harrier 9', { ...known, loaded: 41 })).toBeUndefined();
 });

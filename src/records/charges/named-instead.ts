@@ -19,6 +19,8 @@ import {
 import { mostBehind } from './left-by-others';
 import { unknownLoadedIn } from './loaded-instead';
 import { madeKinship } from './made-powders';
+import type { Maximum } from './most-for-rounds';
+import { type KnownOfNotes, notedFor } from './noted-below';
 import { withoutLots } from './own-label';
 import { numberOfName, otherPowderIn, partsOfName, phrasesIn, powderKinship } from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
@@ -33,22 +35,40 @@ type Beside = NonNullable<KnownCharge['of']>;
 const FIRST_LETTERS = 3;
 
 /** Most words name none of them, which is soon seen: whatever is saved is read for it. */
-const mayNameAny = remembered((publishedCharges: readonly PublishedCharge[]): RegExp => {
-  const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
-  const begun = names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*'));
-  const numbered = publishedCharges.flatMap(({ powder }) => numberOfName(powder) ?? []);
-  const starts = new Set([...begun, ...numbered.map((number) => `${LETTER}{0,3}[\\s.-]*${number}`)]);
-  return new RegExp(
-    `(?<!${LETTER})(?:${[...starts].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
-    'iu',
-  );
-});
+const mayNameAny = remembered(
+  (publishedCharges: readonly Pick<PublishedCharge, 'powder' | 'bullet'>[]): RegExp => {
+    const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
+    const begun = names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*'));
+    const numbered = publishedCharges.flatMap(({ powder }) => numberOfName(powder) ?? []);
+    const starts = new Set([...begun, ...numbered.map((number) => `${LETTER}{0,3}[\\s.-]*${number}`)]);
+    return new RegExp(
+      `(?<!${LETTER})(?:${[...starts].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
+      'iu',
+    );
+  },
+);
 
-/** The most that is published for such a recipe; infinite where nobody has told it. */
-function mostFor(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): number {
+/** The most that is known for such a recipe; infinite where nobody has told it. */
+function mostOf(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): Maximum {
   const { published, similar } = knownCharge({ ...recipe, comparedWith: undefined }, publishedCharges);
-  return published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : Number.POSITIVE_INFINITY);
+  if (published) return published;
+  return { mostGrains: similar?.isClose ? mostBehind(similar) : Number.POSITIVE_INFINITY };
 }
+
+/** What was only noted of the recipe's other powders, as a plan would say it. */
+function notedOfOthers(words: string, { recipe }: Beside, known: KnownOfNotes): PublishedCharge[] {
+  const { maxima = [] } = known;
+  if (maxima.length === 0 || !mayNameAny(maxima).test(words)) return [];
+  const powders = new Set(maxima.map(({ powder }) => powder).filter(Boolean));
+  return [...powders]
+    .filter((powder) => powderKinship(powder, recipe.powder) === 'other')
+    .flatMap((powder) => {
+      const of = { recipe: { ...recipe, powder }, publishedCharges: NO_PLANS };
+      const [most] = notedFor({ ...known, of });
+      return most ? { ...recipe, ...most, powder, planId: '', plan: '' } : [];
+    });
+}
+const NO_PLANS: readonly PublishedCharge[] = [];
 
 interface Other {
   clause: string;
@@ -117,8 +137,12 @@ export function tooMuchOfNamed(
   words: string,
   loadedGrains: number,
   beside: Beside,
-): { shown: string; own: string; grains: number; mostGrains: number } | undefined {
-  const { recipe, publishedCharges } = beside;
+  known: KnownOfNotes = {},
+): { shown: string; own: string; grains: number; most: Maximum } | undefined {
+  const { recipe } = beside;
+  const noted = notedOfOthers(words, beside, known);
+  const publishedCharges =
+    noted.length > 0 ? [...beside.publishedCharges, ...noted] : beside.publishedCharges;
   if (publishedCharges.length === 0 || !mayNameAny(publishedCharges).test(words)) return undefined;
   const ofCartridge = {
     ...beside,
@@ -126,12 +150,16 @@ export function tooMuchOfNamed(
   };
   const others = [...otherPowdersIn(words, ofCartridge), ...otherBulletsIn(words, ofCartridge)];
   for (const { clause, shown, own, recipes } of others) {
-    const mostGrains = Math.max(...recipes.map((each) => mostFor(each, publishedCharges)));
+    const [most] = recipes
+      .map((each) => mostOf(each, publishedCharges))
+      .sort((a, b) => b.mostGrains - a.mostGrains);
+    if (!most) continue;
+    const { mostGrains } = most;
     const [written] = [clause, words].flatMap(
       (text) => chargeNear(text, mostGrains, { powder: shown }) ?? [],
     );
     const grains = written?.grains ?? loadedGrains;
-    if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, mostGrains };
+    if (isAboveMaximum(grains, mostGrains)) return { shown, own, grains, most };
   }
   return undefined;
 }

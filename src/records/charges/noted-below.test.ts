@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
 import { answerTo } from '../called-right';
 import { withNameFollowed } from '../renamed-part';
-import { besideLoadDoubt } from './charge-doubts';
+import { besideLoadDoubt, notedOfCharge } from './charge-doubts';
 import { knownCharge } from './known-charge';
 import { askedAtLoad, overruledAtLoad } from './load-notices';
+import { notedBelow } from './noted-below';
 import { loadNotesDoubt } from './words-doubts';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
@@ -373,4 +374,29 @@ test('the account keeps an answer for all places only where nothing else was ask
   expect([asked(38), asked(35)].map((doubt) => doubt?.isAskedElsewhere)).toEqual([true, undefined]);
   expect(asked(38)?.kept).toBe('38 GR IS RIGHT, NOT 36 GR');
   expect(asked(35)?.message).toMatch(/^38 gr is 3 gr more .* “max 36 gr” is noted at/);
+});
+
+test.each([
+  [44.5, '.308 Win', 'max 44 gr N 150 in this one', 1],
+  [44, '.308 Win', 'max 44 gr N 150 in this one', 0],
+  [44.5, '6.5 Creedmoor', 'max 44 gr N 150 in this one', 0],
+  // Without its powder, it says nothing of this one.
+  [44.5, '.308 Win', 'max 44 gr in this one', 0],
+])('%d gr beside another rifle in %s with “%s” is told, and no warning', (grains, caliber, notes, lines) => {
+  const { notedMaxima: maxima } = normalizeData({
+    components: [{ id: 'part-1', categoryCode: 'powder', name: 'Kestrel N 150', values: [], ...TIMES }],
+    rifles: [{ id: 'rifle-2', name: 'Longbow', caliber, notes, ...TIMES }],
+  });
+  const recipe = {
+    ...{
+      rifleId: 'rifle-1',
+      cartridge: '.308 Winchester',
+      powder: 'Kestrel N 150',
+      powderChargeGrains: grains,
+    },
+    ...{ bullet: 'Fielding Match', bulletWeightGrains: 168 },
+  };
+  const known = { ...knownCharge(recipe, []), maxima };
+  expect(notedBelow(grains, known)).toBeUndefined();
+  expect(notedOfCharge(grains, known)).toHaveLength(lines);
 });

@@ -17,7 +17,8 @@ import { partsOf } from './bare-numbers';
 import { isSameCharge } from './charge-words';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
-import { grainsOfAmount, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
+import { grainsOfAmount, isNearMaximum, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
+import type { Maximum } from './most-for-rounds';
 import { saidOfBarrels } from './named-barrels';
 import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
 import {
@@ -30,6 +31,7 @@ import {
   withoutLot,
 } from './powder-names';
 import { powderQuestion, saidOfNames } from './powder-question';
+import type { PublishedCharge } from './published-charges';
 import { asWritten } from './spelled-numbers';
 import { namesNothing } from './unknown-names';
 import { type SaidOfName, whichPowder } from './which-powder';
@@ -55,6 +57,8 @@ export interface NotedMaximum extends Rounds {
   ownCharges?: readonly number[];
   /** Said of a rifle or bullet, and of no powder: it may hold for any. */
   isForAny?: boolean;
+  /** Nothing says that it is the most: whoever loads more is asked once. */
+  isUnexplained?: boolean;
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }
@@ -68,29 +72,39 @@ type Meant = NotedMaximum & {
 
 const NO_ANSWERS: readonly string[] = [];
 
-/** Those that may be for a powder: their record's own, or one that they name. */
-const maximaOf = remembered((maxima: readonly NotedMaximum[]) => {
+/** The powders that all noted maxima are for or may name, and the names of each renamed one. As text, by which one list is known again. */
+const powdersOf = remembered((maxima: readonly NotedMaximum[]): string => {
   const renamed = [...new Set(maxima.flatMap(({ powderNames = [] }) => powderNames))];
   const powders = [...new Set([...maxima.map((each) => each.powder), ...renamed.flat()])].filter(Boolean);
+  return JSON.stringify({ powders, renamed });
+});
+
+/**
+ * Gives what a noted maximum says of a powder: its record's own, or one that its words name. Whoever notes another one changes nothing of
+ * that, as long as it names no new powder.
+ */
+const saidOfPowder = rememberedText((known) => {
+  const { powders, renamed }: Record<'powders', string[]> & Record<'renamed', string[][]> = JSON.parse(known);
   const otherNames = (name: string): SaidOfName[] =>
     renamed
       .filter((names) => names.includes(name))
       .flatMap((names) => names.map((each) => ({ name: each, isSame: true })));
-  const bare = remembered(({ words }: NotedMaximum) => bareName(words));
   return remembered((answers: readonly string[]) =>
-    rememberedText((powder): readonly Meant[] => {
-      const known = powders.map((name) => ({
-        powder: name,
-        saidOfNames: [...otherNames(name), ...saidOfNames({ powder: name }, answers)],
-      }));
+    rememberedText((powder) => {
       const kinOf = whichPowder(powder);
-      const kin = new Map(known.map((each) => [each.powder, kinOf(each)]));
+      const kin = new Map(
+        powders.map((name) => {
+          const said = [...otherNames(name), ...saidOfNames({ powder: name }, answers)];
+          return [name, kinOf({ powder: name, saidOfNames: said })];
+        }),
+      );
       const isKin = (name: string) => ['same', 'alike'].includes(kin.get(name) ?? kinOf({ powder: name }));
       const parts = [powder, ...powders.filter(isKin)].flatMap(partsOfName);
-      return maxima.flatMap((noted) => {
+      return remembered((noted: NotedMaximum): readonly Meant[] => {
         const isOwn = noted.powder !== '' && isKin(noted.powder);
+        const bare = bareName(noted.words);
         // Which powder words name isn't soon seen, and most of them can't mean this one.
-        if (!isOwn && !parts.some((part) => bare(noted).includes(part))) return [];
+        if (!isOwn && !parts.some((part) => bare.includes(part))) return [];
         const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder).filter(
           (name) => noted.powder === '' || isNamedItself(noted.words, name),
         );
@@ -135,7 +149,7 @@ function bulletIn(words: string, own: Recipe): Bullet | undefined {
   return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
-interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny'> {
+interface Below extends ToldMaximum, Pick<Meant, 'place' | 'maybe' | 'isForAny' | 'isUnexplained'> {
   /** For the load's own bullet. */
   leavesGrains: number;
   because?: string;
@@ -158,7 +172,7 @@ function leftTo(
           amount,
           grains: grainsOfAmount(amount),
         },
-      ]
+      ].filter((each) => !noted.isUnexplained || isNearMaximum(each, grains, others))
     : noted.ownCharges
       ? maximaIn(words, grains, others, noted.ownCharges)
       : perhapsMaximaIn(words, grains, others);
@@ -185,18 +199,37 @@ function leftTo(
         : forHeavier(most, recipe, TO_CHARGES);
     const { because } = ofOwn as { because?: string };
     const isForOwn = named !== undefined && ofOwn === most;
-    const { maybe, isForAny } = noted;
+    const { maybe, isForAny, isUnexplained } = noted;
     const shown = asWritten(each.shown, words);
-    return { ...each, shown, place, maybe, isForAny, because, leavesGrains: mostBehind(ofOwn), isForOwn };
+    const meant = { place, maybe, isForAny, isUnexplained };
+    return { ...each, ...meant, shown, because, leavesGrains: mostBehind(ofOwn), isForOwn };
   });
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
 }
 
+/** A load's charge, name and notes are held to the same maxima, also once another one was noted. */
+const leftToAny = remembered((publishedCharges: readonly PublishedCharge[]) =>
+  rememberedText((told) => {
+    const of = { recipe: JSON.parse(told), publishedCharges };
+    return remembered((noted: Meant) =>
+      rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
+    );
+  }),
+);
+
+/** What a noted maximum leaves to these rounds beside so much powder, whichever record they are read of. */
+function leftToRounds({ recipe, publishedCharges }: NonNullable<KnownCharge['of']>, grains: number) {
+  const { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames } = recipe;
+  const rounds = { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames };
+  const left = leftToAny(publishedCharges)(JSON.stringify(rounds));
+  return (noted: Meant): readonly Below[] => left(noted)(String(grains));
+}
+
 /** All that speak against a charge, the lowest first. */
 const allBelow = (grains: number, of: NonNullable<KnownCharge['of']>, noted: readonly Meant[]): Below[] =>
   noted
-    .flatMap((each) => leftTo(of, grains, each))
+    .flatMap(leftToRounds(of, grains))
     .filter(({ leavesGrains }) => isAboveMaximum(grains, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
 
@@ -278,6 +311,22 @@ function chargeQuestion(
 
 const FOR = ' right for ';
 
+/** "Moenie 45.2 gr verbygaan nie": no list has all words by which people tell the most. */
+const mostQuestion = ({ words, place, amount = '' }: Pick<NotedMaximum, 'words' | 'place' | 'amount'>) =>
+  `“${words}” is noted at ${place}. Is ${weighed(grainsOfAmount(amount))} the most for these rounds?`;
+
+const IS_MOST = ' Yes.';
+
+/** A number that nothing explains, by what its owner has said of it: a maximum like any other, or none. */
+export function asExplained(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
+  if (!noted.isUnexplained) return [noted];
+  const question = mostQuestion(noted);
+  const isSaid = (end = '') => answers.some((answer) => answer.endsWith(question + end));
+  // Two phones may have been told otherwise: then the maximum holds.
+  if (isSaid(IS_MOST)) return [{ ...noted, isUnexplained: undefined }];
+  return isSaid() ? [] : [noted];
+}
+
 /** What is open between a charge and a noted maximum. */
 function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   const { shown: words, place, maybe } = below;
@@ -287,6 +336,14 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
     return { words, message: `“${words}” is noted at ${place}. ${message}`, answers };
   }
   const ofCharge = chargeQuestion(below, asked);
+  if (ofCharge && below.isUnexplained) {
+    const message = mostQuestion({ ...below, words });
+    const answers = [
+      { label: `YES, NO MORE THAN ${weighed(below.grains).toUpperCase()}`, keeps: [message + IS_MOST] },
+      { label: 'NO, IT IS SOMETHING ELSE', keeps: [message] },
+    ];
+    return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
+  }
   if (!ofCharge || holdsForOwn(below, asked)) return ofCharge;
   const message = anotherPowder(below, own);
   const answers = [
@@ -296,7 +353,7 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
 }
 
-type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
+export type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
 
 /** All that somebody has noted of a recipe's rounds as the most, wherever that is. */
 function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
@@ -305,7 +362,7 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
   const own = textOf(recipe.powder);
   // What stands at a rifle is said of that one: another barrel has its own.
   const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
-  const named = maximaOf(maxima)(answers)(own);
+  const named = maxima.flatMap(saidOfPowder(powdersOf(maxima))(answers)(own));
   // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle and bullet.
   const isOfOwn = (noted: NotedMaximum) =>
     noted.list === 'rifles' ? noted.recordId === recipe.rifleId : isOneBullet(noted, recipe);
@@ -321,23 +378,36 @@ function notedOf({ maxima = [], ownIds = [], loadId, of, answers = NO_ANSWERS }:
   );
 }
 
-/** A load's name and notes are read several times beside the same maxima. */
-const leftToAny = remembered((of: NonNullable<KnownCharge['of']>) =>
-  remembered((noted: Meant) =>
-    rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
-  ),
-);
+/**
+ * What was noted for this powder at other rifles of the same cartridge, where that is less than a charge. Each barrel has its own maximum: it
+ * is told, and nobody is warned.
+ */
+export function lessAtOtherRifles(grains: number, { of, maxima = [], answers }: KnownOfNotes): string[] {
+  const rifleId = of?.recipe.rifleId;
+  const noted = maxima.filter(
+    ({ list, recordId, isForAny }) => list === 'rifles' && recordId !== rifleId && !isForAny,
+  );
+  return noted.flatMap((each) => {
+    const there = of && { ...of, recipe: { ...of.recipe, rifleId: each.recordId } };
+    const [most] = notedFor({ of: there, maxima: [each], answers }, grains);
+    return most?.noted && isAboveMaximum(grains, most.mostGrains)
+      ? `“${most.noted.words}” is noted at ${most.noted.place}, which has this cartridge, too.`
+      : [];
+  });
+}
 
 /** What noted maxima leave to rounds with about so much powder, or with any, the lowest first: words are held to them as to a published one. */
-export function notedFor(known: KnownOfNotes, grains = 0): Pick<Below, 'shown' | 'place' | 'leavesGrains'>[] {
+export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   const { of, answers } = known;
   if (!of) return [];
   const left = notedOf(known)
-    .flatMap((noted) => leftToAny(of)(noted)(String(grains)))
-    .filter((each) => holdsForOwn(each, { of, answers, grains }) !== false)
+    .flatMap(leftToRounds(of, grains))
+    .filter((each) => !each.isUnexplained && holdsForOwn(each, { of, answers, grains }) !== false)
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   // The same number is noted in many places.
-  return left.filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains);
+  return left
+    .filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains)
+    .map(({ leavesGrains, shown: words, place }) => ({ mostGrains: leavesGrains, noted: { words, place } }));
 }
 
 /** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */

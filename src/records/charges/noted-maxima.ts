@@ -1,5 +1,6 @@
 import type { PhonePart } from '../../document/document-part';
 import type { LocalData } from '../../document/local-data';
+import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
@@ -9,15 +10,16 @@ import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
 import { tellsOfMaximum } from './lower-maximum';
-import type { NotedMaximum, Rounds } from './noted-below';
+import { asExplained, type NotedMaximum, type Rounds } from './noted-below';
 import { tellsOfRange } from './perhaps-maximum';
 import { partsOfName, powdersNamedIn } from './powder-names';
 import { powderNames, powdersInUse } from './published-names';
+import { loneCharge } from './unexplained-numbers';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
 
-type Told = Pick<NotedMaximum, 'words' | 'amount'> & { isName?: boolean };
+type Told = Pick<NotedMaximum, 'words' | 'amount' | 'isUnexplained'> & { isName?: boolean };
 
 const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
 
@@ -93,6 +95,14 @@ function toldByValue(title: string, value: string, unit: unknown): Told[] {
   return tellsOfMaximum(title) ? [{ words: title, amount }] : toldByWords(`${title}: ${amount}`);
 }
 
+/** What people note at a powder is about charges. Where it has one number that may be the most, and no word that says so, they are asked. */
+const unexplainedAt = remembered((record: Stored): readonly Told[] => {
+  const notes = textOf(record.notes);
+  const amount = loneCharge(notes);
+  const words = amount && notes.split('\n').find((line) => line.includes(amount));
+  return words ? [{ words: words.trim(), amount, isUnexplained: true }] : [];
+});
+
 /** Read once for each record: an account of years has thousands. */
 const toldAt = remembered((record: Stored): readonly Told[] => {
   const values = [
@@ -136,7 +146,9 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
       ? []
       : (document[list] as readonly object[]).map(membersOf);
     return records.flatMap((record) => {
-      const told = toldAt(record);
+      const isPowder = list === 'components' && partKind(textOf(record.categoryCode)) === 'powder';
+      const said = toldAt(record);
+      const told = said.length === 0 && isPowder ? unexplainedAt(record) : said;
       if (told.length === 0) return [];
       const { ownCharges = [], ...about } = { ...NO_ROUNDS, ...ABOUT[list](record, document) };
       return told.map(({ isName, ...each }) => ({
@@ -162,8 +174,14 @@ export const notedMaxima: PhonePart<NotedMaximum[]> = {
   repair(stored, document) {
     // Batches are read behind the first screen, which goes by what they told before.
     const toldBefore = isReadLater(document.reloadBatches) ? ['reloadBatches', OF_PLANS] : [OF_PLANS];
-    const before = (listOf(stored) as NotedMaximum[]).filter(({ list }) => toldBefore.includes(list));
-    const noted = [...notedIn(document), ...before];
+    const known = listOf(stored) as NotedMaximum[];
+    const before = known.filter(({ list }) => toldBefore.includes(list));
+    // What was read of the others holds when one more is noted.
+    const knownAt = grouped(known, ({ recordId }) => recordId);
+    const asKnown = (noted: NotedMaximum) =>
+      knownAt.get(noted.recordId)?.find((each) => isSameContent(each, noted)) ?? noted;
+    const explained = notedIn(document).flatMap((noted) => asExplained(noted, document.confirmedChanges));
+    const noted = [...explained.map(asKnown), ...before];
     return isSameContent(stored, noted) ? (stored as NotedMaximum[]) : noted;
   },
 };

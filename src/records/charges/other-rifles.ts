@@ -31,7 +31,7 @@ export interface OwnRifles {
 /** Too much for the rifle that is named beside it. */
 export interface AboveForOther {
   charge: string;
-  published: PublishedCharge;
+  most: PublishedCharge;
 }
 
 interface Parted {
@@ -171,15 +171,15 @@ function aboveFor(
     clause,
     publishedCharges.map(({ powder }) => powder),
   );
-  const published = greatestFor(
+  const most = greatestFor(
     [rifle],
     publishedCharges,
     ({ powder }) => named.length === 0 || named.includes(powder),
   );
   // What somebody says that a rifle gets is a charge, also without its unit.
   const weight = /\p{L}/u.test(charge) ? charge : `${charge} gr`;
-  const isAbove = published && chargeAbove(weight, endOf(published.mostGrains)) !== undefined;
-  return isAbove ? { charge, published } : undefined;
+  const isAbove = most && chargeAbove(weight, endOf(most.mostGrains)) !== undefined;
+  return isAbove ? { charge, most } : undefined;
 }
 
 /** Parts what notes say of their own rounds from what they say of another rifle's, which is held to what is published for that. */

@@ -31,7 +31,7 @@ export const powdersInUse = ({
   loads,
 }: {
   components: readonly ComponentRecord[];
-  loads: readonly LoadProfile[];
+  loads: readonly Pick<LoadProfile, 'powder' | 'publishedCharge'>[];
 }): string[] => {
   const names = [
     ...components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),

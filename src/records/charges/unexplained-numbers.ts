@@ -1,9 +1,10 @@
+import { PLAUSIBLE } from '../plausible/plausible';
 import { openNumbersIn, partsOf } from './bare-numbers';
-import type { KnownBesideWords } from './charge-doubts';
-import { endOf } from './known-charge';
-import { mostBehind } from './left-by-others';
-import { notedBelow, notedFor } from './noted-below';
-import { decimal } from './weights-in-words';
+import { LOADED } from './bench-words';
+import { isAboveMost, type KnownBesideWords, type Maximum, mostFor } from './most-for-rounds';
+import { isDecimal } from './number-neighbours';
+import { withoutDenied } from './pressure-signs';
+import { DIGITS, decimal, weightsIn } from './weights-in-words';
 
 // "44 gelaai in plaas van 41": no list has all words by which people tell a charge. Where a maximum is known, each number above it that nothing
 // explains may be one, in any language.
@@ -11,31 +12,38 @@ import { decimal } from './weights-in-words';
 /** Hardly more fits into a case. */
 const ROOM = 1.2;
 
-/** What is known as the most for these rounds; 0 where nothing is. */
-export const mostBeside = ({ published, similar }: Partial<KnownBesideWords>): number =>
-  published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : 0);
-
-/** Whether anything says how much these rounds may have at most: a plan, or a note anywhere. */
-export const isMaximumKnown = (known: KnownBesideWords): boolean =>
-  mostBeside(known) > 0 || notedFor(known, known.loaded ?? known.ofLoad).length > 0;
+/** Hardly any rifle is loaded with less. */
+const FEWEST = 10;
 
 /** The first number in these words that is above a maximum, published or noted, and may be powder as far as anything tells. */
 export function unexplainedAbove(words: string, known: KnownBesideWords): string | undefined {
   const { ofLoad, loaded = ofLoad, of, powder = '', powderNames = [], bulletWeightGrains } = known;
-  const most = mostBeside(known);
+  const maxima = mostFor(known);
+  const [first] = maxima;
+  if (!first) return undefined;
   const { cartridge = '', bullet = '' } = of?.recipe ?? {};
   const own = partsOf([powder, ...powderNames, cartridge, bullet, bulletWeightGrains].join(' '));
-  return openNumbersIn(words, most || loaded).find(({ shown }) => {
+  return openNumbersIn(words, first.noted ? loaded : first.mostGrains).find(({ shown }) => {
     const grains = decimal(shown);
-    const isAbove = most > 0 && grains > endOf(most) && grains < most * ROOM;
-    return (
-      !own.includes(shown) &&
-      (isAbove ||
-        (grains > loaded &&
-          (loaded <= 0 || grains < loaded * ROOM) &&
-          notedBelow(grains, known) !== undefined))
-    );
+    const isAbove = (most: Maximum) =>
+      grains < Math.max(most.mostGrains, loaded) * ROOM &&
+      (!most.noted || grains > loaded) &&
+      isAboveMost(grains, most, known);
+    return !own.includes(shown) && maxima.some(isAbove);
   })?.shown;
+}
+
+/** The one charge in a note, where nothing says what it is of. Of several, none is told as the most. */
+export function loneCharge(note: string): string | undefined {
+  if (LOADED.test(note) || withoutDenied(note) !== note) return undefined;
+  const weights = weightsIn(note).filter(
+    ({ grains, isOther }) => !isOther && grains > FEWEST && grains < PLAUSIBLE.powderChargeGrains.to,
+  );
+  const numbers = openNumbersIn(note);
+  const told = [...weights, ...numbers].map(({ shown }) => shown);
+  const [first = ''] = told;
+  const isOne = new Set(told.map((shown) => decimal(shown.match(DIGITS)?.[0] ?? ''))).size === 1;
+  return isOne && (weights.length > 0 || isDecimal(first)) ? first : undefined;
 }
 
 export const aboveAsCharge = (number: string): string =>

@@ -3,35 +3,28 @@ import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
 import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
+import { aboveForOther, partedNotes } from './charge-doubts';
+import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
+import { endOf, saidWords } from './known-charge';
+import { mostBehind } from './left-by-others';
+import { withoutBook } from './lower-maximum';
 import {
-  aboveForOther,
   besideWords,
   type KnownBesideWords,
-  partedNotes,
+  mostFor,
   readAbove,
+  saidMost,
   writtenAbove,
   writtenHere,
-} from './charge-doubts';
-import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
-import { endOf, isAboveMaximum, saidWords } from './known-charge';
-import { mostBehind } from './left-by-others';
-import { grainsOfAmount, withoutBook } from './lower-maximum';
+} from './most-for-rounds';
 import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import {
-  lowerInOwnNotes,
-  notedBelow,
-  notedFor,
-  overruledText,
-  overruling,
-  type WordsNotice,
-} from './noted-below';
+import { lowerInOwnNotes, overruledText, overruling, type WordsNotice } from './noted-below';
 import { mayTellOfCharge } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
-import { inFigures } from './spelled-numbers';
 import { withoutTolerances } from './tolerances';
-import { aboveAsCharge, isMaximumKnown, mostBeside, unexplainedAbove } from './unexplained-numbers';
+import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
@@ -66,15 +59,17 @@ function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefine
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
-export function namedDoubt(
-  words: string,
-  { of, ofLoad, loaded = ofLoad }: KnownBesideWords,
-): Doubt | undefined {
-  const named = of && tooMuchOfNamed(words, loaded, of);
+export function namedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { of, ofLoad, loaded = ofLoad } = known;
+  const named = of && tooMuchOfNamed(words, loaded, of, known);
   if (named) {
+    const { shown, own, grains, most } = named;
+    const told = most.noted
+      ? saidMost(most)
+      : `with that no more than ${weighed(most.mostGrains)} is published`;
     return {
-      message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(named.grains)}. Is it ${named.own} after all?`,
-      kept: `YES, IT IS ${named.own.toUpperCase()}`,
+      message: `“${shown}” is written here, and ${told}: do not load or fire ${weighed(grains)}. Is it ${own} after all?`,
+      kept: `YES, IT IS ${own.toUpperCase()}`,
     };
   }
   const heavier = of && tooMuchForHeavier(words, loaded, of);
@@ -131,10 +126,9 @@ function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
 /** Why words look as if the rounds held more than is published, or than their record says. */
 export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad } = known;
-  const tooMuch = [
-    aboveWrittenDoubt(words, known) ?? aboveNotedDoubt(words, known),
-    namedDoubt(words, known),
-  ].filter((doubt) => doubt !== undefined);
+  const tooMuch = [aboveMostDoubt(words, known), namedDoubt(words, known)].filter(
+    (doubt) => doubt !== undefined,
+  );
   // Whoever keeps the words answers all that was said of them: neither may hide the other.
   const [first, second] = tooMuch;
   if (first && second) {
@@ -148,41 +142,20 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
   );
 }
 
-/**
- * The same beside what was only noted as the most, wherever that is. Up to the charge that stands there, that was asked about, and a higher
- * maximum tells of no rounds.
- */
-export function aboveNotedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
-  const { maxima = [], ofLoad, loaded = ofLoad } = known;
-  // Most words tell of no number at all, and which maxima are for a powder isn't soon seen.
-  if (maxima.length === 0 || !/\d|\p{L}{3}/u.test(words)) return undefined;
-  for (const { shown, place, leavesGrains } of notedFor(known, loaded)) {
-    const most = Math.max(leavesGrains, loaded);
-    const charge = readAbove(withoutBook(words, most), most, { ...known, published: undefined });
-    if (!charge) continue;
-    const grains = grainsOfAmount(inFigures(charge));
-    // "1 gr over max" is more than that, however much it is.
-    if (isAboveMaximum(grains, most) && !notedBelow(grains, known)) continue;
-    // Asked whether so much is right for these rounds, whoever keeps the words would overrule the maximum.
-    const told = `“${charge}” is written here, and “${shown}” is noted at ${place}.`;
-    if (loaded <= 0) return { message: `${told} Is it right?` };
-    const question = sameCharge(words, known);
-    return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
-  }
-  return undefined;
-}
-
-function aboveWrittenDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
-  const written = writtenAbove([words], known);
+/** Why words look as if the rounds had more than they may, whoever says how much that is. */
+export function aboveMostDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad, loaded = ofLoad, otherPowders } = known;
+  const written = writtenAbove([words], { ...known, loaded });
   if (!written) return besideSimilar(words, known);
-  const { mostGrains, powder } = written.published;
-  const ofOther = known.otherPowders?.some((other) => other === written.published) ? ` for ${powder}` : '';
-  return writtenBeside(
-    written.charge,
-    mostGrains,
-    `${weighed(mostGrains)} is the most that is published${ofOther}`,
-    known.loaded ?? known.ofLoad,
-  );
+  const { charge, most } = written;
+  const isOfOther = otherPowders?.some((other) => other === most);
+  const compared = saidMost(isOfOther ? most : { ...most, powder: '' });
+  if (!most.noted) return writtenBeside(charge, most.mostGrains, compared, loaded);
+  const told = `“${charge}” is written here, and ${compared}.`;
+  if (loaded <= 0) return { message: `${told} Is it right?` };
+  // Asked whether so much is right for these rounds, whoever keeps the words would overrule the maximum.
+  const question = sameCharge(words, known);
+  return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
 }
 
 /** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
@@ -262,7 +235,7 @@ export function unexplainedQuestion(words: string, known: KnownBesideWords): Dou
 /** The same of words that surely tell of powder. */
 export function besideMaximum(words: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, loaded = ofLoad } = known;
-  return loaded > 0 && isMaximumKnown(known) ? sameCharge(words, known) : undefined;
+  return loaded > 0 && mostFor(known).length > 0 ? sameCharge(words, known) : undefined;
 }
 
 /** “1 gr more than last time”: whoever writes so may have left the charge as it was last time. */
@@ -276,7 +249,7 @@ const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | u
   const { ofLoad, loaded = ofLoad, powder } = known;
   const mayTell = () =>
     mayTellOfCharge(notes, powder ? [powder] : []) || unexplainedAbove(notes, known) !== undefined;
-  return loaded <= 0 && isMaximumKnown(known) && mayTell()
+  return loaded <= 0 && mostFor(known).length > 0 && mayTell()
     ? {
         message:
           'No powder charge is entered, and this note may tell of one. If these rounds have it, enter it as the charge, too: only there is it compared with what is published.',
@@ -397,10 +370,10 @@ export function numberDoubt(
   known: BesideName,
   names: readonly string[] = [],
 ): Doubt | undefined {
-  const most = mostBeside(known);
-  if (most === 0) return undefined;
+  const [most] = mostFor(known);
+  if (!most) return undefined;
   const { bulletWeightGrains: bulletGrains, of } = known;
-  const readIn = (text: string) => chargeAbove(text, endOf(most), { bulletGrains });
+  const readIn = (text: string) => chargeAbove(text, endOf(most.mostGrains), { bulletGrains });
   // Hardly any name has such a number, and there may be many names.
   const charge = readIn(name);
   if (!charge) return undefined;

@@ -1,11 +1,12 @@
 import { weighed } from '../../shared/units';
 import { answerTo } from '../called-right';
 import { isKept } from './answered-notes';
-import { type KnownBesideWords, maximumNotice, partedNotes } from './charge-doubts';
+import { maximumNotice, partedNotes } from './charge-doubts';
 import type { KnownCharge } from './known-charge';
+import { type KnownBesideWords, writtenAbove } from './most-for-rounds';
 import type { WordsNotice } from './noted-below';
 import {
-  aboveNotedDoubt,
+  aboveMostDoubt,
   heldQuestion,
   NOT_SO,
   namedDoubt,
@@ -32,7 +33,8 @@ export const namedNotices = (texts: readonly string[], known: KnownBesideWords):
 export const aboveNotedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
   texts.flatMap((text) => {
     const words = text.trim();
-    const doubt = aboveNotedDoubt(partedNotes(words, known).own, known);
+    const { own } = partedNotes(words, known);
+    const doubt = writtenAbove([own], known)?.most.noted && aboveMostDoubt(own, known);
     if (!doubt || isKept(doubt.message, known.answers, (former) => former.startsWith(words))) return [];
     const { message, kept } = doubt;
     return {
@@ -51,7 +53,7 @@ export const unexplainedNotices = (
     const words = text.trim();
     const { ofLoad, loaded = ofLoad } = known;
     const { own } = partedNotes(words, known);
-    const isTold = maximumNotice(loaded, known, [own]) !== '' || aboveNotedDoubt(own, known);
+    const isTold = maximumNotice(loaded, known) !== '' || writtenAbove([own], known) !== undefined;
     const told = !isTold && unexplainedQuestion(words, known);
     if (!told) return [];
     const { message, otherwise, kept = '' } = told;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { NotedMaximum } from './noted-below';
 import type { PublishedCharge } from './published-charges';
 import type { Subject } from './written-charges';
 import { writtenDoubt, writtenNotice, writtenValueDoubt } from './written-charges';
@@ -23,6 +24,10 @@ const PUBLISHED = [
     bulletWeightGrains: 140,
   }),
 ];
+
+const heldTo = (publishedCharges: PublishedCharge[], notedMaxima: NotedMaximum[] = []) => ({
+  ...{ publishedCharges, notedMaxima, confirmedChanges: [] },
+});
 
 const TOOL = { title: 'Powder measure' };
 const TOOL_NOTES = { ...TOOL, isNotes: true };
@@ -80,15 +85,16 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [LIGHT, '38 gr N7 behind its 55 gr', null],
   [LIGHT, 'Varmint 55 gr bij 43,6 gr N7', '“43,6 gr” is'],
 ])('%j: “%s”', (about, words, told) => {
-  expect(writtenDoubt(words, about, PUBLISHED)?.message ?? '').toEqual(
+  expect(writtenDoubt(words, about, heldTo(PUBLISHED))?.message ?? '').toEqual(
     told ? expect.stringContaining(told) : '',
   );
-  expect(writtenNotice([about.title, words], about, PUBLISHED) !== '').toBe(told !== null);
+  expect(writtenNotice([about.title, words], about, heldTo(PUBLISHED)) !== '').toBe(told !== null);
 });
 
 test('a plan that names no powder may mean any but a bullet’s own weight', () => {
   const published = [of('', 40), ...PUBLISHED];
-  const told = (about: Subject, words: string) => writtenDoubt(words, about, published)?.message ?? '';
+  const told = (about: Subject, words: string) =>
+    writtenDoubt(words, about, heldTo(published))?.message ?? '';
   expect(told(TOOL, 'thrown for 41 gr')).toContain('40 gr is the most');
   expect(told(RIFLE, 'Harrier 9 39 gr. N7 39.5 gr is too weak, use 42')).toContain(
     '“42” is written here, and 40 gr',
@@ -97,9 +103,9 @@ test('a plan that names no powder may mean any but a bullet’s own weight', () 
   // Nor does it let a measure throw more than any powder takes.
   const most = Math.max(...PUBLISHED.map(({ mostGrains }) => mostGrains));
   const measure = { title: 'Charge', isSetting: true };
-  expect(writtenDoubt(`${most + 1} gr`, measure, [of('', most + 5), ...PUBLISHED])?.message).toContain(
-    `${most} gr is the most`,
-  );
+  expect(
+    writtenDoubt(`${most + 1} gr`, measure, heldTo([of('', most + 5), ...PUBLISHED]))?.message,
+  ).toContain(`${most} gr is the most`);
 });
 
 test.each([
@@ -116,7 +122,8 @@ test.each([
   const load = { rifleId, cartridge, bullet, bulletWeightGrains, powder, powderChargeGrains: 41 };
   const about = { title, load, isSetting: true, isWithoutPowder: title.startsWith('Seating') };
   const asked =
-    writtenValueDoubt(value, { title }, about, PUBLISHED) ?? writtenDoubt(title, about, PUBLISHED);
+    writtenValueDoubt(value, { title }, about, heldTo(PUBLISHED)) ??
+    writtenDoubt(title, about, heldTo(PUBLISHED));
   expect(asked?.message ?? null).toEqual(told && expect.stringContaining(told));
 });
 
@@ -136,9 +143,31 @@ test('a tool that is set for a load is held to what was noted as the most for it
     words: 'max 43.5 gr',
   };
   const doubtOf = (charge: string) =>
-    writtenDoubt(charge, { title: 'Charge', load, isSetting: true, maxima: [noted] }, [])?.message;
+    writtenDoubt(charge, { title: 'Charge', load, isSetting: true }, heldTo([], [noted]))?.message;
   expect(doubtOf('44.1 gr')).toMatch(
     /^“44\.1 gr” is written here, and “max 43\.5 gr” is noted at the load “Winter”\. Is it right\?$/,
   );
   expect(doubtOf('43 gr')).toBeUndefined();
+});
+
+test.each<[about: Subject, words: string, isTold: boolean]>([
+  [RIFLE, 'Loves 43 gr N7', true],
+  [RIFLE, 'Loves 41.5 gr N7', false],
+  [TOOL, 'N7 43 gr for .308', true],
+  [TOOL, 'N7 43 gr for .223', false],
+  [BULLET, 'Best with 43 gr N7', true],
+  // Another powder's maximum, and what is for a lighter bullet, say nothing of these.
+  [RIFLE, '43 gr Harrier', false],
+  [{ ...RIFLE, id: 'part-1' }, 'max 42.1 gr N7, 43 gr was hot', false],
+])('%j: “%s” beside what was only noted as the most', (about, words, isTold) => {
+  const noted = {
+    ...{ list: 'components', recordId: 'part-1', place: 'the part “Kestrel N7”', words: 'max 42.1 gr' },
+    ...{ powder: 'Kestrel N7', cartridge: '', bullet: '', bulletWeightGrains: 0 },
+  };
+  const rifles = [{ id: 'rifle-1', name: 'Tikka', caliber: '.308 Win' }];
+  const maxima = heldTo([], [noted]);
+  const told = '“43 gr” is written here, and “max 42.1 gr” is noted at the part “Kestrel N7”. ';
+  const subject = { rifles, ...about };
+  expect(writtenDoubt(words, subject, maxima)?.message ?? '').toBe(isTold ? `${told}Is it right?` : '');
+  expect(writtenNotice([words], subject, maxima)).toBe(isTold ? `${told}Do not load or fire by that.` : '');
 });

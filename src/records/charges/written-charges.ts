@@ -4,13 +4,14 @@ import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { isOneBullet, isWeighedIn } from '../bullet-names';
 import type { RifleProfile } from '../record-types';
-import { maximumNotice } from './charge-doubts';
 import { numberNamed } from './charge-names';
 import { chargeBeside } from './charge-words';
 import { countingFor, isPublishedFor } from './counting-maxima';
-import { type KnownCharge, knownCharge, type Recipe } from './known-charge';
+import { type KnownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { withoutBook } from './lower-maximum';
+import { aboveNotice, writtenAbove } from './most-for-rounds';
 import { type Barrel, barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './named-barrels';
+import { notedFor } from './noted-below';
 import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
 import {
   isNamedItself,
@@ -28,7 +29,9 @@ import { withUnit } from './written-values';
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
 /** What the words are about: a load, whatever is loaded for a rifle, or anything. */
-export interface Subject extends Pick<KnownCharge, 'maxima' | 'answers'> {
+export interface Subject {
+  /** Of its record: what is noted there is asked about there. */
+  id?: string;
   load?: Recipe;
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
   /** Rounds are made by it. A tool is set to bare numbers; elsewhere only a weight with its unit is taken for a charge. */
@@ -66,6 +69,32 @@ function powdersMeantIn(text: string, powders: readonly string[]): string[] {
 interface Told {
   said: string;
   known: KnownCharge;
+}
+
+const NO_PLANS: readonly PublishedCharge[] = [];
+
+/**
+ * What was noted of each powder that words name, as a plan would say it. Nothing tells which bullet is meant: only what is more than was noted
+ * for any of them is too much.
+ */
+function notedInWords(
+  words: string,
+  { id = '', rifle, rifles = [], isBullet = false, title }: Subject,
+  { notedMaxima: maxima, confirmedChanges: answers }: Maxima,
+): PublishedCharge[] {
+  const noted = maxima.filter(({ recordId }) => recordId !== id);
+  const powders =
+    noted.length > 0 ? powdersMeantIn(words, noted.map(({ powder }) => powder).filter(Boolean)) : [];
+  const own = rifle ? [{ id: rifle.id, name: '', caliber: rifle.caliber }] : rifles;
+  const barrels = own.length > 0 ? barrelsOf(own, NO_PLANS) : [{ rifleId: '', cartridge: '' }];
+  return powders.flatMap((powder) =>
+    barrels.flatMap(({ rifleId, cartridge }) => {
+      const rounds = { rifleId, cartridge, powder, bullet: isBullet ? title : '', bulletWeightGrains: 0 };
+      const of = { recipe: { ...rounds, powderChargeGrains: 0 }, publishedCharges: NO_PLANS };
+      const greatest = notedFor({ of, maxima, answers, ownIds: [id] }).at(-1);
+      return greatest ? { ...rounds, ...greatest, planId: '', plan: '' } : [];
+    }),
+  );
 }
 
 /** What is published for these powders. Of several, the lowest is told. */
@@ -149,17 +178,22 @@ function weightNamed(title: string, powders: readonly string[]): number {
 }
 
 /** What texts say of each powder, and what that is held to. Where a text names none, its title and the other texts may. */
-function toldIn(
+function toldIn(texts: readonly string[], subject: Subject, maxima: Maxima): Told[] {
+  const { load, title, id } = subject;
+  if (load) {
+    const known = { ...knownInAccount(load, maxima), ownIds: id ? [id] : undefined };
+    return texts.map((said) => ({ said: withoutBook(said, known.ofLoad), known }));
+  }
+  const noted = notedInWords([title, ...texts].join(' '), subject, maxima);
+  return toldOfPowders(texts, subject, [...maxima.publishedCharges, ...noted]);
+}
+
+function toldOfPowders(
   texts: readonly string[],
   subject: Subject,
   publishedCharges: readonly PublishedCharge[],
 ): Told[] {
-  const { load, title, isBullet = false, isPowder = false } = subject;
-  if (load) {
-    const { maxima, answers } = subject;
-    const known = { ...knownCharge(load, publishedCharges), maxima, answers };
-    return texts.map((said) => ({ said: withoutBook(said, known.ofLoad), known }));
-  }
+  const { title, isBullet = false, isPowder = false } = subject;
   if (isPowder) {
     const words = texts.join(' ');
     const named = powdersNamedIn(words, [title, ...publishedCharges.map(({ powder }) => powder)]).filter(
@@ -168,7 +202,7 @@ function toldIn(
     const ofItself = publishedCharges.filter(
       ({ powder }) => powderKinship(powder, title) === 'same' || named.includes(powder),
     );
-    return toldIn(texts, { ...subject, isPowder: false }, ofItself);
+    return toldOfPowders(texts, { ...subject, isPowder: false }, ofItself);
   }
   const all = [title, ...texts].join(' ');
   const namedAnywhere = powdersMeantIn(
@@ -203,13 +237,9 @@ function toldIn(
  * Why words look as if they gave more powder than they may. A die, too, is set to bare numbers: these may only not exceed what is
  * published.
  */
-export function writtenDoubt(
-  words: string,
-  subject: Subject,
-  publishedCharges: readonly PublishedCharge[],
-): Doubt | undefined {
+export function writtenDoubt(words: string, subject: Subject, maxima: Maxima): Doubt | undefined {
   const judge = weightsIn(words).length > 0 ? moreWrittenDoubt : notesDoubt;
-  return toldIn([words], subject, publishedCharges)
+  return toldIn([words], subject, maxima)
     .map(({ said, known }) => judge(said, known))
     .find(Boolean);
 }
@@ -225,16 +255,12 @@ const isAboutWeights = (
   words.some((text) => /(?<!\p{L})gr/iu.test(text) || weightsIn(text).length > 0);
 
 /** What stands at a record whose words give more than is published by now; empty below it. */
-export function writtenNotice(
-  words: readonly string[],
-  subject: Subject,
-  publishedCharges: readonly PublishedCharge[],
-): string {
+export function writtenNotice(words: readonly string[], subject: Subject, maxima: Maxima): string {
   if (!isAboutWeights(words, subject)) return '';
-  const above = toldIn(words, subject, publishedCharges)
-    .map(({ said, known }) => maximumNotice(0, known, [said]))
+  const above = toldIn(words, subject, maxima)
+    .map(({ said, known }) => writtenAbove([said], known))
     .find(Boolean);
-  return above ?? unlikeItsLoad(words, subject.load);
+  return above ? aboveNotice(above) : unlikeItsLoad(words, subject.load);
 }
 
 /** A tool that was set for a load keeps saying so when the load gets another charge. */
@@ -251,7 +277,7 @@ function unlikeItsLoad(words: readonly string[], load: Recipe | undefined): stri
 /** What a form's words are looked at beside. Those about a bullet tell of its weight. */
 export interface SeenWords {
   about: Subject | undefined;
-  publishedCharges: readonly PublishedCharge[];
+  maxima: Maxima;
 }
 
 /**
@@ -262,26 +288,22 @@ export function writtenValueDoubt(
   value: string,
   seen: object,
   about: Subject,
-  publishedCharges: readonly PublishedCharge[],
+  maxima: Maxima,
 ): Doubt | undefined {
   const { title } = membersOf(seen);
   const told = withUnit(value, seen);
   // What a part's value is called may name a cartridge, or say that it is the most.
   const words = about.isSetting || !told ? told : `${textOf(title)} ${told}`;
-  const doubt = writtenDoubt(words, about, publishedCharges);
+  const doubt = writtenDoubt(words, about, maxima);
   const isInWords =
     about.isSetting &&
     !about.isWithoutPowder &&
     !/\p{N}/u.test(value) &&
     numberNamed(about.title) !== 'otherNumber';
-  return doubt ?? (isInWords ? besideMaximum(value, knownCharge(about.load, publishedCharges)) : undefined);
+  return doubt ?? (isInWords ? besideMaximum(value, knownInAccount(about.load, maxima)) : undefined);
 }
 
-type Judge = (
-  text: string,
-  seen: object,
-  ...beside: [Subject, readonly PublishedCharge[]]
-) => Doubt | undefined;
+type Judge = (text: string, seen: object, ...beside: [Subject, Maxima]) => Doubt | undefined;
 
 export const asNotes = (about: Subject): Subject => ({ ...about, isNotes: true });
 
@@ -292,8 +314,7 @@ export const heldToPublished = <Key extends string, Line extends FormField<Key, 
 ): Line => ({
   ...line,
   doubt: (text: string, seen: SeenWords) =>
-    seen.about &&
-    judge(text, seen, line.key === 'notes' ? asNotes(seen.about) : seen.about, seen.publishedCharges),
+    seen.about && judge(text, seen, line.key === 'notes' ? asNotes(seen.about) : seen.about, seen.maxima),
 });
 
 /** Words, and why they look as if they gave another charge. */

@@ -161,8 +161,8 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
       before: componentValueTexts(stored?.values[0]),
       secondRecordDoubt: (name) =>
         secondRecordDoubt(document, componentRecord({ ...form, name }, recordId, stored)),
-      about: ABOUT.component({ ...form }),
-      publishedCharges: document.publishedCharges,
+      about: ABOUT.component({ ...form, id: recordId }),
+      maxima: document,
     };
   },
   renamed: ({ form, recordId }, document) => renamedPart(document, recordId, form.name),

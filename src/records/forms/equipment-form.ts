@@ -85,8 +85,8 @@ export const equipmentSaving: RecordSaving<EquipmentForm, EquipmentRecord> = {
     form.serialNumber === stored.serialNumber ? { ...form, serialNumber: '' } : form,
   judgedBeside: ({ form, recordId: id }, document): SeenName => ({
     takenNameDoubt: (name) => takenNameDoubt('equipment', { ...form, id, name }, document),
-    about: ABOUT.equipment({ ...form }, document),
-    publishedCharges: document.publishedCharges,
+    about: ABOUT.equipment({ ...form, id }, document),
+    maxima: document,
   }),
   refusal: (form) =>
     form.name.trim()
@@ -195,8 +195,8 @@ export const settingSaving: RecordSaving<EquipmentSettingForm, EquipmentSettingR
     takenNameDoubt: (title) =>
       takenNameDoubt('equipmentSetting', { ...form, ...linksOf(form), id, title }, document),
     hasTool: hasTool(form, document),
-    about: ABOUT.equipmentSetting({ ...form, ...linksOf(form) }, document),
-    publishedCharges: document.publishedCharges,
+    about: ABOUT.equipmentSetting({ ...form, ...linksOf(form), id }, document),
+    maxima: document,
   }),
   tiesOf(setting, document) {
     const tool = linkedName(document, 'equipment', setting.equipmentId);

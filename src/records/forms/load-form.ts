@@ -13,6 +13,7 @@ import {
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { besideLoadDoubt, withSoundOffer } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
+import { oneKeyOffDoubt } from '../charges/one-key-off';
 import type { PublishedCharge } from '../charges/published-charges';
 import {
   loadNotesDoubt,
@@ -234,6 +235,8 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
     formerNameDoubt(form.components, kind, name),
 });
 
+const POWDER = partLine('powder', 'Powder', powderDoubt);
+
 export const LOAD_VALUES = [
   {
     ...text('bullet', 'Bullet'),
@@ -289,7 +292,10 @@ export const LOAD_VALUES = [
       formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && form.former) ??
       besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
   }),
-  partLine('powder', 'Powder', powderDoubt),
+  {
+    ...POWDER,
+    doubt: (name: string, form: SeenLoad) => POWDER.doubt(name, form) ?? oneKeyOffDoubt(name, form),
+  },
   line('powderChargeGrains', {
     ...measure('charge', 'Charge', 'gr'),
     doubt(value: number | undefined, form: SeenLoad) {

@@ -223,9 +223,9 @@ export function LoadRecords(screen: RecordScreenProps) {
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
                     <ChargeNotice document={document} item={{ ...typed, id: stored?.id }} kind="load" />
                   )}
-                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document.publishedCharges) && (
+                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (
                     <Text style={textStyles.smallMuted}>
-                      At or just below the published maximum: work up to it from less.
+                      At or just below the maximum: work up to it from less.
                     </Text>
                   )}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
@@ -234,7 +234,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               );
             })}
           </View>
-          <NotedOfLoad load={typed} published={document.publishedCharges} />
+          <NotedOfLoad document={document} load={typed} />
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {values.publishedBcG7 > 0 && (
             <Button
@@ -351,11 +351,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             documents={documents}
             named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
           />
-          <NotedOfLoad
-            load={load}
-            overruled={overruledAtLoad(load, document)}
-            published={document.publishedCharges}
-          />
+          <NotedOfLoad document={document} load={load} overruled={overruledAtLoad(load, document)} />
           {recordNotice('load', load, document) !== '' &&
             isToCompare(load, document.publishedCharges, document.rifles) &&
             !comparisonOf(load, document.publishedCharges)?.answers && (

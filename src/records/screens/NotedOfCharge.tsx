@@ -2,10 +2,9 @@ import { textOf } from '../../shared/stored-values';
 import { QuietLine } from '../../ui/QuietLine';
 import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
-import type { Recipe } from '../charges/known-charge';
+import type { Maxima, Recipe } from '../charges/known-charge';
 import { knownOfStored } from '../charges/load-notices';
 import { notedText, quotesIn } from '../charges/noted-rounds';
-import type { PublishedCharge } from '../charges/published-charges';
 
 interface NotedOfChargeProps {
   grains: number;
@@ -26,14 +25,14 @@ export function NotedOfCharge({ grains, known, notes = '', overruled = [] }: Not
 
 interface NotedOfLoadProps extends Pick<NotedOfChargeProps, 'overruled'> {
   load: Recipe & { notes?: string };
-  published: readonly PublishedCharge[];
+  document: Maxima;
 }
 
 /** No rule understands all that people write of powder: beside a charge, it is read. */
-export const NotedOfLoad = ({ load, published, overruled }: NotedOfLoadProps) => (
+export const NotedOfLoad = ({ load, document, overruled }: NotedOfLoadProps) => (
   <NotedOfCharge
     grains={load.powderChargeGrains}
-    known={knownOfStored(load, published)}
+    known={{ ...knownOfStored(load, document.publishedCharges), maxima: document.notedMaxima }}
     overruled={overruled}
     notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
   />

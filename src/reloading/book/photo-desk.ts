@@ -4,7 +4,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
 import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
-import { knownCharge } from '../../records/charges/known-charge';
+import { knownInAccount } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
@@ -220,7 +220,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       dialogs.show(dateQuestion((said) => saveTable({ ...answers, recipe, loadedAt: said })));
       return;
     }
-    const known = knownCharge({ ...load, ...recipe }, documents.latest().publishedCharges);
+    const known = knownInAccount({ ...load, ...recipe }, documents.latest());
     const given = { id: makeId('reload'), loadId: load.id, loadedAt: day, at: nowIso() };
     const row = batchOfPhotoTable(draft, rows, given, known);
     const isStored = documents.commit((document) =>

@@ -1,4 +1,4 @@
-import { otherMeaning } from '../../../records/charges/charge-doubts';
+import { otherMeaning } from '../../../records/charges/most-for-rounds';
 import { textOf } from '../../../shared/stored-values';
 import { counted, listed } from '../../../shared/words';
 import type {

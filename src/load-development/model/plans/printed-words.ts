@@ -1,30 +1,31 @@
-import { writtenAbove } from '../../../records/charges/charge-doubts';
+import { type KnownBesideWords, writtenAbove } from '../../../records/charges/most-for-rounds';
 import { textOf } from '../../../shared/stored-values';
 import { weighed } from '../../../shared/units';
 import type { DevelopmentStep } from '../records/plan-types';
-import { mostPublished, type RoundCharge } from './round-charge';
 
 // What the owner writes of a step is printed beside the charge of its rounds, and whoever stands at the bench may load by either.
 
 export interface WrittenAbove {
   /** As it is written: "47 gr". */
   charge: string;
-  /** "45.5 gr" */
+  /** "45.5 gr", or "“max 45.5”" where that was only noted. */
   most: string;
+  isNoted?: boolean;
   /** In which words. */
   text: string;
 }
 
-/** What in these words reads like more powder than is published for the rounds that they are printed with. */
+/** What in these words reads like more powder than the rounds may have that they are printed with. */
 export function printedAbove(
   words: readonly unknown[],
-  rounds: readonly RoundCharge[],
-  bulletWeightGrains: number | undefined,
+  knownOf: (text: string) => Partial<KnownBesideWords>,
 ): WrittenAbove | undefined {
   for (const text of words.map(textOf).filter(Boolean)) {
-    const known = mostPublished(rounds, text);
-    const above = known && writtenAbove([text], { ...known, bulletWeightGrains });
-    if (above) return { charge: above.charge, most: weighed(above.published.mostGrains), text };
+    const above = writtenAbove([text], knownOf(text));
+    if (!above) continue;
+    const { mostGrains, noted } = above.most;
+    const most = noted ? `“${noted.words}”` : weighed(mostGrains);
+    return { charge: above.charge, most, isNoted: noted !== undefined, text };
   }
   return undefined;
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { isConfirmed } from '../../../core/asking';
 import { useCore, useDocument } from '../../../core/core-context';
+import { maximaIn } from '../../../records/charges/known-charge';
 import { keepQuestion, writtenDoubt } from '../../../records/charges/written-charges';
 import { Field } from '../../../ui/Field';
 import { QuietLine } from '../../../ui/QuietLine';
@@ -75,10 +76,9 @@ export function ReloadWorksheetBuilder({
     setSelection(withLayout(selection, to, [...known, ...left]));
   }
   const changeFields = (changed: typeof fields) => change({ fields: changed });
-  const publishedCharges = useDocument((document) => document.publishedCharges);
+  const maxima = useDocument(maximaIn);
   /** What is printed on a form stands beside every charge that is written there. */
-  const doubtOn = (words: string) =>
-    writtenDoubt(words, { title: '', isSetting: true }, publishedCharges)?.message;
+  const doubtOn = (words: string) => writtenDoubt(words, { title: '', isSetting: true }, maxima)?.message;
   const isFull = fields.length >= MOST_RELOAD_FIELDS;
 
   const { dialogs } = useCore().platform;

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { oneKeyOffDoubt } from './one-key-off';
+
+test.each<[typed: string, used: string[], usual?: string]>([
+  ['N 140', ['Kestrel N 150'], 'Kestrel N 150'],
+  ['S355', ['Norvik S335 lot 7'], 'Norvik S335 lot 7'],
+  ['RL 16', ['RL 17', 'RL 26'], 'RL 17'],
+  // Whoever has used both knows them apart.
+  ['N140', ['N 150', 'Kestrel N 140 lot 2']],
+  ['N 150', ['Kestrel N 150']],
+  ['N 510', ['N 150']],
+  ['H4831', ['H4350']],
+  ['Varget', ['N 150']],
+])('“%s” beside %j', (typed, used, usual) => {
+  const loads = used.map((powder) => ({ powder }));
+  expect(oneKeyOffDoubt(typed, { components: [], loads })?.instead).toBe(usual);
+});
