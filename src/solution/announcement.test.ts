@@ -93,6 +93,24 @@ test.each([
   },
 );
 
+test('what only a shot or two ask for takes nothing from the calculated clicks', () => {
+  const solution = {
+    distanceM: 230,
+    elevationClicks: 7,
+    elevationDirection: 'UP',
+    windClicks: 0,
+    windDirection: 'CENTER',
+  } as const;
+  const around = {
+    corrections: [{ turret: 'elevation', why: 'low at the zero', clicks: 6, direction: 'UP' }],
+    misses: [{ turret: 'elevation', side: 'low', neededClicks: [18, 20], isUnconfirmed: true }],
+  } as const;
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toContain(
+    'Elevation adjustment: 7 clicks up. Add 6 clicks up, unless zeroed since this load hit low. ' +
+      'With that, 13 clicks up. Too few shots to dial by ask for 19 clicks up. Wind',
+  );
+});
+
 test('where results answer for a turret, its miss at the zero is no further sum, and what nobody knows of them is said', () => {
   const solution = {
     distanceM: 600,

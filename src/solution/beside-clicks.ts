@@ -177,7 +177,7 @@ export const dialByResults = (
  */
 export function besideResults(corrections: readonly Correction[], misses: readonly ToldMiss[]) {
   const isAnswered = (correction: Correction) =>
-    isAdded(correction) && resultsOn(correction.turret, misses).some(({ neededClicks }) => neededClicks);
+    isAdded(correction) && dialByResults(correction.turret, misses) !== undefined;
   return {
     told: corrections.filter((correction) => !isAnswered(correction)),
     isOpen: (turret: Correction['turret']) =>

@@ -835,7 +835,8 @@ test.each([
   [
     20,
     10,
-    [/^Still the weather of \d+ \w+: 18.°C, [^.]*\.$/, /^Still the shot angle of \d+ \w+: 25°.down\.$/],
+    // On New Year's Eve, with its year.
+    [/^Still the weather of \d+ \w+( \d+)?: 18.°C, /, /^Still the shot angle of \d+ \w+( \d+)?: 25°.down\.$/],
     /\. The weather is of another day\. The shot angle is of an earlier shot\. Elev/,
   ],
 ])(
