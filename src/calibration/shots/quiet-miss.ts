@@ -82,7 +82,7 @@ function solvedText(result: ShotResult): string {
   const asked = beside.map(
     (turret) => `${calculation[`${turret}Clicks`]}\u00a0${calculation[`${turret}Direction`]}`,
   );
-  return `It went where these clicks send it: the solution asked for ${asked.join(' / ')}.`;
+  return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
 }
 
 /** How much of the usual lift a crosswind has, nobody knows before a group tells: no clicks follow from it. */

@@ -47,6 +47,6 @@ test('a group that went where its dial sent it is called no miss', () => {
   const { document, solutionAt } = shotWithScalesAt0(180, 100, '+4');
   expect(zeroText(document, solutionAt(230))).toBe('');
   expect(quietMiss(document, solutionAt(100))?.why).toBe(
-    'It went where these clicks send it: the solution asked for 3\u00a0DOWN.',
+    'That is no miss: the solution asked for 3\u00a0DOWN.',
   );
 });
