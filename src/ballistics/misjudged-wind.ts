@@ -15,6 +15,12 @@ export function misjudgedWindRad(solution: InWind, wasCalm = false): number {
   return Math.max(wasCalm ? 0 : Math.abs(solution.windageRadSigned), errorKmh * radPerKmh(solution));
 }
 
+/** A gust, or a wind that blows otherwise on the way, is misjudged by so many times as much before the scope is the likelier cause. */
+const WORST_ERROR = 2;
+
+/** The same of a wind that was felt, at worst. */
+export const worstWindRad = (solution: InWind): number => WORST_ERROR * misjudgedWindRad(solution);
+
 /** Wind moves a bullet for as long as the air delays it. */
 function radPerKmh({ flightTimeMs, distanceM, inputs }: InWind): number {
   const inVacuumS = distanceM / (inputs.muzzleVelocityFps * METRES_PER_FOOT);

@@ -44,6 +44,9 @@ test.each<[keyof typeof SCOPES, Seen, told: string]>([
   ['mil', { lowMm: 8.9, rightMm: 4.3, shotCount: 8, fromLeftMph: 3 }, '1 UP / 0'],
   ['mil', { lowMm: -8.9, rightMm: 4.3, shotCount: 8, fromLeftMph: 3 }, '1 DOWN / 0'],
   ['mil', { lowMm: 8.9, shotCount: 8, fromLeftMph: 15 }, 'Leave'],
+  // Twice such a wind does that, and no scope is turned for it.
+  ['mil', { lowMm: 0, rightMm: 23, fromLeftMph: 7 }, 'Leave'],
+  ['mil', { lowMm: 0, rightMm: 45, fromLeftMph: 7 }, '0 / 4 LEFT'],
   // Shots that lie near together know their centre.
   ['mil', { lowMm: 8.9, shotCount: 5 }, 'Leave'],
   ['mil', { lowMm: 8.9, shotCount: 5, ...sized(6.4) }, '1 UP / 0'],

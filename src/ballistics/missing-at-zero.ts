@@ -1,11 +1,13 @@
 import type { Question } from '../core/asking';
+import { METRES_PER_FOOT } from '../shared/units';
+import { counted } from '../shared/words';
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
 import { missedBesideLiftRad, type ShotInWind } from './crosswind-lift';
 import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import { isWindUnmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { LEAST_MISS_MOA, leastMissRad, type SeenGroup } from './group-centre';
-import { type InWind, misjudgedWindRad } from './misjudged-wind';
+import { type InWind, misjudgedWindRad, worstWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
 /** Whole clicks; up and right are positive. */
@@ -18,6 +20,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   windClicks?: number;
   /** What would have centred it besides, and the wind may have done as well. */
   untoldWind?: number;
+  /** With its scale at 0, a scope that is zeroed farther or nearer sends the load so much beside the centre there, low being positive. */
+  lowWhenZeroed?: number;
   /** What the clicks were rounded from. */
   exactRad: Readonly<Record<'elevation' | 'wind', number>>;
 }
@@ -25,6 +29,27 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
 /** Near enough to miss alike. */
 export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
   Math.abs(distanceM - otherM) <= 0.05 * otherM;
+
+/** A velocity that is off changes the drop by such a share. */
+const OPEN_DROP = 0.12;
+const GRAVITY = 9.81;
+
+/**
+ * Whether what a load misses by there is its zero's, and hardly its flight's: at the zero distance, and wherever else a scope is zeroed,
+ * with its scale at 0.
+ */
+function tellsOfZero({ snapshot, actualInitialDial }: DialledShot<SolvedShot>): boolean {
+  const { distanceM, inputs } = snapshot.calculation;
+  const { zeroDistanceM, muzzleVelocityFps } = inputs;
+  if (isNearlyAt(distanceM, zeroDistanceM)) return true;
+  const velocityMps = muzzleVelocityFps * METRES_PER_FOOT;
+  const openRad = (OPEN_DROP * GRAVITY * Math.abs(distanceM - zeroDistanceM)) / (2 * velocityMps ** 2);
+  // Nearer, the height of the scope counts for more than anybody measures it.
+  const isTooNear = distanceM < zeroDistanceM / 2;
+  return (
+    actualInitialDial.elevationClicks === 0 && !isTooNear && openRad < (LEAST_MISS_MOA / 2) * RADIANS_PER_MOA
+  );
+}
 
 export type SolvedShot = SolvedElevation & InWind & Pick<BallisticSolution, 'windClicks' | 'windDirection'>;
 
@@ -51,7 +76,7 @@ export function missingAtZero(
 ): MissingClicks | null {
   const { calculation, unmeasured } = shot.snapshot;
   const { distanceM, windageRadSigned, inputs } = calculation;
-  if (!isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
+  if (!tellsOfZero(shot)) return null;
   const isUnmeasured = !!unmeasured && isWindUnmeasured(unmeasured);
   const isCalm = isUnmeasured && wasCalm;
   const windRad = isCalm ? 0 : windageRadSigned;
@@ -67,7 +92,8 @@ export function missingAtZero(
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
   const explainedRad = misjudgedWindRad(calculation, isCalm);
   const sidewaysRad = centredRad.wind - windRad;
-  const wind = beyond(Math.max(leastRad, explainedRad), sidewaysRad);
+  const isFelt = !isCalm && windageRadSigned !== 0;
+  const wind = beyond(Math.max(leastRad, isFelt ? worstWindRad(calculation) : explainedRad), sidewaysRad);
   const exactRad = { elevation: elevationRad, wind: sidewaysRad };
   if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true, exactRad };
   const besideMiss = {
@@ -82,6 +108,7 @@ export function missingAtZero(
     besideMiss,
     windClicks,
     untoldWind: wholeClicks(centredRad.wind, click) - toldWind,
+    lowWhenZeroed: isNearlyAt(distanceM, inputs.zeroDistanceM) ? 0 : wholeClicks(onSlope!, click),
     exactRad,
   };
 }
@@ -109,7 +136,7 @@ export function radToCentre(missing: MissingClicks): Readonly<Record<'elevation'
  * them.
  */
 export function howToZero(missing: MissingClicks): string {
-  const { elevation, wind, isWindOpen, windClicks = 0, untoldWind = 0 } = missing;
+  const { elevation, wind, isWindOpen, windClicks = 0, untoldWind = 0, lowWhenZeroed = 0 } = missing;
   const centring = clicksToCentre(missing);
   if (isHitAtZero(missing)) {
     const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
@@ -124,6 +151,9 @@ export function howToZero(missing: MissingClicks): string {
     isOff &&
       ofWind !== 0 &&
       `${turretText(ofWind, ...TURRET_SIDES.windClicks)} more were for that shot’s wind.`,
+    isOff &&
+      lowWhenZeroed !== 0 &&
+      `It then hits ${counted(Math.abs(lowWhenZeroed), 'click')} ${lowWhenZeroed > 0 ? 'low' : 'high'} here, as it must for your zero distance.`,
     isWindOpen &&
       'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',
   ];

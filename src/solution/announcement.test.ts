@@ -72,9 +72,8 @@ test('what the screen warns of is said before the clicks, and what they lack wit
 });
 
 test.each([
-  [[121, 123], false, ' Your results ask for 121 to 123 clicks up.'],
-  [[121, 121], false, ' Your results ask for 121 clicks up.'],
-  [[-1, 2], false, ' Your results ask for 1 click down to 2 clicks up.'],
+  [[121, 123], false, ' By your results, dial 122 clicks up.'],
+  [[-2, 2], false, ' By your results, dial 0 clicks.'],
   [null, false, ' By your results, these hit low.'],
   [null, true, ''],
 ] as const)(
@@ -94,6 +93,24 @@ test.each([
   },
 );
 
+test('what only a shot or two ask for takes nothing from the calculated clicks', () => {
+  const solution = {
+    distanceM: 230,
+    elevationClicks: 7,
+    elevationDirection: 'UP',
+    windClicks: 0,
+    windDirection: 'CENTER',
+  } as const;
+  const around = {
+    corrections: [{ turret: 'elevation', why: 'low at the zero', clicks: 6, direction: 'UP' }],
+    misses: [{ turret: 'elevation', side: 'low', neededClicks: [18, 20], isUnconfirmed: true }],
+  } as const;
+  expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toContain(
+    'Elevation adjustment: 7 clicks up. Add 6 clicks up, unless zeroed since this load hit low. ' +
+      'With that, 13 clicks up. Too few shots to dial by ask for 19 clicks up. Wind',
+  );
+});
+
 test('where results answer for a turret, its miss at the zero is no further sum, and what nobody knows of them is said', () => {
   const solution = {
     distanceM: 600,
@@ -111,7 +128,7 @@ test('where results answer for a turret, its miss at the zero is no further sum,
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '600 metres. Elevation adjustment: 60 clicks up. ' +
-      'Your results ask for 76 clicks up, if the air was as it is now, unless zeroed since. ' +
+      'By your results, dial 76 clicks up, if the air was as it is now, unless zeroed since. ' +
       'Wind adjustment: zero clicks. Hold centre. Add 4 clicks left, unless zeroed since this load hit right.',
   );
 });

@@ -1,5 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import type { RepeatedMiss } from '../calibration/shots/told-miss';
+import { middleOf, type RepeatedMiss } from '../calibration/shots/told-miss';
 import { displayDistance } from '../shared/units';
 import {
   besideResults,
@@ -29,7 +29,7 @@ interface Around {
   doubts?: readonly SpokenDoubt[];
   corrections?: readonly Correction[];
   misses?: readonly (Pick<RepeatedMiss, 'turret' | 'side' | 'neededClicks'> &
-    Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isAirOpen'>>)[];
+    Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isAirOpen' | 'isUnconfirmed'>>)[];
 }
 
 /** Why the clicks may not be right, in a few words: the screen tells more of it. */
@@ -131,14 +131,14 @@ const ENGLISH = {
   or: ' or ',
   'with that': '. With that, #',
   'with both': '. With both, #',
-  needed: '. Your results ask for #',
+  'to dial': '. By your results, dial #',
+  'asked by few': '. Too few shots to dial by ask for #',
   'air as now': ', if the air was as it is now',
   'unless zeroed': ', unless zeroed since',
   low: '. By your results, these hit low',
   high: '. By your results, these hit high',
   left: '. By your results, these hit left',
   right: '. By your results, these hit right',
-  to: ' to ',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
@@ -174,14 +174,14 @@ const AFRIKAANS: typeof ENGLISH = {
   or: ' of ',
   'with that': '. Daarmee #',
   'with both': '. Met albei #',
-  needed: '. Jou resultate vra #',
+  'to dial': '. Volgens jou resultate, stel #',
+  'asked by few': '. Te min skote om volgens te stel vra #',
   'air as now': ', as die lug toe soos nou was',
   'unless zeroed': ', tensy die visier sedertdien herstel is',
   low: '. Volgens jou resultate tref dit laag',
   high: '. Volgens jou resultate tref dit hoog',
   left: '. Volgens jou resultate tref dit links',
   right: '. Volgens jou resultate tref dit regs',
-  to: ' tot ',
 };
 
 /**
@@ -213,15 +213,11 @@ export function buildSolutionAnnouncement(
       .map((correction) => words[correction.why].replace('#', told(correction)))
       .concat(summed(turret))
       .join('');
-  const needed = ({ turret, side, neededClicks, isAirOpen }: (typeof misses)[number]) => {
+  const needed = ({ turret, side, neededClicks, isAirOpen, isUnconfirmed }: (typeof misses)[number]) => {
     if (!neededClicks) return words[side];
-    const [near, far] = neededClicks
-      .map((clicks) => clicksOn(turret, clicks))
-      .sort((a, b) => a.clicks - b.clicks) as [Clicks, Clicks];
-    const isOneSide = near.direction === far.direction && near.clicks !== far.clicks;
-    const range = isOneSide ? [`${near.clicks}`, toldSum(far)] : [...new Set([near, far].map(toldSum))];
+    const asked = toldSum(clicksOn(turret, middleOf(neededClicks)));
     return [
-      words.needed.replace('#', range.join(words.to)),
+      words[isUnconfirmed ? 'asked by few' : 'to dial'].replace('#', asked),
       isAirOpen && words['air as now'],
       isOpen(turret) && words['unless zeroed'],
     ]

@@ -9,7 +9,7 @@ import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import { unroundedRad } from '../ballistics/unrounded';
 import type { ActualDial } from '../calibration/shots/actual-dial';
-import type { RepeatedMiss } from '../calibration/shots/told-miss';
+import { middleOf, type RepeatedMiss } from '../calibration/shots/told-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
@@ -154,7 +154,7 @@ export function sumOf(
 }
 
 export type ToldMiss = Pick<RepeatedMiss, 'turret' | 'neededClicks'> &
-  Partial<Pick<RepeatedMiss, 'isOfOtherZero'>>;
+  Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isUnconfirmed'>>;
 
 /** What the shooter's results say of one turret's clicks. What counted from another zero doesn't tell where these hit. */
 export const resultsOn = <Miss extends ToldMiss>(
@@ -162,13 +162,22 @@ export const resultsOn = <Miss extends ToldMiss>(
   misses: readonly Miss[],
 ): readonly Miss[] => misses.filter((miss) => miss.turret === turret && !miss.isOfOtherZero);
 
+/** What to dial on a turret in place of the solution's clicks, where groups have shown that; undefined where those are the ones to dial. */
+export const dialByResults = (
+  turret: Correction['turret'],
+  misses: readonly ToldMiss[],
+): Clicks | undefined => {
+  const shown = resultsOn(turret, misses).find((miss) => miss.neededClicks && !miss.isUnconfirmed);
+  return shown?.neededClicks ? clicksOn(turret, middleOf(shown.neededClicks)) : undefined;
+};
+
 /**
  * The clicks that results ask for have a miss at the zero in them: beside those, a sum without the results would be one answer too
  * many. `isOpen` tells where only the shooter knows whether that miss still holds, and so whether the results do.
  */
 export function besideResults(corrections: readonly Correction[], misses: readonly ToldMiss[]) {
   const isAnswered = (correction: Correction) =>
-    isAdded(correction) && resultsOn(correction.turret, misses).some(({ neededClicks }) => neededClicks);
+    isAdded(correction) && dialByResults(correction.turret, misses) !== undefined;
   return {
     told: corrections.filter((correction) => !isAnswered(correction)),
     isOpen: (turret: Correction['turret']) =>

@@ -96,8 +96,8 @@ function heightDoubt(
 
 /** More than the weather changes at one place, and less than 300 m of height do. */
 const WEATHER_HPA = 30;
-/** No weather report tells of less. */
-const LEAST_AT_SEA_LEVEL_HPA = 940;
+/** Few storms make it less: what is below is the air of a place that lies higher. */
+const LEAST_AT_SEA_LEVEL_HPA = 980;
 
 /** The weather report tells the pressure at sea level. What was fetched or calculated with at a range tells how high it lies. */
 function seaLevelDoubt(
@@ -112,9 +112,8 @@ function seaLevelDoubt(
     `${pressureText(pressureHpa, units)} may be the value for sea level: ${why}. Is it right?`;
   const fetched = numberOrNull(field.suggestionValue);
   if (field.suggestionAt && isLess(fetched)) {
-    return asking(
-      `the air at your range weighed ${pressureText(fetched, units)} on ${dayText(field.suggestionAt)}`,
-    );
+    const day = field.isUndated ? '' : ` on ${dayText(field.suggestionAt)}`;
+    return asking(`the air at your range weighed ${pressureText(fetched, units)}${day}`);
   }
   const solved = numberOrNull(lastSolution?.inputs?.environment.pressureHpa);
   // The example of a new phone is no range's.

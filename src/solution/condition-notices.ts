@@ -121,7 +121,9 @@ function overtakenNotices(entries: readonly OutdatedEntry[], units: DocumentSett
   return entries.map((entry) => ({
     text: outdatedEntryText(entry, units),
     short:
-      entry === first ? `Still yours of ${whenText(entry.enteredAt)}: ${listed(entries.map(both))}.` : '',
+      entry === first
+        ? `Still yours of ${whenText(entry.enteredAt, entry.isUndated)}: ${listed(entries.map(both))}.`
+        : '',
     isOld: true,
     aloud: { doubt: 'own weather' },
   }));
@@ -129,11 +131,11 @@ function overtakenNotices(entries: readonly OutdatedEntry[], units: DocumentSett
 
 /** "Pressure is still your 1013 hPa of 10 December; the weather says 861 hPa." */
 function outdatedEntryText(
-  { field, value, enteredAt, fetchedValue }: OutdatedEntry,
+  { field, value, enteredAt, isUndated, fetchedValue }: OutdatedEntry,
   units: DocumentSettings,
 ): string {
   const [entered, fetched] = [value, fetchedValue].map((told) => TEXTS[field](told, units));
-  return `${labelOf(field)} is still your ${entered} of ${whenText(enteredAt)}; the weather says ${fetched}.`;
+  return `${labelOf(field)} is still your ${entered} of ${whenText(enteredAt, isUndated)}; the weather says ${fetched}.`;
 }
 
 /** "Not measured yet: 24 °C and 900 hPa.", "Still the weather of 9 h ago: 15 °C and wind 10 km/h from 3 o'clock." */
@@ -144,6 +146,8 @@ function unmeasuredNotices(
 ): ConditionNotice[] {
   const { environment, provenance } = traced;
   const enteredAt = (field: EnvironmentField) => provenance.fields[field].updatedAt;
+  const whenEntered = (field: EnvironmentField) =>
+    whenText(enteredAt(field), provenance.fields[field].isUndated);
   const told = (fields: readonly SuggestionField[]) => conditionsText(fields, environment, units);
   const notices: Omit<ConditionNotice, 'short'>[] = [];
   if (examples.length > 0) {
@@ -153,7 +157,7 @@ function unmeasuredNotices(
       aloud: { doubt: 'unmeasured' },
     });
   }
-  const byAge = grouped(outdated, (field) => whenText(enteredAt(field)));
+  const byAge = grouped(outdated, whenEntered);
   const [oldest = ''] = outdated.map(enteredAt).sort();
   for (const [when, fields] of byAge) {
     notices.push({
@@ -171,7 +175,8 @@ function angleNotices(traced: TracedEnvironment): ConditionNotice[] {
   const { environment, provenance } = traced;
   const isOfEarlierDay = isAngleOutdated(traced);
   if (!isOfEarlierDay && !isAngleOfOtherDistance(traced)) return [];
-  const ofWhat = isOfEarlierDay ? whenText(provenance.fields.shotAngleDeg.updatedAt) : 'another distance';
+  const { updatedAt, isUndated } = provenance.fields.shotAngleDeg;
+  const ofWhat = isOfEarlierDay ? whenText(updatedAt, isUndated) : 'another distance';
   const text = `Still the shot angle of ${ofWhat}: ${shotAngleText(environment.shotAngleDeg)}.`;
   return [{ text, short: text, isOld: true, isOfAngle: true, aloud: { doubt: 'old angle' } }];
 }

@@ -4,7 +4,14 @@ import type { ActualDial } from '../calibration/shots/actual-dial';
 import { fieldProblem, numberField } from '../ui/form/fields';
 import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sides';
 import { inUnit } from '../ui/form/typed-unit';
-import { type Correction, dialsBeside, isIncluded, resultsOn, type ToldMiss } from './beside-clicks';
+import {
+  type Correction,
+  dialByResults,
+  dialsBeside,
+  isIncluded,
+  signed,
+  type ToldMiss,
+} from './beside-clicks';
 
 /** The turrets in clicks as the shooter typed them, each with its side: "-4" is 4 DOWN, or 4 LEFT. */
 export interface DialTexts {
@@ -71,25 +78,19 @@ export const eachDialOnce = (dials: readonly DialTexts[]): DialTexts[] => [
   ...new Map(dials.map((dial) => [`${dial.elevation}/${dial.wind}`, dial])).values(),
 ];
 
-/** More of them are quicker typed than found. */
-const MOST_BY_RESULTS = 3;
-
-/** The dials of whoever followed their results, beside the solution's own on a turret that these ask nothing of. */
+/** The dial of whoever followed their results, beside the solution's own on a turret that these ask nothing of; none without such. */
 export function dialsByResults(
   solution: BallisticSolution,
   corrections: readonly Correction[],
   misses: readonly ToldMiss[],
 ): DialTexts[] {
-  if (!misses.some(({ neededClicks }) => neededClicks)) return [];
+  const [elevation, wind] = (['elevation', 'wind'] as const).map((turret) => dialByResults(turret, misses));
+  if (!elevation && !wind) return [];
   const [solved] = dialsBeside(solution, corrections) as [ActualDial];
-  const askedOn = (turret: Correction['turret']): number[] => {
-    const [least, most] =
-      resultsOn(turret, misses).find(({ neededClicks }) => neededClicks)?.neededClicks ?? [];
-    if (least === undefined || most === undefined) return [solved[`${turret}Clicks`]];
-    return Array.from({ length: most - least + 1 }, (_, more) => least + more);
-  };
-  const dials = askedOn('elevation').flatMap((elevation) =>
-    askedOn('wind').map((wind) => ({ elevation: `${elevation}`, wind: `${wind}` })),
-  );
-  return dials.length > MOST_BY_RESULTS ? [] : dials;
+  return [
+    {
+      elevation: `${elevation ? signed(elevation) : solved.elevationClicks}`,
+      wind: `${wind ? signed(wind) : solved.windClicks}`,
+    },
+  ];
 }

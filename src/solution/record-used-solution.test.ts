@@ -85,16 +85,16 @@ function atTheRange({
       ],
     }),
   };
-  if (isAirMeasured) {
-    const { environment, environmentProvenance } = document;
-    const { provenance } = applyManualEnvironmentEdit(environment, environmentProvenance, AIR);
-    document = { ...document, environmentProvenance: provenance };
-  }
   if (shotAngleDeg) {
     const { environment, environmentProvenance } = document;
     const yesterday = new Date(Date.now() - DAY_MS).toISOString();
     const angle = { shotAngleDeg };
     const { provenance } = applyManualEnvironmentEdit(environment, environmentProvenance, angle, yesterday);
+    document = { ...document, environmentProvenance: provenance };
+  }
+  if (isAirMeasured) {
+    const { environment, environmentProvenance } = document;
+    const { provenance } = applyManualEnvironmentEdit(environment, environmentProvenance, AIR);
     document = { ...document, environmentProvenance: provenance };
   }
   const shown: DialogRequest[] = [];

@@ -65,9 +65,10 @@ test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes
 test.each([
   ['', []],
   ['7.6 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 76] }]],
-  ['7.6 to 7.8 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 78] }]],
-  ['6.4 MIL up · 0.1 MIL left to 0.2 MIL right', [{ turret: 'wind', neededClicks: [-1, 2] }]],
-  ['6.4 MIL up · 0 to 0.2 MIL right', [{ turret: 'wind', neededClicks: [0, 2] }]],
+  // Between them lies the one to dial.
+  ['7.7 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 78] }]],
+  ['6.4 MIL up · 0.1 MIL right', [{ turret: 'wind', neededClicks: [0, 2] }]],
+  ['', [{ turret: 'elevation', neededClicks: [76, 78], isUnconfirmed: true }]],
 ] as const)('to hold by results: %j', (hold, misses) => {
   const solution = {
     inputs: MIL_TURRET,

@@ -2,15 +2,7 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../document/local-data';
 import { angleText, inScopeUnit } from '../shared/units';
-import {
-  type Clicks,
-  type Correction,
-  clicksOn,
-  holdsOf,
-  resultsOn,
-  signed,
-  type ToldMiss,
-} from './beside-clicks';
+import { type Clicks, type Correction, dialByResults, holdsOf, signed, type ToldMiss } from './beside-clicks';
 
 /**
  * The solution as angles, for who holds them in the reticle: "8.1 MIL up · 0.6 MIL left". Nobody holds finer than a tenth, and no
@@ -35,19 +27,12 @@ export function holdByResults(
   settings: Pick<DocumentSettings, 'angularUnit'>,
 ): string {
   const holdText = holdTexts(solution, settings);
-  const neededOn = (turret: Correction['turret']) =>
-    resultsOn(turret, misses).find(({ neededClicks }) => neededClicks)?.neededClicks;
-  if (!neededOn('elevation') && !neededOn('wind')) return '';
+  const shownOn = (turret: Correction['turret']) => dialByResults(turret, misses);
+  if (!shownOn('elevation') && !shownOn('wind')) return '';
   return bothTurrets((turret) => {
-    const needed = neededOn(turret);
-    if (!needed) return [...new Set(holdsOf(turret, solution, corrections).map(holdText))].join(' or ');
-    const [near, far] = needed
-      .map((clicks) => clicksOn(turret, clicks))
-      .sort((a, b) => a.clicks - b.clicks)
-      .map(holdText) as [string, string];
-    const [size, ...side] = near.split('\u00a0');
-    const isOneSide = far.endsWith(side.join('\u00a0'));
-    return near === far ? far : `${isOneSide ? size : near} to ${far}`;
+    const shown = shownOn(turret);
+    const holds = shown ? [shown] : holdsOf(turret, solution, corrections);
+    return [...new Set(holds.map(holdText))].join(' or ');
   });
 }
 

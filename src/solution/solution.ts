@@ -287,6 +287,7 @@ export function createSolution(core: Core) {
     conditionsCard,
     areConditionsOpen,
     toggleConditions: () => showConditions(!areConditionsOpen()),
+    enterCondition,
     /** Whoever is sent to another distance wants its clicks, as `shootWith` does. */
     async shootAt(targetDistanceM: number): Promise<void> {
       const isOpen = isDialOpen();

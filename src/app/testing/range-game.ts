@@ -14,7 +14,8 @@ import { createShooter } from './range/shooter';
 import { untruthOf, untruthOfVelocity } from './range/verdict';
 
 const STEPS = 14;
-const DISTANCES = [100, 200, 300, 400, 500, 600, 700, 800];
+/** At the first, people check a scope that is zeroed farther away. */
+const DISTANCES = [80, 100, 200, 300, 400, 500, 600, 700, 800];
 const ZEROS = [100, 200];
 const RANGE_DAYS = [
   [400, 600, 800],

@@ -40,6 +40,9 @@ export function hoursSince(time: string, at = nowMs()): number | null {
   return ageMs >= 0 && ageMs <= ANOTHER_DAY_MS ? Math.floor(ageMs / HOUR_MS) : null;
 }
 
-/** For "the weather of …": "9 h ago", and the day of what is older. */
-export const whenText = (time: string): string =>
-  hoursSince(time) === null ? dayText(time) : ageText(nowMs() - Date.parse(time));
+/** For "the weather of …": "9 h ago", and the day of what is older. `isUndated`: a clock that was ahead has dated it. */
+export function whenText(time: string, isUndated = false): string {
+  const ageMs = nowMs() - Date.parse(time);
+  if (isUndated || ageMs < -CLOCK_DIFFERENCE_MS) return 'a time when the clock was ahead';
+  return ageMs > ANOTHER_DAY_MS ? dayText(time) : ageText(ageMs);
+}

@@ -41,6 +41,8 @@ export interface EnvironmentFieldProvenance {
   /** The value last suggested for the field, applied or not. */
   suggestionValue: number | boolean | null;
   suggestionAt: string | null;
+  /** A clock that was ahead has dated it: these times only keep what is entered since the later one, and are no days to tell. */
+  isUndated?: boolean;
   /** Of a shot angle: the distance of the first clicks that somebody saw with it. */
   forDistanceM?: number;
 }
@@ -74,11 +76,12 @@ function fieldsBefore({ fields }: EnvironmentProvenance, at: string): Environmen
   const before = (time: string) =>
     Date.parse(time) > now ? new Date(2 * now - Date.parse(time)).toISOString() : time;
   return eachField((field) => {
-    const { updatedAt, suggestionAt } = fields[field];
+    const { updatedAt, suggestionAt, isUndated } = fields[field];
     return preferStored(fields[field], {
       ...fields[field],
       updatedAt: before(updatedAt),
       suggestionAt: suggestionAt && before(suggestionAt),
+      isUndated: isUndated || before(updatedAt) !== updatedAt || undefined,
     });
   });
 }
@@ -100,6 +103,7 @@ export function applyManualEnvironmentEdit(
       manualOverride: true,
       provider: null,
       observationAt: null,
+      isUndated: undefined,
       forDistanceM: undefined,
     };
   }
@@ -138,6 +142,7 @@ export function applyEnvironmentSuggestionPreservingManual(
       manualOverride: false,
       provider: source.provider,
       observationAt: observedAt,
+      isUndated: undefined,
     };
   }
 
@@ -185,13 +190,14 @@ export interface OutdatedEntry {
   field: SuggestionField;
   value: number;
   enteredAt: string;
+  isUndated?: boolean;
   fetchedValue: number;
 }
 
 /** What differs by less than one of its unit is no other weather. */
 export function outdatedEntries({ environment, provenance: { fields } }: TracedEnvironment): OutdatedEntry[] {
   return SUGGESTION_FIELDS.flatMap((field) => {
-    const { manualOverride, updatedAt: enteredAt, suggestionValue, suggestionAt } = fields[field];
+    const { manualOverride, updatedAt: enteredAt, isUndated, suggestionValue, suggestionAt } = fields[field];
     const [value, fetchedValue] = [environment[field], suggestionValue].map(numberOrNull);
     if (!manualOverride || !suggestionAt || !isLaterBy(WEATHER_LASTS_MS, enteredAt, suggestionAt)) return [];
     if (field === 'windFromClock' && !isAzimuthOf(suggestionAt, fields.azimuthDeg)) return [];
@@ -199,7 +205,7 @@ export function outdatedEntries({ environment, provenance: { fields } }: TracedE
     const difference = Math.abs(value - fetchedValue);
     // 0 and 12 o'clock are one wind.
     if ((field === 'windFromClock' ? Math.min(difference, 12 - difference) : difference) < 1) return [];
-    return { field, value, enteredAt, fetchedValue };
+    return { field, value, enteredAt, isUndated, fetchedValue };
   });
 }
 
@@ -357,6 +363,7 @@ function normalField(stored: unknown, fallbackAt: string): EnvironmentFieldProve
     observationAt: textOrNull(stored.observationAt),
     suggestionValue: isSuggestible ? suggestionValue : null,
     suggestionAt: textOrNull(stored.suggestionAt),
+    isUndated: stored.isUndated === true || undefined,
     forDistanceM: numberOrNull(stored.forDistanceM) ?? undefined,
   });
 }

@@ -59,7 +59,9 @@ export function airQuestion(
       ? 'These are the example values of a new phone'
       : `The ${conditionLabel(first).toLowerCase()} is the example value of a new phone`;
   const origin =
-    examples.length === 0 && old ? `That is of ${whenText(provenance.fields[old].updatedAt)}` : example;
+    examples.length === 0 && old
+      ? `That is of ${whenText(provenance.fields[old].updatedAt, provenance.fields[old].isUndated)}`
+      : example;
   return {
     title: 'Was it like this at the range?',
     message: `${conditionsText(environment)}. ${origin}, and the shot counts as ${inWords(evidenceRole)}: if it was different, the calibration would spoil the load.\n\nIf you have fired already: enter what is right, calculate again, and enter the dial that was set.`,

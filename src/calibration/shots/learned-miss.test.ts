@@ -203,7 +203,7 @@ test.each<
     { windSpeedKmh: 3 },
     { impactHorizontal: '-24' },
     '24 cm left',
-    'a stronger wind than you entered',
+    'a stronger wind than you entered (about 8 km/h) does that',
   ],
   ['a wind that nobody felt', {}, { impactHorizontal: '+20' }, '20 cm right', 'a light wind from the left'],
   [

@@ -78,7 +78,12 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
     const misses = [
       repeated && ownZero.asStored(repeated),
-      sidewaysMiss(ledger, solution, load, movedSince, missingRad.wind, (shot) => !!zeroThen(shot)?.isSure),
+      sidewaysMiss(ledger, solution, load, {
+        turnedAt: movedSince,
+        addedRad: missingRad.wind,
+        wasKnocked: !!repeated?.movedSince,
+        tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
+      }),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
     const learned = misses.filter(({ isOfFew }) => !isOfFew);
     const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);

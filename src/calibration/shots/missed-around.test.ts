@@ -51,7 +51,7 @@ test('what went well before a scope was knocked asks for no other clicks than th
   const { solution } = shooter.calculate(300);
   expect(learnedMisses(document(), solution)).toEqual([]);
   expect(zeroText(document(), solution)).toMatch(
-    /cm low at 100 m\. It had hit there before: the scope may have been knocked, or zeroed otherwise\.$/,
+    /cm low at 100 m\. It had hit at 100 m before: the scope may have been knocked, or zeroed otherwise\.$/,
   );
 });
 
@@ -75,5 +75,5 @@ test('a miss is no news where the group before it, which passed for a hit, had g
     return zeroText(document(), shooter.calculate(500).solution);
   };
   expect(toldAfter(0.45)).toMatch(/cm low at 100 m\. Zeroed since\?$/);
-  expect(toldAfter(-0.2)).toMatch(/It had hit there before/);
+  expect(toldAfter(-0.2)).toMatch(/It had hit at 100 m before/);
 });

@@ -8,7 +8,8 @@ import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile'
 import { learnedMisses, quietMiss } from './learned-miss';
 import { wasBeside, windBeside } from './quiet-miss';
 import type { SavedShot } from './saved-notice';
-import { neededText, wasCentred } from './shot-texts';
+import { askedByFewText, toDialText, wasCentred } from './shot-texts';
+import { SHOTS_OF_GROUP } from './told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from './velocity-doubt';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 
@@ -48,10 +49,13 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   }
   // Of an earlier shot, they are for its own air.
   const isNow = misses.every(({ shot, observation }) => isSameWeather(firedAt(shot), observation.observedAt));
-  const needed = misses.map(neededText);
+  const needed = misses.map(toDialText);
+  const [few] = misses.filter(({ isUnconfirmed }) => isUnconfirmed);
   const told =
     isNow && needed.every(Boolean)
-      ? `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
+      ? few
+        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
+        : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
       : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
   return [told, windBeside(misses)].filter(Boolean).join(' ');
 }

@@ -1,9 +1,11 @@
 import { clickRadians, wholeClicks } from '../../ballistics/angles';
+import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
-import { missedInAnyWind } from '../../ballistics/slope-wind';
+import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
+import { firedAt } from '../../records/shot-time';
 import { counted } from '../../shared/words';
 import type { ShotResult } from '../ledger/shot-results';
 import { LIKELY_LIFT } from './reckoned-miss';
@@ -15,6 +17,8 @@ import { hasSameZero, type RepeatedMiss } from './told-miss';
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
 export interface QuietMiss extends ShotResult {
   why: string;
+  /** Another wind than the solution was told of blew: it may still do so. */
+  isWindWrong?: boolean;
 }
 
 /**
@@ -39,7 +43,11 @@ export function quietMissOf(
     isWindNew && liftText(result, solution),
   ];
   const why = whys.filter(Boolean).join(' ');
-  return why ? { ...result, why } : null;
+  const isWindWrong =
+    windText(result) !== '' &&
+    isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
+    inputs.environment.windSpeedKmh === then.environment.windSpeedKmh;
+  return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
 }
 
 function otherClicksText(
@@ -56,7 +64,26 @@ function otherClicksText(
 
 /** At the zero, the page says already that it hit. */
 const besideText = (result: ShotResult, { distanceM, inputs }: BallisticSolution): string =>
-  windText(result) || (isNearlyAt(distanceM, inputs.zeroDistanceM) ? '' : heightText(result));
+  solvedText(result) ||
+  windText(result) ||
+  (isNearlyAt(distanceM, inputs.zeroDistanceM) ? '' : heightText(result));
+
+/** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
+function solvedText(result: ShotResult): string {
+  const { shot, observation } = result;
+  const { calculation } = shot.snapshot;
+  const missedRad = {
+    elevation: observation.observedCorrection!.elevation.radians - elevationInWindOf(shot),
+    wind: readSideways(result)?.missedRad ?? Number.NaN,
+  };
+  const beside = (['elevation', 'wind'] as const).filter((turret) => wasBeside(result, turret));
+  if (beside.length === 0 || !beside.every((turret) => Math.abs(missedRad[turret]) < leastMissRad()))
+    return '';
+  const asked = beside.map(
+    (turret) => `${calculation[`${turret}Clicks`]}\u00a0${calculation[`${turret}Direction`]}`,
+  );
+  return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
+}
 
 /** How much of the usual lift a crosswind has, nobody knows before a group tells: no clicks follow from it. */
 function liftText(result: ShotResult, solution: BallisticSolution): string {
@@ -85,15 +112,23 @@ function windText(result: ShotResult): string {
   if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
   const read = readSideways(result);
   if (!read) return 'Sideways, wind does that, and nobody had entered it.';
-  const { missedRad, openRad } = read;
+  const { missedRad, openRad, worstWindRad } = read;
+  const isOfWind = Math.abs(missedRad) <= Math.max(openRad, worstWindRad);
   // Whoever dialled other clicks than the solution’s went where these sent it.
-  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad() || Math.abs(missedRad) > openRad)
-    return '';
+  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad() || !isOfWind) return '';
   const { environment, calculation } = shot.snapshot;
   const wind = windOfShot({ ...environment })
-    ? `a ${missedRad * calculation.windageRadSigned > 0 ? 'stronger' : 'weaker'} wind than you entered`
+    ? otherWindText(calculation, missedRad)
     : `a light wind from the ${missedRad > 0 ? 'right' : 'left'}`;
   return `Sideways, ${wind} does that: your wind clicks stay.`;
+}
+
+/** "a stronger wind than you entered (about 24 km/h)" */
+function otherWindText({ windageRadSigned, inputs }: BallisticSolution, missedRad: number): string {
+  const share = 1 + missedRad / windageRadSigned;
+  const told = `a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered`;
+  const speedKmh = Math.round(share * inputs.environment.windSpeedKmh);
+  return speedKmh > 0 ? `${told} (about ${speedKmh} km/h)` : told;
 }
 
 /** The same of a group whose misses are told: one of the wind turret has its clicks. */

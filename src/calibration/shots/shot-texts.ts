@@ -23,7 +23,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
-import { type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
+import { middleOf, type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
 import { isTurretTest } from './turret-tests';
 import type { Zeroing } from './zeroing';
 
@@ -313,6 +313,18 @@ export function fewShotsText({ observation }: ShotResult): string {
 /** "121 to 123 UP", which would have centred that group; empty where nobody knows. */
 export const neededText = ({ turret, neededClicks }: RepeatedMiss): string =>
   neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : '';
+
+/** "122 UP": the one number to dial of these. */
+export function toDialText({ turret, neededClicks }: RepeatedMiss): string {
+  const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
+  return neededClicks ? turretText(middleOf(neededClicks), positive, negative) : '';
+}
+
+/** "1 shot asks for 14 UP" */
+export function askedByFewText(miss: RepeatedMiss): string {
+  const shotCount = miss.observation.group.shotCount ?? 1;
+  return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'asks' : 'ask'} for ${toDialText(miss)}`;
+}
 
 function rangeText(clicks: readonly [number, number], sides: readonly [string, string]): string {
   const [near, far] = [...clicks].sort((a, b) => Math.abs(a) - Math.abs(b)) as [number, number];

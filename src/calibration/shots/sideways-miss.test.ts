@@ -57,6 +57,19 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
     false,
   ],
   ['went left with a scope that was knocked', [{ rightCm: '0', distanceM: 100 }, { rightCm: '-30' }], true],
+  [
+    'went beside in a wind that was stronger than it was judged, after a hit without one',
+    [{ rightCm: '0' }, { rightCm: '-45', conditions: { windSpeedKmh: 11, windFromClock: 3 } }],
+    false,
+  ],
+  [
+    'went left in such winds from either side, after a hit without one',
+    [
+      { rightCm: '0' },
+      ...[3, 9].map((clock) => ({ rightCm: '-45', conditions: { windSpeedKmh: 11, windFromClock: clock } })),
+    ],
+    true,
+  ],
   ['nobody had entered the wind of', [{ rightCm: '+20', unmeasured: OPEN }], false],
   ['came before one in an unknown wind', [{ rightCm: '+20' }, { rightCm: '+20', unmeasured: OPEN }], true],
   ['came before a hit', [{ rightCm: '+20' }, { rightCm: '+4' }], false],

@@ -2,7 +2,7 @@ import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isWindUnmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
-import { misjudgedWindRad } from '../../ballistics/misjudged-wind';
+import { misjudgedWindRad, worstWindRad } from '../../ballistics/misjudged-wind';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import { unroundedRad } from '../../ballistics/unrounded';
@@ -18,28 +18,36 @@ interface SidewaysResult extends ShotResult {
   missedRad: number;
   /** As much may be chance, or a misjudged wind. */
   openRad: number;
+  /** As much may be a wind that was felt, and misjudged badly; 0 where none was. */
+  worstWindRad: number;
+}
+
+/** What is known of the scope and the load, beside results. */
+interface KnownSideways {
+  /** When the scope was last turned. */
+  turnedAt?: string;
+  /** What is dialled beyond the solution, to the right. */
+  addedRad?: number;
+  /** Shots have shown that it was knocked since it was zeroed. */
+  wasKnocked?: boolean;
+  /** Whether a shot tells of the load, whatever zero it counted from. */
+  tellsOfFlight?: (shot: UsedSolutionShotEvent) => boolean;
 }
 
 /**
  * What results say of a scope that is off sideways, as it then is at every distance and in every wind: null where misjudged winds
- * may have done it. `addedRad`: what is dialled beyond the solution, to the right.
+ * may have done it.
  */
 export function sidewaysMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  zeroedAt = '',
-  addedRad = 0,
-  tellsOfFlight: (shot: UsedSolutionShotEvent) => boolean = () => false,
+  { turnedAt = '', addedRad = 0, wasKnocked = false, tellsOfFlight = () => false }: KnownSideways = {},
 ): RepeatedMiss | null {
-  const results: SidewaysResult[] = [];
-  for (const result of resultsFor(ledger, solution, load, zeroedAt).flatMap(
-    (each) => readSideways(each) ?? [],
-  )) {
-    // The scope was turned or knocked in between.
-    if (results.some((later) => isOfOtherScope(later, result))) break;
-    results.push(result);
-  }
+  const results = ofThisScope(
+    resultsFor(ledger, solution, load, turnedAt).flatMap((each) => readSideways(each) ?? []),
+  );
+  if (!wasKnocked && isOfWind(results, addedRad)) return null;
   const [last] = results;
   const { missedRad, openRad } = likeliest(results);
   const offRad = Math.abs(missedRad - addedRad);
@@ -67,6 +75,28 @@ export function sidewaysMiss(
   });
 }
 
+/**
+ * Those that tell of the scope as it is, the latest first. One that contradicts them was shot before it was turned or knocked, unless
+ * they went beside by what a misjudged wind explains: that is likelier than a scope that moved.
+ */
+function ofThisScope(all: readonly SidewaysResult[]): SidewaysResult[] {
+  let told: SidewaysResult[] = [];
+  for (const result of all) {
+    const others = told.filter((later) => isOfOtherScope(later, result));
+    if (others.length > 0 && !isOfWind(others, result.missedRad)) break;
+    told = [...told.filter((later) => !others.includes(later)), result];
+  }
+  return told;
+}
+
+/** Whether winds from one side explain how far these results are from where the scope has them hit. */
+const isOfWind = (results: readonly SidewaysResult[], scopeRad: number): boolean =>
+  new Set(results.map(sideOfWind)).size === 1 &&
+  results.every(({ missedRad, worstWindRad: worstRad }) => Math.abs(missedRad - scopeRad) <= worstRad);
+
+const sideOfWind = ({ shot }: SidewaysResult): number =>
+  Math.sign(shot.snapshot.calculation.windageRadSigned);
+
 /** The truth is more often than not within this share of what a misjudged wind leaves open. */
 const LIKELY_SHARE = 0.5;
 
@@ -88,9 +118,7 @@ const surest = (results: readonly SidewaysResult[]): SidewaysResult =>
 
 /** Whoever misjudges a wind does so again while it blows from that side: of each, only the surest result counts. */
 function likeliest(results: readonly SidewaysResult[]): Pick<SidewaysResult, 'missedRad' | 'openRad'> {
-  const ofEachWind = [
-    ...grouped(results, ({ shot }) => Math.sign(shot.snapshot.calculation.windageRadSigned)).values(),
-  ].map(surest);
+  const ofEachWind = [...grouped(results, sideOfWind).values()].map(surest);
   let [weight, weighed] = [0, 0];
   for (const { missedRad, openRad } of ofEachWind) {
     weight += openRad ** -2;
@@ -112,6 +140,7 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
     ...result,
     missedRad: centredRad - askedRad(solved, rifle.twistDirection),
     openRad: Math.max(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
+    worstWindRad: isCalm || calculation.windageRadSigned === 0 ? 0 : worstWindRad(calculation),
   };
 }
 

@@ -25,6 +25,8 @@ export interface RepeatedMiss extends ShotResult {
    * most, because a wrong velocity asks for others than a wrong G7. Null where they are too far apart to dial.
    */
   neededClicks: readonly [least: number, most: number] | null;
+  /** So few shots have shown it that the solution's clicks stay the ones to dial. */
+  isUnconfirmed?: boolean;
   /** It may have counted from another zero, and nobody knows where the load hit there: only what it was is sure. */
   isOfOtherZero: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
@@ -55,9 +57,16 @@ export interface Missing {
   isOfOtherZero?: boolean;
 }
 
+const isNoGroup = ({ observation }: ShotResult): boolean =>
+  (observation.group.shotCount ?? 1) < SHOTS_OF_GROUP;
+
+/** The one number to dial of all that would centre a group. */
+export const middleOf = ([least, most]: readonly [least: number, most: number]): number =>
+  Math.round((least + most) / 2);
+
 /** Whether so few shots went beside by so little that it may be chance. */
-export const isOfFewShots = ({ observation }: ShotResult, missedRad: number): boolean =>
-  (observation.group.shotCount ?? 1) < SHOTS_OF_GROUP &&
+export const isOfFewShots = (result: ShotResult, missedRad: number): boolean =>
+  isNoGroup(result) &&
   Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA &&
   Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;
 
@@ -86,6 +95,7 @@ export function toldMiss(
         ? [clicksOf(least), clicksOf(most)]
         : null,
     isOfOtherZero,
+    ...(isNoGroup(result) && { isUnconfirmed: true }),
     ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),
   };
 }

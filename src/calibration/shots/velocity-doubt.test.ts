@@ -66,28 +66,40 @@ test('a zero that nobody has confirmed comes before the velocity', () => {
   expect(told(300, '-6')).toMatch(/^Is 2700 fps right\?/);
 });
 
-test.each<[first: [distanceM: number, impactVertical: string][], changes: Partial<LocalData>, told: RegExp]>([
-  [[], {}, /^The zero or the velocity may be off: shoot at 100 m first\.$/],
-  [[], measured({ meanFps: muzzleVelocityFps }), /^The zero may be off: shoot at 100 m first\.$/],
+test.each<
+  [
+    first: [distanceM: number, impactVertical: string][],
+    impactVertical: string,
+    changes: Partial<LocalData>,
+    told: RegExp,
+  ]
+>([
+  [[], '-12', {}, /^The zero or the velocity may be off: shoot at 100 m first\.$/],
+  [[], '-25', measured({ meanFps: muzzleVelocityFps }), /^The zero may be off: shoot at 100 m first\.$/],
   // By that, the scope was zeroed.
-  [[[200, '0']], {}, /^Is 2700 fps right\?/],
-  [[[300, '0']], measured({ meanFps: muzzleVelocityFps }), /^The scope may have been knocked: /],
-])('only a load that has hit after %j speaks for a scope that was knocked', (first, changes, told) => {
-  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7 });
-  for (const [distanceM, impactVertical] of first)
-    shooter.enterResult(shooter.fire(distanceM), { impactVertical });
-  const shot = shooter.fire(300);
-  shooter.enterResult(shot, { impactVertical: '-25' });
-  const { rifle, load, ledger } = shooter;
-  const document = {
-    ...createDefaultData(),
-    rifles: [rifle],
-    loads: [load],
-    calibration: ledger,
-    ...changes,
-  };
-  expect(unmeasuredText(velocityDoubt(document, shot.id)!)).toMatch(told);
-});
+  [[[200, '0']], '-12', {}, /^Is 2700 fps right\?/],
+  [[[300, '0']], '-25', measured({ meanFps: muzzleVelocityFps }), /^The scope may have been knocked: /],
+  // No box is wrong by a fifth.
+  [[[100, '0']], '-25', {}, /^The scope may have been knocked: shoot at 100 m first\.$/],
+])(
+  'after %j, a group %s cm off at 300 m has a cause that may be so large',
+  (first, impactVertical, changes, told) => {
+    const shooter = createShooter({ trueBcG7: exampleLoad.bcG7 });
+    for (const [distanceM, hit] of first)
+      shooter.enterResult(shooter.fire(distanceM), { impactVertical: hit });
+    const shot = shooter.fire(300);
+    shooter.enterResult(shot, { impactVertical });
+    const { rifle, load, ledger } = shooter;
+    const document = {
+      ...createDefaultData(),
+      rifles: [rifle],
+      loads: [load],
+      calibration: ledger,
+      ...changes,
+    };
+    expect(unmeasuredText(velocityDoubt(document, shot.id)!)).toMatch(told);
+  },
+);
 
 test('what load development has measured is in no doubt, and is named where the load says something else', () => {
   const shooter = createShooter();

@@ -1,4 +1,4 @@
-import { RADIANS_PER_MOA } from '../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
@@ -30,7 +30,7 @@ import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
-  /** Null for a velocity that somebody has measured: then the scope alone is in doubt. */
+  /** Null for a velocity that somebody has measured, or that no miss is so large by: then the scope alone is in doubt. */
   gap: VelocityGap | OtherMean | null;
   /** The miss is so small that G7 or air may have done it, too. */
   isOfFlight: boolean;
@@ -42,9 +42,16 @@ interface VelocityDoubt {
   openZero: 'unconfirmed' | 'never seen' | 'moved' | null;
   /** Nobody had entered the air either. */
   isAirOpen: boolean;
-  /** Nor does the rifle's click say that somebody has measured it. */
+  /** Nor has anybody measured the rifle's click, and one that is a little off may have done it. */
   isClickOpen: boolean;
 }
+
+/**
+ * What else than the zero is named only where it may be so far off: the velocity of a box beside that of a short barrel makes so much of
+ * the solution’s angle, and a turret of what was dialled on it.
+ */
+const MOST_OF_VELOCITY = 0.25;
+const MOST_OF_TURRET = 0.1;
 
 /** With a velocity that was measured, G7 and air hardly make a greater share of the angle. */
 const MOST_OF_FLIGHT = 0.1;
@@ -71,7 +78,11 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const rifle = document.rifles.find(({ id }) => id === calculation.rifleId);
   // Other rounds, or another barrel, say nothing of the velocity of now.
   if (!isSameRound(load, now) || (rifle && !stillHasBarrel(rifleThen, rifle))) return null;
-  const gap = velocityGap(now, document, rifle) ?? null;
+  const explains = (share: number, angleRad: number) =>
+    Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA + share * Math.abs(angleRad);
+  const gap = explains(MOST_OF_VELOCITY, calculation.elevationRadSigned)
+    ? (velocityGap(now, document, rifle) ?? null)
+    : null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
   if (zero?.state === 'misses' && zero.result.missingClicks.elevation !== 0) return null;
@@ -83,7 +94,10 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
   );
-  const isClickOpen = markedClick(shot.actualInitialDial) === shot.actualInitialDial.clickValue;
+  const { actualInitialDial: dial } = shot;
+  const isClickOpen =
+    markedClick(dial) === dial.clickValue &&
+    explains(MOST_OF_TURRET, dial.elevationClicks * clickRadians(dial));
   return {
     side: missedMoa > 0 ? 'low' : 'high',
     muzzleVelocityFps,

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned-miss';
-import { neededText } from '../../calibration/shots/shot-texts';
+import { askedByFewText, toDialText } from '../../calibration/shots/shot-texts';
 import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { useDocument } from '../../core/core-context';
 import {
@@ -9,6 +9,7 @@ import {
   type Correction,
   correctionsOf,
   correctionText,
+  dialByResults,
   largeClicks,
   resultsOn,
   sumOf,
@@ -18,9 +19,6 @@ import { solutionCardStyles as styles } from './card-styles';
 
 /** They are read at arm's length as they are: larger ones would push each other off the screen. */
 const LARGEST_NUMBER = 1.2;
-
-/** "54 to 56 UP" */
-const LONG_RANGE = 11;
 
 interface ClickTileProps {
   solution: BallisticSolution;
@@ -38,6 +36,7 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
     .filter((correction) => correction.turret === turret && correction.clicks > 0)
     .map(correctionText);
   const results = resultsOn(turret, misses);
+  const isDialledOtherwise = dialByResults(turret, misses) !== undefined;
   const { clicks, direction } = largeClicks(turret, solution, corrections);
   return (
     <View
@@ -50,12 +49,13 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
       <View style={styles.clickLine}>
         <Text
           maxFontSizeMultiplier={LARGEST_NUMBER}
-          style={[styles.clickNumber, results.length > 0 && styles.clickNumberOfTwo]}
+          style={[styles.clickNumber, isDialledOtherwise && styles.clickNumberOfTwo]}
         >
           {clicks}
         </Text>
         <Text style={styles.clickDirection}>{direction}</Text>
       </View>
+      {isDialledOtherwise && <Text style={styles.clickCorrections}>calculated</Text>}
       {besideClicks.length > 0 && <Text style={styles.clickCorrections}>{besideClicks.join('\n')}</Text>}
       {sum && <Text style={styles.clickSum}>{sumText(sum)}</Text>}
       {results.map((miss) => (
@@ -72,24 +72,23 @@ interface AskedByResultsProps {
   isCurrent: boolean;
 }
 
-/** The other answer: whoever only glances at the clicks must see which one their own shots speak for. */
+/** Whoever only glances at the clicks must see which ones to dial: others than the large ones only where a group has shown them. */
 function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
-  const needed = neededText(miss);
-  const color = isCurrent && styles.resultsTextCurrent;
+  const { neededClicks, isUnconfirmed, isAirOpen, side } = miss;
+  const isToDial = neededClicks !== null && !isUnconfirmed;
+  const color = isCurrent && isToDial && styles.resultsTextCurrent;
+  const told = isToDial ? 'By your results, dial' : `By your results, these hit ${side}`;
   return (
-    <View style={[styles.results, isCurrent && styles.resultsCurrent]}>
+    <View style={isToDial && [styles.results, isCurrent && styles.resultsCurrent]}>
       <Text style={[styles.resultsText, color]}>
-        {needed ? 'Your results ask for' : `By your results, these hit ${miss.side}`}
+        {neededClicks && isUnconfirmed ? askedByFewText(miss) : told}
       </Text>
-      {needed !== '' && (
-        <Text
-          maxFontSizeMultiplier={LARGEST_NUMBER}
-          style={[styles.resultsClicks, needed.length > LONG_RANGE && styles.resultsClicksLong, color]}
-        >
-          {needed}
+      {isToDial && (
+        <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={[styles.resultsClicks, color]}>
+          {toDialText(miss)}
         </Text>
       )}
-      {miss.isAirOpen && <Text style={[styles.resultsText, color]}>if the air was as it is now</Text>}
+      {isAirOpen && <Text style={[styles.resultsText, color]}>if the air was as it is now</Text>}
       {isOpen && <Text style={[styles.resultsText, color]}>unless zeroed since</Text>}
     </View>
   );

@@ -48,7 +48,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { showResult, enterResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
-  const { shootAt } = useSubject(createSolution);
+  const { enterCondition, shootAt } = useSubject(createSolution);
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
@@ -102,9 +102,10 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
       ))}
       {quiet && (
         <CautionLine
-          action="SHOW"
+          {...(quiet.isWindWrong
+            ? { action: 'ENTER THE WIND', onPress: () => enterCondition('windSpeedKmh') }
+            : { action: 'SHOW', onPress: () => showResult(quiet.shot.id) })}
           isQuiet
-          onPress={() => showResult(quiet.shot.id)}
           onStrong
           text={withChosenUnits(`${missText(quiet, true)} ${quiet.why}`, settings)}
         />

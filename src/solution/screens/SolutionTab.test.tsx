@@ -352,8 +352,8 @@ test('a pressure that no weather explains is asked about beside that of the last
   };
   // Nobody has measured the example that stood there.
   await press('CALCULATE + ANNOUNCE');
-  // No weather report tells so little of any place.
-  for (const pressure of ['1002', '790', '829']) expect(await calculateAt(pressure)).toBe(0);
+  // No weather report tells so little of any place: whoever comes down into a valley has that at 600 m.
+  for (const pressure of ['1002', '790', '943', '829']) expect(await calculateAt(pressure)).toBe(0);
   expect(await calculateAt('1016')).toBe(1);
   expect(shown[0]?.message).toMatch(
     /^1016.hPa may be the value for sea level: your last clicks were for 829.hPa, on /,
@@ -1173,7 +1173,7 @@ test('a result that two phones finished differently is told beside the clicks, a
   expect(core.subject(createResultRequests).getState().request).toEqual({ shotEventId: id, isToRead: false });
 });
 
-test('where results ask for other clicks, both answers are seen and heard, and the shot is recorded by its number', async () => {
+test('where a group has shown other clicks, those are the ones to dial, seen and heard, and the shot is recorded by its number', async () => {
   const shooter = createShooter();
   shooter.enterResult(shooter.fire(100), { impactVertical: '-5' });
   const { elevationClicks: fired } = shooter.calculate(600).solution;
@@ -1185,12 +1185,12 @@ test('where results ask for other clicks, both answers are seen and heard, and t
   // 70 cm are 16 clicks of ¼ MOA there, and what the load misses at the zero is in them.
   const needed = fired + 16;
   expect(clicks()?.replaceAll('\u00a0', ' ')).toBe(
-    `ELEVATION CLICKS${fired}UPYour results ask for${needed} UPunless zeroed since`,
+    `ELEVATION CLICKS${fired}UPcalculatedBy your results, dial${needed} UPunless zeroed since`,
   );
   expect(said[0]).toContain(
-    `Elevation adjustment: ${fired} clicks up. Your results ask for ${needed} clicks up, unless zeroed since.`,
+    `Elevation adjustment: ${fired} clicks up. By your results, dial ${needed} clicks up, unless zeroed since.`,
   );
-  screen.getByText(/^By your results, hold \d+(\.\d+)?.MOA up/);
+  screen.getByText(/^Or, by your results, hold \d+(\.\d+)?.MOA up/);
   button(new RegExp(`^I USED ${fired}.UP`));
   await press(new RegExp(`^I USED ${needed}.UP`));
   expect(core.documents.latest().calibration.shotEvents.at(-1)?.actualInitialDial.elevationClicks).toBe(

@@ -66,8 +66,8 @@ export const solutionCardStyles = StyleSheet.create({
     justifyContent: 'center',
   },
   clickNumber: { ...strong(72), color: colors.textOnStrong, lineHeight: 78 },
-  /** Not the only answer: the other one is nearly as large, and the brighter of the two. */
-  clickNumberOfTwo: { fontSize: 48, lineHeight: 50 },
+  /** Not the one to dial: that is larger, and the brighter of the two. */
+  clickNumberOfTwo: { fontSize: 34, lineHeight: 38 },
   clickDirection: { ...strong(24, 1.5), color: colors.textOnStrong },
   reticleHold: { ...strong(17, 0, '700'), color: colors.textOnStrong, lineHeight: 23 },
   clickCorrections: {
@@ -90,9 +90,7 @@ export const solutionCardStyles = StyleSheet.create({
   },
   resultsCurrent: { backgroundColor: colors.surface, borderColor: colors.surface },
   resultsText: { ...strong(15, 0, '700'), color: colors.textOnStrong, lineHeight: 18, textAlign: 'center' },
-  resultsClicks: { ...strong(34), color: colors.textOnStrong, lineHeight: 38, textAlign: 'center' },
-  /** Beside the other turret, a narrow screen leaves no more room. */
-  resultsClicksLong: { fontSize: 28 },
+  resultsClicks: { ...strong(48), color: colors.textOnStrong, lineHeight: 52, textAlign: 'center' },
   resultsTextCurrent: { color: colors.text },
   solutionDetailsToggle: {
     alignItems: 'center',

@@ -38,8 +38,9 @@ export interface Barrel {
   besideMoa: Angles;
 }
 
-/** How much of what anybody may misjudge a wind by. */
+/** How much of what anybody may misjudge a wind by, and a gust now and then. */
 const MOST_MISJUDGED = 0.8;
+const MISJUDGED_GUST = 1.6;
 
 /** What is true, whether anybody knows it or not. */
 export function createPhysics(
@@ -89,7 +90,8 @@ export function createPhysics(
       air = { ...air, temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) };
       if (!isWindy) return;
       air = { ...air, windSpeedKmh: chance(0.4) ? 0 : between(2, 15), windFromClock: chance(0.5) ? 3 : 9 };
-      misjudged = (2 * random() - 1) * MOST_MISJUDGED;
+      const isGust = air.windSpeedKmh > 0 && chance(0.2);
+      misjudged = isGust ? MISJUDGED_GUST : (2 * random() - 1) * MOST_MISJUDGED;
     },
     /** What the wind asks for beside that. */
     windRad: (solution: BallisticSolution): number =>

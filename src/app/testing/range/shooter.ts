@@ -2,7 +2,7 @@ import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
+import { misjudgedWindRad, worstWindRad } from '../../../ballistics/misjudged-wind';
 import { clicksToCentre } from '../../../ballistics/missing-at-zero';
 import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../../calibration/shots/fire';
@@ -62,7 +62,8 @@ export function createShooter(
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
     const misjudgedRad = Math.abs(physics.windRad(solution) - solution.windageRadSigned);
-    const openWindRad = misjudgedWindRad(solution) + misjudgedRad;
+    const isFelt = solution.windageRadSigned !== 0;
+    const openWindRad = (isFelt ? worstWindRad : misjudgedWindRad)(solution) + misjudgedRad;
     const liftRad = crosswindLiftRad(solution.inputs, rifle);
     const seen = {
       ...({ what: 'seen', shotId, loadId, distanceM } as const),
