@@ -99,6 +99,15 @@ test('a Garmin import shows every round', async () => {
   expect(textsOf(shown.source)[1]).toBe('GARMIN-PROVIDED SUMMARY: AVG 829.3 · SD 2.2 · ES 5.6 m/s');
 });
 
+test('another chronograph’s file is not called Garmin’s', async () => {
+  const tab = importTab();
+  await tab.choose('other.csv', ['Shot,Velocity (fps)', '1,2700', '2,2710', 'Average,2705'].join('\n'));
+  await tab.importChronograph('garmin');
+  const { source, lines } = importReview(tab.documents.latest(), tab.draft()!);
+  expect(textsOf(source)[1]).toBe('SUMMARY IN THE FILE: AVG 2705 · SD — · ES — fps');
+  expect(textsOf(lines).join(' ')).not.toMatch(/Garmin/);
+});
+
 test('a spread in metres per second is that of the rounds, and not rounded in feet before', async () => {
   const tab = importTab();
   const speeds = [824.6, 820.3, 820.6, 820.6].map((speed, i) => `${i + 1},${speed}`);
