@@ -74,7 +74,7 @@ const AS_NOTED = 'Each round stands at the charge that is written of it in the c
 const atOtherCharge = (rounds: readonly SharedRound[]) =>
   `“${[...new Set(rounds.map(({ otherCharge }) => otherCharge))].join('”, “')}” is written in the chronograph of ${counted(rounds.length, 'round')} that this run has at another charge. If that is wrong, take them back, and add them once more.`;
 const sightersText = (count: number) =>
-  `${counted(count, 'round')} that you left out of the session ${count === 1 ? 'is' : 'are'} at no charge: as many as you loaded are left without ${count === 1 ? 'it' : 'them'}. If that is wrong, press ${count === 1 ? 'it' : 'one'} and say where it belongs.`;
+  `${counted(count, 'round')} that you left out of the session ${count === 1 ? 'is' : 'are'} at no test point: as many as you loaded are left without ${count === 1 ? 'it' : 'them'}. If that is wrong, press ${count === 1 ? 'it' : 'one'} and say where it belongs.`;
 const COUNT_DOUBT = {
   title: 'Is every round at its charge?',
   confirm: 'ADD THEM SO',
