@@ -146,9 +146,12 @@ const itHolds = ({ load, rifle }: Judged) => ({
 
 /** A barrel that is back on may have been measured when it was on before. */
 function ofThisBarrel({ load, rifle, measured, chronographSessions, settings }: Judged) {
+  const other = otherMean(load, chronographSessions, rifle);
   const own = measured?.isOfThisBarrel
     ? { ...measured, by: 'load development' as const }
-    : otherMean(load, chronographSessions, rifle);
+    : other?.isTakenBack
+      ? undefined
+      : other;
   return own && { ...own, told: measuredVelocityText(own.fps, settings) };
 }
 

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { sessionLabel } from '../../records/value-source';
 import { importTab } from '../testing/import-tab';
 import { importReview } from './import-review';
 
@@ -106,6 +107,8 @@ test('another chronograph’s file is not called Garmin’s', async () => {
   const { source, lines } = importReview(tab.documents.latest(), tab.draft()!);
   expect(textsOf(source)[1]).toBe('SUMMARY IN THE FILE: AVG 2705 · SD — · ES — fps');
   expect(textsOf(lines).join(' ')).not.toMatch(/Garmin/);
+  tab.saveChronographImport();
+  expect(sessionLabel(tab.sessions()[0]!)).toBe('CSV IMPORT · other.csv');
 });
 
 test('a spread in metres per second is that of the rounds, and not rounded in feet before', async () => {
