@@ -1001,6 +1001,18 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   ]);
 });
 
+test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there with the scales at 0', () => {
+  const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
+  expect(shoot(MATCH, 91.44, '-8', '5')).toContain('set the turrets’ scales to 0 there');
+  edit({ zeroDistanceM: 91.44 });
+  const clicks = [/^\+ 12\sUP, unless zeroed/, /^\+ 7\sLEFT, unless zeroed/].map((each) =>
+    expect.stringMatching(each),
+  );
+  expect(besideClicks(MATCH)).toEqual([expect.stringMatching(/Zeroed since\?$/), ...clicks]);
+  answer(MATCH, 'SCALES READ 0 THERE');
+  expect(besideClicks(MATCH)).toEqual(['']);
+});
+
 test.each([
   ['IT IS A NEW ONE', /Since then, scope, barrel or mount was changed on 1 May\.$/],
   ['IT WAS ALWAYS ON', /^$/],
