@@ -1212,3 +1212,15 @@ test('a farther shot that missed only by what the load misses at the zero tells 
   shoot(MATCH, 400, '-40', '60');
   expect(missesAt400()).toEqual(['low', 'right']);
 });
+
+test.each(['a hit', 'a word'])(
+  'a new scope is not said to have hit before it missed, though the former one did: %s',
+  (history) => {
+    const { besideClicks, shoot, correct, answer } = withTwoLoads();
+    if (history === 'a hit') shoot(MATCH, 100, '0');
+    else answer(MATCH, 'ZEROED WITH THIS LOAD');
+    correct({ sightHeightMm: 60, clickUnit: 'mil', clickValue: 0.1 }, 'IT WAS CHANGED');
+    shoot(MATCH, 100, '-8');
+    expect(besideClicks(MATCH)[0]).toMatch(/Zeroed since\?$/);
+  },
+);
