@@ -94,8 +94,10 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const hits = resultsFor(ledger, calculation, now, '').filter((result) => hitBefore(result, shot));
   const openZero = openZeroOf(zero, { shot, observation }, hits, gap !== null, isOfFlight);
   const isOtherMeasured = gap !== null && typeof gap === 'object';
-  const isClickFirst = rifle && !isOtherMeasured && isZeroSeen(openZero, { shot, observation });
-  const click = isClickFirst ? otherClick(ledger, shot, rifle) : undefined;
+  const seenClick = rifle && otherClick(document.calibration, ledger, shot, rifle);
+  const isClickFirst =
+    !!seenClick?.former || (!isOtherMeasured && isZeroSeen(openZero, { shot, observation }));
+  const click = isClickFirst ? seenClick : undefined;
   if (!gap && !click && !isOfScope({ isOfFlight, openZero })) return null;
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
@@ -183,6 +185,9 @@ function heightSeenAt(zero: ZeroOfLoad | null): string {
 /** Beside a solution, where the clicks that would have hit stand already. */
 export function unmeasuredText(doubt: VelocityDoubt): string {
   const { otherClick: click, gap, ...rest } = doubt;
+  if (click?.former) {
+    return `Is the scope another one by now? With clicks of ${click.text}, as its record said then, that group hit.`;
+  }
   if (click) {
     const otherwise = unmeasuredText({ ...rest, gap });
     return `Does your scope click in ${click.text}? This miss fits that, and the record says ${click.recorded}. If ${click.recorded} is right: ${otherwise}`;

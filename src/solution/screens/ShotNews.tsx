@@ -25,6 +25,7 @@ import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests, type FormRequest } from '../../records/form-requests';
 import { entriesOfMeasured } from '../../records/retold-velocities';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
+import { askIfChanged } from '../../records/settle-sight';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { distanceText, withChosenUnits } from '../../shared/units';
@@ -64,7 +65,8 @@ function formOfDoubt(
 
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
-  const { navigation } = useCore();
+  const core = useCore();
+  const { navigation } = core;
   const { showResult, enterResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
   const { enterCondition, shootAt } = useSubject(createSolution);
@@ -138,7 +140,10 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
                 onPress: () => void shootAt(doubt.zeroDistanceM),
               }
             : {
-                onPress: () => openForm(formOfDoubt(doubt, solution)),
+                onPress: () =>
+                  doubt.otherClick?.former
+                    ? askIfChanged(core, solution.rifleId, doubt.otherClick.former)
+                    : openForm(formOfDoubt(doubt, solution)),
               })}
           onStrong
           text={withChosenUnits(unmeasuredText(doubt), settings)}
