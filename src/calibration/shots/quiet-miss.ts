@@ -1,4 +1,5 @@
 import { clickRadians, wholeClicks } from '../../ballistics/angles';
+import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../ballistics/group-centre';
@@ -80,9 +81,13 @@ function solvedText(result: ShotResult): string {
   const beside = (['elevation', 'wind'] as const).filter((turret) => wasBeside(result, turret));
   if (beside.length === 0 || !beside.every((turret) => Math.abs(missedRad[turret]) < leastMissRad()))
     return '';
-  const asked = beside.map(
-    (turret) => `${calculation[`${turret}Clicks`]}\u00a0${calculation[`${turret}Direction`]}`,
-  );
+  const askedRad = { elevation: calculation.elevationRadSigned, wind: calculation.windageRadSigned };
+  // In the clicks that are known by now, as what was dialled.
+  const asked = beside.map((turret) => {
+    const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
+    const clicks = wholeClicks(askedRad[turret], shot.actualInitialDial);
+    return turretText(clicks, positive, negative).replace(' ', '\u00a0');
+  });
   return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
 }
 
