@@ -38,9 +38,12 @@ const GRAVITY = 9.81;
  * Whether what a load misses by there is its zero's, and hardly its flight's: at the zero distance, and wherever else a scope is zeroed,
  * with its scale at 0.
  */
-function tellsOfZero({ snapshot, actualInitialDial }: DialledShot<SolvedShot>): boolean {
+export function tellsOfZero(
+  { snapshot, actualInitialDial }: DialledShot<SolvedShot>,
+  zeroDistanceM = snapshot.calculation.inputs.zeroDistanceM,
+): boolean {
   const { distanceM, inputs } = snapshot.calculation;
-  const { zeroDistanceM, muzzleVelocityFps } = inputs;
+  const { muzzleVelocityFps } = inputs;
   if (isNearlyAt(distanceM, zeroDistanceM)) return true;
   const velocityMps = muzzleVelocityFps * METRES_PER_FOOT;
   const openRad = (OPEN_DROP * GRAVITY * Math.abs(distanceM - zeroDistanceM)) / (2 * velocityMps ** 2);

@@ -1,7 +1,9 @@
+import { ask } from '../core/asking';
+import type { Core } from '../core/core';
 import type { DocumentChange } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
-import { nowIso } from '../shared/times';
+import { nowAfter, nowIso } from '../shared/times';
 import { listed } from '../shared/words';
 import { withUnnamedBarrel } from './barrel';
 import { isTakenOff } from './mounted';
@@ -68,6 +70,36 @@ export function settleSight(
         onPress: () => save(saidOfRifle(typed.id, { correctedSight: { right: sightOf(typed), wrong } })),
       },
     ],
+  });
+}
+
+/** Asked where shots say that a scope which was called the same is another one. */
+export function askIfChanged(
+  { documents, platform }: Pick<Core, 'documents' | 'platform'>,
+  rifleId: string,
+  former: Sight,
+): void {
+  const now = documents.latest().rifles.find(({ id }) => id === rifleId);
+  if (!now) return;
+  const [was, is] = [former, now].map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
+  const question = {
+    title: 'Was the scope changed?',
+    message: `You changed the click from ${was} to ${is}, and said that only the record was wrong. If the scope is another one, press IT WAS CHANGED: what was shot with the former one then counts in its own clicks again.`,
+    confirm: 'IT WAS CHANGED',
+    cancel: 'LATER',
+  };
+  ask(platform.dialogs, question, () => {
+    const saidOf =
+      (said: Partial<RifleProfile>): DocumentChange =>
+      (document) => ({
+        ...document,
+        rifles: document.rifles.map((each) =>
+          each.id === rifleId ? { ...each, ...said, updatedAt: nowAfter(each.updatedAt) } : each,
+        ),
+      });
+    // First the former one as it was: an edit keeps what it takes off.
+    documents.update(saidOf({ ...former, correctedSight: undefined }));
+    documents.update(saidOf({ ...sightOf(now), remountedAt: nowIso() }));
   });
 }
 

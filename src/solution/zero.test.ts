@@ -1001,6 +1001,18 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   ]);
 });
 
+test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there with the scales at 0', () => {
+  const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
+  expect(shoot(MATCH, 91.44, '-8', '5')).toContain('set the turrets’ scales to 0 there');
+  edit({ zeroDistanceM: 91.44 });
+  const clicks = [/^\+ 12\sUP, unless zeroed/, /^\+ 7\sLEFT, unless zeroed/].map((each) =>
+    expect.stringMatching(each),
+  );
+  expect(besideClicks(MATCH)).toEqual([expect.stringMatching(/Zeroed since\?$/), ...clicks]);
+  answer(MATCH, 'SCALES READ 0 THERE');
+  expect(besideClicks(MATCH)).toEqual(['']);
+});
+
 test.each([
   ['IT IS A NEW ONE', /Since then, scope, barrel or mount was changed on 1 May\.$/],
   ['IT WAS ALWAYS ON', /^$/],
@@ -1200,3 +1212,15 @@ test('a farther shot that missed only by what the load misses at the zero tells 
   shoot(MATCH, 400, '-40', '60');
   expect(missesAt400()).toEqual(['low', 'right']);
 });
+
+test.each(['a hit', 'a word'])(
+  'a new scope is not said to have hit before it missed, though the former one did: %s',
+  (history) => {
+    const { besideClicks, shoot, correct, answer } = withTwoLoads();
+    if (history === 'a hit') shoot(MATCH, 100, '0');
+    else answer(MATCH, 'ZEROED WITH THIS LOAD');
+    correct({ sightHeightMm: 60, clickUnit: 'mil', clickValue: 0.1 }, 'IT WAS CHANGED');
+    shoot(MATCH, 100, '-8');
+    expect(besideClicks(MATCH)[0]).toMatch(/Zeroed since\?$/);
+  },
+);

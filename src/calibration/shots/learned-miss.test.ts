@@ -205,6 +205,27 @@ test.each<
     '24 cm left',
     'a stronger wind than you entered (about 8 km/h) does that',
   ],
+  [
+    'a wind that hardly blew',
+    { windSpeedKmh: 3 },
+    { impactHorizontal: '+14' },
+    '14 cm right',
+    'it went about as in calm air: your wind clicks stay',
+  ],
+  [
+    'what no wind from its side does',
+    { windSpeedKmh: 3 },
+    { impactHorizontal: '+25' },
+    '25 cm right',
+    'no wind from the side that you entered does that',
+  ],
+  [
+    'a wind from the side, and one from ahead up a slope',
+    { windSpeedKmh: 5, windFromClock: 12, shotAngleDeg: 20 },
+    { impactHorizontal: '+20' },
+    '20 cm right',
+    'a light wind from the left does that',
+  ],
   ['a wind that nobody felt', {}, { impactHorizontal: '+20' }, '20 cm right', 'a light wind from the left'],
   [
     'a wind that nobody entered',

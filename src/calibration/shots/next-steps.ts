@@ -25,7 +25,7 @@ export function nextSteps(
   const wentHighOrLow = saved.observation.observedCorrection && wasBeside(saved, 'elevation');
   const doubt = wentHighOrLow ? besideDeveloped(velocityDoubt(document, saved.shot.id), developed) : null;
   if (!doubt) return [clicks];
-  return doubt.openZero ? [nextOfDoubt(doubt), clicks] : [clicks, nextOfDoubt(doubt)];
+  return doubt.openZero || doubt.otherClick ? [nextOfDoubt(doubt), clicks] : [clicks, nextOfDoubt(doubt)];
 }
 
 /** The clicks that a result that was just saved asks for, or why it asks for none; empty where there is nothing to tell. */

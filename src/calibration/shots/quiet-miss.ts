@@ -1,4 +1,5 @@
 import { clickRadians, wholeClicks } from '../../ballistics/angles';
+import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../ballistics/group-centre';
@@ -7,6 +8,7 @@ import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind'
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { firedAt } from '../../records/shot-time';
 import { counted } from '../../shared/words';
+import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { LIKELY_LIFT } from './reckoned-miss';
 import { isWindOther, liftsOf } from './result-by-now';
@@ -79,9 +81,13 @@ function solvedText(result: ShotResult): string {
   const beside = (['elevation', 'wind'] as const).filter((turret) => wasBeside(result, turret));
   if (beside.length === 0 || !beside.every((turret) => Math.abs(missedRad[turret]) < leastMissRad()))
     return '';
-  const asked = beside.map(
-    (turret) => `${calculation[`${turret}Clicks`]}\u00a0${calculation[`${turret}Direction`]}`,
-  );
+  const askedRad = { elevation: calculation.elevationRadSigned, wind: calculation.windageRadSigned };
+  // In the clicks that are known by now, as what was dialled.
+  const asked = beside.map((turret) => {
+    const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
+    const clicks = wholeClicks(askedRad[turret], shot.actualInitialDial);
+    return turretText(clicks, positive, negative).replace(' ', '\u00a0');
+  });
   return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
 }
 
@@ -116,19 +122,28 @@ function windText(result: ShotResult): string {
   const isOfWind = Math.abs(missedRad) <= Math.max(openRad, worstWindRad);
   // Whoever dialled other clicks than the solution’s went where these sent it.
   if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad() || !isOfWind) return '';
-  const { environment, calculation } = shot.snapshot;
-  const wind = windOfShot({ ...environment })
-    ? otherWindText(calculation, missedRad)
-    : `a light wind from the ${missedRad > 0 ? 'right' : 'left'}`;
-  return `Sideways, ${wind} does that: your wind clicks stay.`;
+  return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
 }
 
-/** "a stronger wind than you entered (about 24 km/h)" */
-function otherWindText({ windageRadSigned, inputs }: BallisticSolution, missedRad: number): string {
+/** Less than a click at any distance: a wind from ahead or behind. */
+const NO_CROSSWIND_RAD = 1e-6;
+
+/** What the wind must have been, beside the one that was entered. */
+function enteredWindText(shot: UsedSolutionShotEvent, missedRad: number, chanceRad: number): string {
+  const { environment, calculation } = shot.snapshot;
+  const { windageRadSigned } = calculation;
+  if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
+    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} does that: your wind clicks stay.`;
+  }
   const share = 1 + missedRad / windageRadSigned;
+  if (share <= 0) {
+    return Math.abs(missedRad + windageRadSigned) < chanceRad
+      ? 'Sideways, it went about as in calm air: your wind clicks stay.'
+      : 'Sideways, no wind from the side that you entered does that: it came from the other one, or the scope is off. A group in calm air tells.';
+  }
+  const speedKmh = Math.round(share * environment.windSpeedKmh);
   const told = `a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered`;
-  const speedKmh = Math.round(share * inputs.environment.windSpeedKmh);
-  return speedKmh > 0 ? `${told} (about ${speedKmh} km/h)` : told;
+  return `Sideways, ${told}${speedKmh > 0 ? ` (about ${speedKmh} km/h)` : ''} does that: your wind clicks stay.`;
 }
 
 /** The same of a group whose misses are told: one of the wind turret has its clicks. */

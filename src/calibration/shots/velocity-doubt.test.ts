@@ -8,6 +8,7 @@ import { createShooter } from '../testing/outing';
 import { besideDeveloped, nextOfDoubt, unmeasuredText, velocityDoubt } from './velocity-doubt';
 
 const { id: loadId, muzzleVelocityFps } = exampleLoad;
+const CALM = { windSpeedKmh: 0 };
 /** A session as its members say; with its mean in the load since, which had nearly that before. */
 const measured = (members: object, appliedFps = muzzleVelocityFps) => ({
   loads: [{ ...exampleLoad, muzzleVelocityFps: appliedFps }],
@@ -154,7 +155,52 @@ test.each([
   expect(told.includes('The scope may also track short.')).toBe(isNamed);
 });
 
-const CALM = { windSpeedKmh: 0 };
+const TENTHS = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+const QUARTERS = { clickUnit: 'moa', clickValue: 0.25 } as const;
+
+test.each<
+  [recorded: typeof TENTHS | typeof QUARTERS, results: [distanceM: number, cm: string][], told: RegExp]
+>([
+  [
+    TENTHS,
+    [[365.76, '-19']],
+    /^Does your scope click in ¼ MOA\? This miss fits that, and .* 0\.1 MRAD is right: Is 2700 fps right\?/,
+  ],
+  [
+    TENTHS,
+    [
+      [365.76, '-19'],
+      [548.64, '-54'],
+    ],
+    /^Does your scope click in ¼ MOA\?/,
+  ],
+  [QUARTERS, [[365.76, '+27']], /^Does your scope click in 0\.1 MRAD\?/],
+  [TENTHS, [[365.76, '-10']], /^Is 2700 fps right\?/],
+  // By that hit, the click is right.
+  [
+    TENTHS,
+    [
+      [300, '0'],
+      [365.76, '-19'],
+    ],
+    /^The scope may have been knocked|^Is 2700 fps right\?/,
+  ],
+])(
+  'a scope with clicks of %j is asked about where its misses fit other usual ones: %j',
+  (recorded, results, told) => {
+    const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: CALM });
+    shooter.rifle = { ...shooter.rifle, ...recorded };
+    shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+    for (const [distanceM, impactVertical] of results)
+      shooter.enterResult(shooter.fire(distanceM), { impactVertical });
+    const { rifle, load, ledger } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+    const doubt = velocityDoubt(document, ledger.shotEvents.at(-1)!.id)!;
+    expect(nextOfDoubt(doubt)).toMatch(told);
+    expect(unmeasuredText(doubt)).toMatch(told);
+  },
+);
+
 const DAY_MS = 86_400_000;
 
 test.each<

@@ -21,13 +21,14 @@ import { findShot } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { flightLedger } from './flight-ledger';
+import { type OtherClick, otherClick } from './other-click';
 import { isSameRound } from './same-round';
 import { missedBesideWindRad } from './sideways-miss';
 import { isOfFewShots, LARGE_MISS_MOA, resultsFor } from './told-miss';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
 /** A miss beyond the zero that a wrong velocity explains, or a zero that is off. */
-interface VelocityDoubt {
+export interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
   /** Null for a velocity that somebody has measured, or that no miss is so large by: then the scope alone is in doubt. */
@@ -44,6 +45,8 @@ interface VelocityDoubt {
   isAirOpen: boolean;
   /** Nor has anybody measured the rifle's click, and one that is a little off may have done it. */
   isClickOpen: boolean;
+  /** What explains the miss better than any velocity, or a scope that was knocked. */
+  otherClick?: OtherClick;
 }
 
 /**
@@ -90,7 +93,12 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const isOfFlight = Math.abs(missedMoa) < LARGE_MISS_MOA + MOST_OF_FLIGHT * askedMoa;
   const hits = resultsFor(ledger, calculation, now, '').filter((result) => hitBefore(result, shot));
   const openZero = openZeroOf(zero, { shot, observation }, hits, gap !== null, isOfFlight);
-  if (!gap && !isOfScope({ isOfFlight, openZero })) return null;
+  const isOtherMeasured = gap !== null && typeof gap === 'object';
+  const seenClick = rifle && otherClick(document.calibration, ledger, shot, rifle);
+  const isClickFirst =
+    !!seenClick?.former || (!isOtherMeasured && isZeroSeen(openZero, { shot, observation }));
+  const click = isClickFirst ? seenClick : undefined;
+  if (!gap && !click && !isOfScope({ isOfFlight, openZero })) return null;
   const isAirOpen = !!unmeasured?.examples.some(
     (field) => field === 'temperatureC' || field === 'pressureHpa',
   );
@@ -107,12 +115,17 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
     openZero,
     isAirOpen,
     isClickOpen,
+    ...(click && { otherClick: click }),
   };
 }
 
+/** Whether the load had hit at the zero, and nothing but the height of this miss says that the scope was moved since. */
+const isZeroSeen = (openZero: VelocityDoubt['openZero'], result: ShotResult): boolean =>
+  openZero === null || (openZero === 'moved' && missedBesideWindRad(result) === 0);
+
 /** Whether a miss is still one to tell of once the velocity is in no doubt. */
 const isOfScope = ({ isOfFlight, openZero }: Pick<VelocityDoubt, 'isOfFlight' | 'openZero'>): boolean =>
-  !isOfFlight && isZeroFirst(openZero);
+  !isOfFlight && isZeroFirst({ openZero });
 
 /** The same, once somebody has looked into load development: what was measured there is in no doubt. */
 export const besideDeveloped = (
@@ -121,9 +134,9 @@ export const besideDeveloped = (
 ): VelocityDoubt | null => {
   if (!doubt?.gap || !developed?.isOfThisBarrel) return doubt;
   if (isOtherVelocity(doubt.muzzleVelocityFps, developed.fps)) {
-    return { ...doubt, gap: { by: 'load development', ...developed } };
+    return { ...doubt, gap: { by: 'load development', ...developed }, otherClick: undefined };
   }
-  return isOfScope(doubt) ? { ...doubt, gap: null } : null;
+  return doubt.otherClick || isOfScope(doubt) ? { ...doubt, gap: null } : null;
 };
 
 /** Whether the clicks for that velocity were right before. */
@@ -170,8 +183,17 @@ function heightSeenAt(zero: ZeroOfLoad | null): string {
 }
 
 /** Beside a solution, where the clicks that would have hit stand already. */
-export const unmeasuredText = (doubt: VelocityDoubt): string =>
-  !doubt.gap || isZeroFirst(doubt.openZero) ? zeroFirstText(doubt) : velocityText(doubt, doubt.gap);
+export function unmeasuredText(doubt: VelocityDoubt): string {
+  const { otherClick: click, gap, ...rest } = doubt;
+  if (click?.former) {
+    return `Is the scope another one by now? With clicks of ${click.text}, as its record said then, that group hit.`;
+  }
+  if (click) {
+    const otherwise = unmeasuredText({ ...rest, gap });
+    return `Does your scope click in ${click.text}? This miss fits that, and the record says ${click.recorded}. If ${click.recorded} is right: ${otherwise}`;
+  }
+  return !gap || isZeroFirst(doubt) ? zeroFirstText(doubt) : velocityText(doubt, gap);
+}
 
 function velocityText(
   { side, muzzleVelocityFps, isClickOpen }: VelocityDoubt,
@@ -190,8 +212,11 @@ function velocityText(
 }
 
 /** Whether the way leads to the zero before it leads to the velocity. */
-export const isZeroFirst = (openZero: VelocityDoubt['openZero']): boolean =>
-  openZero === 'moved' || openZero === 'never seen';
+export const isZeroFirst = ({
+  openZero,
+  otherClick: click,
+}: Pick<VelocityDoubt, 'openZero' | 'otherClick'>): boolean =>
+  !click && (openZero === 'moved' || openZero === 'never seen');
 
 function zeroFirstText({ zeroDistanceM, openZero, gap }: VelocityDoubt): string {
   const cause =
@@ -206,6 +231,7 @@ function zeroFirstText({ zeroDistanceM, openZero, gap }: VelocityDoubt): string 
 /** What to do next once such a result is saved. Before the zero is settled, only another velocity that was measured is worth a word. */
 export function nextOfDoubt(doubt: VelocityDoubt): string {
   const { zeroDistanceM, openZero, gap, isAirOpen } = doubt;
+  if (doubt.otherClick) return unmeasuredText(doubt);
   const texts = [
     (openZero === 'unconfirmed' || openZero === 'never seen') &&
       `Shoot at ${zeroDistanceM} m next: it is not confirmed that this load hits there.`,

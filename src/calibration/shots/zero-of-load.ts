@@ -336,7 +336,7 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     if (!isHitAtZero(result.missingClicks)) {
       const turn = knockedSince(document, solution, results, result.shot.usedAt);
-      const hitAt = lastHitBefore(document, results, result, turnedAt(document, solution));
+      const hitAt = lastHitBefore(document, solution, results, result);
       const hitUntil = hitAt && flewAsZeroedUntil(flightLedger(document), result, hitAt);
       return { state: 'misses', result, ...(turn && { turn }), ...(hitUntil && { hitUntil }) };
     }
@@ -397,30 +397,33 @@ function knockedSince(
   results: readonly ZeroResult[],
   at: string,
 ): SeenTurn | undefined {
-  const since = turnedAt(document, solution);
   const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
   const knocked = [...lastOfLoads.values()].find(
-    (miss) => miss.shot.usedAt > at && lastHitBefore(document, results, miss, since) !== '',
+    (miss) => miss.shot.usedAt > at && lastHitBefore(document, solution, results, miss) !== '',
   );
   return knocked && { result: knocked, isKnocked: true };
 }
 
 const turnedAt = (document: Held, solution: ZeroedPair): string => knownZeroing(document, solution)?.at ?? '';
 
-/** When a load that misses was last known to hit there before, and since the scope was last turned; empty where it wasn't. */
+/** When a load that misses was last known to hit there before with this scope, and since that was last turned; empty where it wasn't. */
 function lastHitBefore(
-  { zeroings }: Held,
+  document: Held,
+  solution: ZeroedPair,
   results: readonly ZeroResult[],
   miss: ZeroResult,
-  since: string,
 ): string {
+  const since = turnedAt(document, solution);
+  const sighting = sightingOf(document, solution);
   const { usedAt, snapshot } = miss.shot;
   const { rifle, load } = snapshot;
-  const words = zeroings.flatMap((said) =>
-    said.rifleId === rifle.id && said.loadId === load.id && !said.stillMisses && isBeyond(miss)
-      ? said.at
-      : [],
-  );
+  const isOfThis = (said: Zeroing) =>
+    said.rifleId === rifle.id && said.loadId === load.id && isSameSighting(said, sighting);
+  const words = isBeyond(miss)
+    ? toldZeroings(document)
+        .filter(isOfThis)
+        .map(({ at }) => at)
+    : [];
   const hits = results.flatMap((result) => {
     const { shot, missingClicks } = result;
     const isOfLoad = shot.snapshot.load.id === load.id && isSameRound(shot.snapshot.load, load);

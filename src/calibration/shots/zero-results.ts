@@ -1,6 +1,13 @@
 import { clickRadians } from '../../ballistics/angles';
 import { leastMissRad } from '../../ballistics/group-centre';
-import { isNearlyAt, type MissingClicks, missingAtZero, radToCentre } from '../../ballistics/missing-at-zero';
+import {
+  isHitAtZero,
+  isNearlyAt,
+  type MissingClicks,
+  missingAtZero,
+  radToCentre,
+  tellsOfZero,
+} from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, withoutZeroMiss } from '../../ballistics/slope-wind';
 import { mountedOn } from '../../records/mounted';
 import { isSameClick } from '../../records/sight';
@@ -27,9 +34,26 @@ export const zeroResults = (
   rifleId: string,
   sighting: Sighting,
 ): readonly ZeroResult[] =>
-  resultsAtZero(ledger)
-    .filter(({ shot }) => isSightedSo(shot, rifleId, sighting))
-    .flatMap((result) => inClicksOf(sighting, result));
+  resultsAtZero(ledger).flatMap((result) =>
+    isSightedSo(result.shot, rifleId, sighting)
+      ? inClicksOf(sighting, result)
+      : fromCorrectedZero(result, rifleId, sighting),
+  );
+
+/**
+ * Whoever corrects 100 m to 100 yards has turned no scope: what tells of the one tells of the other. A hit that the new distance makes a
+ * miss was one by the zero of then.
+ */
+function fromCorrectedZero(result: ZeroResult, rifleId: string, sighting: Sighting): ZeroResult[] {
+  const { shot, observation } = result;
+  const { zeroDistanceM } = sighting;
+  const isOfScope = isSightedSo(shot, rifleId, { ...sighting, zeroDistanceM: 0 });
+  if (!isOfScope || !tellsOfZero(shot, zeroDistanceM)) return [];
+  const counted = zeroResultOf({ shot: countedFrom(shot)(zeroDistanceM), observation }, sighting);
+  return counted
+    .filter(({ missingClicks }) => isHitAtZero(missingClicks) || !isHitAtZero(result.missingClicks))
+    .map((each) => ({ ...each, shot }));
+}
 
 /** The last of them that is meant. Whoever asks for each shot of years can't go through all of them every time. */
 export function lastZeroResult(

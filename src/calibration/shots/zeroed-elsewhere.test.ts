@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
+import type { RifleProfile } from '../../records/record-types';
+import { sightOf } from '../../records/sight';
 import { createShooter } from '../testing/outing';
 import { fireSolution } from './fire';
 import { learnedMisses, quietMiss } from './learned-miss';
@@ -49,4 +51,10 @@ test('a group that went where its dial sent it is called no miss', () => {
   expect(quietMiss(document, solutionAt(100))?.why).toBe(
     'That is no miss: the solution asked for 3\u00a0DOWN.',
   );
+  // Nor is it told in clicks that its scope never had.
+  const [rifle] = document.rifles as [RifleProfile];
+  const right = { ...sightOf(rifle), clickUnit: 'moa', clickValue: 0.25 } as const;
+  const rifles = [{ ...rifle, ...right, correctedSight: { right, wrong: [sightOf(rifle)] } }];
+  const solution = { ...solutionAt(100), inputs: { ...solutionAt(100).inputs, ...right } };
+  expect(quietMiss({ ...document, rifles }, solution)?.why).toContain('asked for 4\u00a0DOWN.');
 });

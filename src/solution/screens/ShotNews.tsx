@@ -15,11 +15,17 @@ import {
   wasCentred,
 } from '../../calibration/shots/shot-texts';
 import type { RepeatedMiss } from '../../calibration/shots/told-miss';
-import { besideDeveloped, isZeroFirst, unmeasuredText } from '../../calibration/shots/velocity-doubt';
+import {
+  besideDeveloped,
+  isZeroFirst,
+  unmeasuredText,
+  type VelocityDoubt,
+} from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { createFormRequests } from '../../records/form-requests';
+import { createFormRequests, type FormRequest } from '../../records/form-requests';
 import { entriesOfMeasured } from '../../records/retold-velocities';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
+import { askIfChanged } from '../../records/settle-sight';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { distanceText, withChosenUnits } from '../../shared/units';
@@ -43,9 +49,24 @@ function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSoluti
     .join(' ');
 }
 
+/** Where the value is that may have made a load miss. */
+function formOfDoubt(
+  { otherClick, gap }: VelocityDoubt,
+  { rifleId, loadId }: BallisticSolution,
+): FormRequest {
+  if (otherClick) return { kind: 'rifle', id: rifleId, doubtful: otherClick.field };
+  const isMeasured = gap !== null && typeof gap === 'object';
+  return {
+    kind: 'load',
+    id: loadId,
+    ...(isMeasured ? { entries: entriesOfMeasured(gap) } : { doubtful: 'velocity' }),
+  };
+}
+
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
-  const { navigation } = useCore();
+  const core = useCore();
+  const { navigation } = core;
   const { showResult, enterResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
   const { enterCondition, shootAt } = useSubject(createSolution);
@@ -110,23 +131,19 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={withChosenUnits(`${missText(quiet, true)} ${quiet.why}`, settings)}
         />
       )}
-      {doubt && (isZeroFirst(doubt.openZero) || !isAskedAbove) && (
+      {doubt && (isZeroFirst(doubt) || doubt.otherClick || !isAskedAbove) && (
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
-          {...(isZeroFirst(doubt.openZero)
+          {...(isZeroFirst(doubt)
             ? {
                 action: `SET ${distanceText(doubt.zeroDistanceM, settings)}`,
                 onPress: () => void shootAt(doubt.zeroDistanceM),
               }
             : {
                 onPress: () =>
-                  openForm({
-                    kind: 'load',
-                    id: solution.loadId,
-                    ...(doubt.gap && typeof doubt.gap === 'object'
-                      ? { entries: entriesOfMeasured(doubt.gap) }
-                      : { doubtful: 'velocity' }),
-                  }),
+                  doubt.otherClick?.former
+                    ? askIfChanged(core, solution.rifleId, doubt.otherClick.former)
+                    : openForm(formOfDoubt(doubt, solution)),
               })}
           onStrong
           text={withChosenUnits(unmeasuredText(doubt), settings)}

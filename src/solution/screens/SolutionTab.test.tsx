@@ -4,6 +4,7 @@ import { applyManualEnvironmentEdit } from '../../ballistics/environment/provena
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
 import { entriesOf } from '../../calibration/shots/correction';
+import { flightLedger } from '../../calibration/shots/flight-ledger';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { saveShotResult } from '../../calibration/shots/save-result';
 import { withMissStanding } from '../../calibration/shots/word-on-zero';
@@ -17,6 +18,7 @@ import type { Speech } from '../../platform/speech';
 import { withCompared } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
+import { sightOf } from '../../records/sight';
 import { listReadLater } from '../../shared/read-later';
 import { nowIso } from '../../shared/times';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
@@ -1212,6 +1214,28 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   await act(async () => core.subject(createSolution).shootAt(600));
   await press(/^Is 2700.fps right\?/);
   expect(core.navigation.getState().tab).toBe('records');
+});
+
+test('whoever called a new scope’s click a corrected record finds the way back where their results ask for other clicks', async () => {
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7 });
+  for (const distanceM of [100, 600]) shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' });
+  const [former] = PAIR.rifles;
+  const sight = { sightHeightMm: former!.sightHeightMm, clickUnit: 'mil', clickValue: 0.1 } as const;
+  const correctedSight = { right: sight, wrong: [sightOf(former!)] };
+  const manual = { manualClickUnit: sight.clickUnit, manualClickValue: sight.clickValue };
+  const rifles = [{ ...former!, ...sight, ...manual, correctedSight }];
+  const { core, shown } = openTab({ ...PAIR, rifles, calibration: shooter.ledger });
+  await press('CALCULATE + ANNOUNCE');
+  const asked = /^Is the scope another one by now\? With clicks of ¼.MOA/;
+  await press(asked);
+  act(() => shown.at(-1)?.buttons?.at(-1)?.onPress?.());
+  expect(screen.queryByText(asked)).toBeNull();
+  const document = core.documents.latest();
+  expect(document.rifles[0]).toMatchObject(sight);
+  expect(flightLedger(document).shotEvents[1]!.actualInitialDial).toMatchObject({
+    clickUnit: 'moa',
+    clickValue: 0.25,
+  });
 });
 
 test('a result that its owner has put away tells nothing of the clicks', async () => {
