@@ -16,7 +16,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
-import { withPair } from '../records/active-pair';
+import { activeLoad, withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { checkVelocity } from '../records/check-velocity';
 import { createFormRequests } from '../records/form-requests';
@@ -164,10 +164,10 @@ export function createSolution(core: Core) {
   /** What speaks against the next shot. */
   function cautionsNow(document: LocalData): RoundsCaution[] {
     const said = roundsSaid(document);
-    const { activeRifleId } = document;
+    const load = activeLoad(document);
     return [
       ...cautionsOfNextShot(document, said),
-      ...(said === undefined ? runBoxes.getState().cautionsFor(activeRifleId) : []),
+      ...(load && said === undefined ? runBoxes.getState().cautionsFor(load) : []),
     ];
   }
 

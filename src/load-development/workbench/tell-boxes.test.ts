@@ -16,8 +16,10 @@ test('whoever fires is warned of loaded boxes once less is published than they h
   };
   const stop = tellBoxes({ subject } as unknown as Core, workbench);
   const { profile, revision } = requirePlace('run', workbench.place());
-  const told = (rifleId = profile.rifle.id) =>
-    (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>).getState().cautionsFor(rifleId);
+  const told = (cartridge = profile.rifle.calibre!) =>
+    (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>)
+      .getState()
+      .cautionsFor({ rifleId: 'another', cartridge });
   await workbench.do.createBatches();
   const boxes = workbench.getState().snapshot.developmentBatches;
   const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42');
@@ -29,7 +31,7 @@ test('whoever fires is warned of loaded boxes once less is published than they h
   expect(told()).toMatchObject([
     { message: expect.stringMatching(/5 rounds with .* and 41\.2 gr is the most/) },
   ]);
-  expect(told('another')).toEqual([]);
+  expect(told('.22 LR')).toEqual([]);
   stop();
   expect(told()).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import type { Core } from '../../core/core';
-import { cautionOfRun, createRunBoxes } from '../../reloading/book/rounds-at-hand';
+import { cautionOfRun, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
 import { remembered } from '../../shared/remembered';
 import { allBoxesAbove, boxesWithRounds } from '../workflow/shelf';
 import type { BenchSnapshot } from './place';
@@ -11,10 +11,13 @@ const boxesIn = remembered(boxesWithRounds);
 
 /** Where somebody fires, they are asked for with every change. */
 const cautionsIn = remembered((snapshot: BenchSnapshot) =>
-  allBoxesAbove(snapshot).map(({ loadedBy, lines }) => ({
-    rifleId: snapshot.profiles.find(({ id }) => id === loadedBy.rifleProjectileProfileId)?.rifle.id,
-    caution: cautionOfRun(loadedBy.title, lines),
-  })),
+  allBoxesAbove(snapshot).map(({ loadedBy, lines }) => {
+    const rifle = snapshot.profiles.find(({ id }) => id === loadedBy.rifleProjectileProfileId)?.rifle;
+    return {
+      madeFor: { rifleId: rifle?.id ?? '', cartridge: rifle?.calibre ?? '' },
+      caution: cautionOfRun(loadedBy.title, lines),
+    };
+  }),
 );
 
 const TOLD = ['developmentBatches', 'runs', 'revisions', 'profiles'] as const;
@@ -28,8 +31,8 @@ export function tellBoxes({ subject }: Pick<Core, 'subject'>, workbench: Workben
     if (!isSame) told.setState({ boxes: () => boxesIn(snapshot) });
     if (snapshot === before) return;
     above.setState({
-      cautionsFor: (rifleId) =>
-        cautionsIn(snapshot).flatMap((each) => (each.rifleId === rifleId ? each.caution : [])),
+      cautionsFor: (inUse) =>
+        cautionsIn(snapshot).flatMap(({ madeFor, caution }) => (mayBeFiredIn(madeFor, inUse) ? caution : [])),
     });
   });
   return () => {

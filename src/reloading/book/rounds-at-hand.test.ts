@@ -52,7 +52,24 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     true,
   ],
   ['its own load is deleted', deleted(recordWith({ loadId: 'former' }, [LOAD, FORMER])), undefined, true],
-  ['it is another load’s', recordWith({ loadId: 'former' }, [LOAD, FORMER]), undefined, false],
+  [
+    'it is of another rifle’s load, and fits',
+    recordWith({ loadId: 'former' }, [LOAD, { ...FORMER, rifleId: 'another' }]),
+    undefined,
+    true,
+  ],
+  [
+    'the same lies there, and its shooter takes what the load in use has',
+    recordWith({ loadId: 'former' }, [LOAD, FORMER]),
+    null,
+    false,
+  ],
+  [
+    'it is of another cartridge',
+    recordWith({ loadId: 'former' }, [LOAD, { ...FORMER, rifleId: 'another', cartridge: '.22 LR' }]),
+    undefined,
+    false,
+  ],
 ])('a box above the maximum is told where %s', (_, document, box, isTold) => {
   const told = cautionsAtHand(LOAD, document, box).map(({ message }) => message);
   expect(told.some((message) => /exceeds the published maximum of 43 gr/.test(message))).toBe(isTold);

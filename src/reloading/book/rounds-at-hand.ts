@@ -1,10 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherBoxesBy } from '../../records/boxes';
 import { formerLoad } from '../../records/former-records';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import type { LoadProfile } from '../../records/record-types';
+import { isSameCartridge } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedBeside } from '../../shared/remembered';
@@ -26,9 +27,16 @@ export interface RoundsCaution extends LoadCaution {
   isOfRun?: boolean;
 }
 
-/** What speaks against boxes of load development that may be fired with a rifle. It tells that itself. */
+/** For which rifle and cartridge rounds are. */
+type MadeFor = Pick<LoadProfile, 'rifleId' | 'cartridge'>;
+
+/** Boxes lie beside each other, whichever load and rifle they were loaded for: what fits is fired one day. */
+export const mayBeFiredIn = (rounds: MadeFor, inUse: MadeFor): boolean =>
+  rounds.rifleId === inUse.rifleId || isSameCartridge(rounds.cartridge, inUse.cartridge);
+
+/** What speaks against boxes of load development that may be fired with the rifle in use. It tells that itself. */
 export const createRunBoxes = () =>
-  createStore<{ cautionsFor: (rifleId: string) => readonly RoundsCaution[] }>(() => ({
+  createStore<{ cautionsFor: (inUse: MadeFor) => readonly RoundsCaution[] }>(() => ({
     cautionsFor: () => [],
   }));
 
@@ -65,13 +73,6 @@ const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
 
-/** Whoever fires rounds of a load that is put away or deleted does so with another one of its rifle. */
-function isLeftBy(loadId: string, { rifleId }: LoadProfile, document: LocalData): boolean {
-  const load = document.loads.find(({ id }) => id === loadId);
-  const former = load ?? formerLoad(document, loadId);
-  return former?.rifleId === rifleId && !(load && isPersonalItemVisible(load));
-}
-
 const ABOVE = { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } } as const;
 
 const nameOf = (row: ReloadBatchRow, document: LocalData): string => `“${batchName(row, document)}”`;
@@ -91,17 +92,28 @@ export function cautionOfBox(batchId: string, document: LocalData): RoundsCautio
       };
 }
 
-/** The boxes that hold too much, and that may be fired with a load. An archived one still stands on the shelf. */
-const boxesAbove = rememberedBeside<LocalData, LoadProfile, { id: string; name: string; notice: string }[]>(
+interface BoxAbove {
+  id: string;
+  loadId: string;
+  name: string;
+  notice: string;
+}
+
+/** The boxes that hold too much, and that may be fired with a load's rifle. An archived one still stands on the shelf. */
+const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
   [...JUDGED_BY, 'reloadBatches', 'settings'],
-  (document, load) =>
-    [...boxesByLoad(document.reloadBatches)]
-      .filter(([loadId]) => loadId === load.id || isLeftBy(loadId, load, document))
-      .flatMap(([, rows]) => rows)
-      .flatMap((row) => {
+  (document, inUse) => {
+    const { loads, publishedCharges, notedMaxima, reloadBatches } = document;
+    if (publishedCharges.length + notedMaxima.length === 0) return [];
+    return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
+      const madeFor = loads.find(({ id }) => id === loadId) ?? formerLoad(document, loadId);
+      if (!madeFor || !mayBeFiredIn(madeFor, inUse)) return [];
+      return rows.flatMap((row) => {
         const notice = aboveNotice(document, row);
-        return notice ? [{ id: row.id, name: nameOf(row, document), notice }] : [];
-      }),
+        return notice ? { id: row.id, loadId, name: nameOf(row, document), notice } : [];
+      });
+    });
+  },
 );
 
 const MOST_NAMED = 3;
@@ -121,15 +133,17 @@ export type BoxAtHand = string | null | undefined;
 
 /**
  * What speaks against firing the rounds at hand, wherever somebody chooses, names or fires them: those of the box that they come from, or
- * else what their load has, with each box of it that may be meant.
+ * else what their load has, with each box that may be meant.
  */
 export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: BoxAtHand): RoundsCaution[] {
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
   if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
+  const above = boxesAbove(document, load);
+  if (box === undefined) return [...firingCautions(load, document), ...cautionOfBoxes(above)];
   // Whoever says that the rounds are the load's may have them from a box that has nearly the same.
-  const others = box === null ? otherBoxesBy(load, localDateOnly(), document).map(({ id }) => id) : [];
-  const meant = boxesAbove(document, load).filter(({ id }) => !others.includes(id));
+  const others = otherBoxesBy(load, localDateOnly(), document).map(({ id }) => id);
+  const meant = above.filter(({ id, loadId }) => loadId === load.id && !others.includes(id));
   return [...firingCautions(load, document), ...cautionOfBoxes(meant)];
 }
 
