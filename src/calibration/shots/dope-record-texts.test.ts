@@ -225,6 +225,19 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
 });
 
+test('weather that nobody had measured is none of a result’s, also of one that an older release has saved', () => {
+  const shooter = createShooter({ unmeasured: { examples: ['temperatureC', 'windSpeedKmh'], outdated: [] } });
+  const shot = shooter.fire(300);
+  const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
+  const { pressureHpa } = shot.snapshot.environment;
+  const known = { temperatureC: null, windSpeedKmh: null, pressureHpa };
+  expect(dopeRecord).toMatchObject(known);
+  const dopeRecords = [{ ...dopeRecord!, temperatureC: 18, windSpeedKmh: 5 }];
+  expect(countingDope({ ...document, calibration: ledger, dopeRecords })).toEqual([
+    expect.objectContaining(known),
+  ]);
+});
+
 test('a record of an older release shows what it has', () => {
   const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
   expect(dopeRecordCard(record, document, inMil).title).toBe('300 m confirmed');

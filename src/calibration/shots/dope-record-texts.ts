@@ -87,11 +87,14 @@ const exceptionsIn = rememberedFor(
   },
 );
 
-/** The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. */
+/**
+ * The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. Their shots stay
+ * here, and older releases kept weather in a record that only its shot tells from a measured one.
+ */
 export const countingDope = (document: Results): StoredRecord[] =>
-  document.dopeRecords.filter(
-    (record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id),
-  );
+  document.dopeRecords
+    .filter((record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id))
+    .map((record) => measuredThen(record, shotIn(document.calibration, record.id)?.snapshot) as StoredRecord);
 
 /** Why another result counts in place of a flat record's, in whole sentences; undefined where its own does. */
 export function whyNotCounting(document: Results, recordId: string): string | undefined {

@@ -78,12 +78,12 @@ export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored
 }
 
 /** The conditions of a shot, without what nobody had measured: the examples of a new phone, and the weather of the day that it was written down on. */
-export const measuredThen = (
-  conditions: Stored,
+export const measuredThen = <Conditions extends object>(
+  conditions: Conditions,
   { unmeasured }: Partial<Pick<UsedSolutionSnapshot, 'unmeasured'>> = {},
-): Stored => ({
+): { [Field in keyof Conditions]: Conditions[Field] | null } => ({
   ...conditions,
-  ...Object.fromEntries((unmeasured?.examples ?? []).map((field) => [field, undefined])),
+  ...Object.fromEntries((unmeasured?.examples ?? []).map((field) => [field, null])),
 });
 
 /** "at 24 °C, 900 hPa": clicks that centred a group are for its air. */
