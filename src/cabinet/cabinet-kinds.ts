@@ -1,10 +1,11 @@
-import { recordFacts } from '../calibration/shots/dope-record-texts';
+import { loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
 import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { nameOfBox } from '../records/boxes';
 import { partKind } from '../records/catalog/categories';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
+import { loadOfSession } from '../records/load-then';
 import { chargeAndVelocity } from '../records/load-words';
 import { bulletWeight } from '../records/part-values';
 import { importedWhen } from '../records/profile-file';
@@ -170,7 +171,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       // Of one distance there are many, and a closed card has two lines.
       ...recordFacts(record, data),
       record.observedAt,
-      linkedName(data, 'load', record.loadId),
+      loadOfResult(data, record),
     ],
     words: ({ distanceM }) => inEveryUnit((units) => distanceText(numberOrNull(distanceM) ?? [], units)),
   },
@@ -182,7 +183,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     facts: (session, data) => [
       sessionTime(session),
       ...sessionFigures(session, data.settings),
-      linkedName(data, 'load', session.loadId),
+      loadOfSession(data, session),
       nameOfBox(session),
       session.source,
     ],

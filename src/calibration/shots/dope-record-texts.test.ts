@@ -5,7 +5,7 @@ import type { StoredRecord } from '../../document/local-data';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
-import { countingDope, dopeRecordCard, recordFacts } from './dope-record-texts';
+import { countingDope, dopeRecordCard, loadOfResult, recordFacts } from './dope-record-texts';
 import { saveMistake } from './mistake';
 import { toldLedger } from './put-away';
 import type { ResultEntries } from './result-entries';
@@ -223,6 +223,19 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
   );
   // Along a level shot it moves no hit.
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
+});
+
+test('a result names its load by what was in its rounds, and by no charge where nobody knows that', () => {
+  const shooter = createShooter();
+  const { load } = shooter;
+  const shot = shooter.fire(300);
+  const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
+  const changed = { ...load, powderChargeGrains: load.powderChargeGrains + 0.3, createdAt: '2026-01-02' };
+  const twin = { ...load, id: 'twin', powderChargeGrains: load.powderChargeGrains + 1 };
+  const data = { ...document, rifles: [shooter.rifle], loads: [changed, twin], calibration: ledger };
+  expect(loadOfResult(data, dopeRecord!)).toBe(`${load.name} (${load.powderChargeGrains}\u00a0gr)`);
+  const ofFile = { ...dopeRecord!, id: 'dope-of-file', createdAt: changed.createdAt };
+  expect(loadOfResult(data, ofFile)).toBe(load.name);
 });
 
 test('weather that nobody had measured is none of a result’s, also of one that an older release has saved', () => {

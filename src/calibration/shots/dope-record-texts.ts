@@ -1,6 +1,8 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
+import { recipeWhenFired, roundThen } from '../../records/former-recipes';
+import { linkedLoadThen } from '../../records/load-then';
 import type { RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
@@ -106,6 +108,18 @@ function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSo
   const shotEventId = shotOfRecord({ calibration }, recordId);
   return shotEventId === undefined ? undefined : findShot(calibration, shotEventId);
 }
+
+/** The load of a flat record, with what was in its rounds. One that came with its load from a file tells nothing of these. */
+export const loadOfResult = (document: LocalData, record: Stored): string =>
+  linkedLoadThen(document, record.loadId, (load) => {
+    const fired = shotIn(document.calibration, textOf(record.id))?.snapshot.load;
+    if (fired) return roundThen(fired, load);
+    const { observedAt, createdAt } = record;
+    const isOfFile = textOf(createdAt) <= textOf(load.createdAt);
+    return isOfFile
+      ? null
+      : recipeWhenFired(load, { createdAt: textOf(createdAt), capturedAt: textOf(observedAt) });
+  });
 
 /** At which slope a flat record's shot went; 0 also where nobody knows. */
 const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({

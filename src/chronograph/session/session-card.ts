@@ -4,6 +4,7 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
 import type { FromBox } from '../../records/boxes';
 import { linkedName } from '../../records/former-records';
+import { loadOfSession } from '../../records/load-then';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { takenVelocityOf } from '../../records/retold-velocities';
@@ -116,7 +117,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       source === 'labradar' && session.labradarImport
         ? labradarReportModelFromSession(session, {
             rifleName,
-            loadName: load ? nameAmong('load', load, document) : linkedName(document, 'load', session.loadId),
+            loadName: loadOfSession(document, session),
             cartridgeName: load?.cartridge,
             generatedAt: session.updatedAt || session.createdAt,
             generatedBy,
