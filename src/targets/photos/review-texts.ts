@@ -48,7 +48,7 @@ export interface Measured {
   shot: PhotographedShot | undefined;
   /** Why the scope isn't to be zeroed by it any more. */
   settled?: string;
-  /** Another result of its shot counts: what this one would ask for is none to dial. */
+  /** Another result of its shot counts, or none: what this one would ask for is none to dial. */
   isOutdated?: boolean;
 }
 
