@@ -251,6 +251,24 @@ test('weather that nobody had measured is none of a result’s, also of one that
   ]);
 });
 
+test('an angle reads the same on the card of a result and in its history', () => {
+  const shooter = createShooter();
+  const settings = { ...document.settings, angularUnit: 'mil' as const };
+  for (const impactVertical of ['-1.15', '-2.35', '-3.55', '-4.45']) {
+    const shot = shooter.fire(100);
+    const entries = { ...MEASURED, impactVertical };
+    const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now()));
+    const [result] = dopeHistory(ledger, shooter.rifle.id, shooter.load.id);
+    const data = { ...document, settings, rifles: [shooter.rifle], calibration: ledger };
+    const [card, history] = [
+      dopeRecordCard(dopeRecord!, data, shooter.rifle),
+      resultCard(result!, settings, shooter.rifle),
+    ].map(({ lines }) => lines.join().match(/[\d.]+.MIL \([\d.]+ MOA\)/g));
+    expect(card).toHaveLength(2);
+    expect(card).toEqual(history);
+  }
+});
+
 test('a record of an older release shows what it has', () => {
   const record = { id: 'dope-1', distanceM: 300, elevationMoa: 'high', windMoa: 0.5, temperatureC: 24 };
   expect(dopeRecordCard(record, document, inMil).title).toBe('300 m confirmed');

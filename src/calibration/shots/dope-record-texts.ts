@@ -10,9 +10,9 @@ import { rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import {
-  angleFirst,
   distanceFirst,
   inChosenUnits,
+  moaFirst,
   pressureFirst,
   temperatureFirst,
   withChosenUnits,
@@ -208,7 +208,10 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
     first(`${textOf(value) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
-  const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleFirst);
+  const moa = (value: unknown) => {
+    const angle = numberOrNull(value);
+    return angle == null ? '— MOA' : moaFirst(angle, settings);
+  };
   const shown = (value: unknown) => textOf(rounded(value, 2)) || '—';
   const impact = isDialled(document.calibration, record)
     ? 'dialled to centre'

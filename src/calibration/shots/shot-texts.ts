@@ -10,7 +10,7 @@ import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
-import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
+import { distanceFirst, moaFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords, listed, spaced } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
@@ -421,7 +421,7 @@ export function resultCard(
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
-  const moa = (angle: number) => angleFirst(`${angle.toFixed(3)} MOA`, angle, settings);
+  const moa = (angle: number) => moaFirst(angle, settings);
   const { elevation, wind } = observedCorrection ?? {};
   const corrected =
     elevation &&
