@@ -1,4 +1,5 @@
 import { typedVelocities } from '../../src/chronograph/velocity-lists';
+import { createDefaultSettings } from '../../src/document/settings';
 import { createDevelopmentReloadBatches } from '../../src/load-development/model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../../src/load-development/model/testing/plan-fixture';
 import { overtakenFields, unsavable } from '../../src/load-development/run-editor/draft';
@@ -14,6 +15,7 @@ import type { BenchCase } from '../harness';
 const POINTS = 30;
 const SHOTS = 50;
 const NONE: ReadonlySet<string> = new Set();
+const units = createDefaultSettings();
 
 const ready = createReadyPlan([ladder(Array.from({ length: POINTS }, (_, i) => `41.${i + 10}`))]);
 const run = withShots(createRun(ready), POINTS * SHOTS);
@@ -29,7 +31,8 @@ function open() {
   const editor = createRunEditor({ run, batches, kept }, ports);
   const { content } = editor.getState();
   nextPoint(content);
-  for (const result of run.results) pointSummary(result, content.draft.velocities[result.id] ?? '', '', NONE);
+  for (const result of run.results)
+    pointSummary(result, content.draft.velocities[result.id] ?? '', '', NONE, units);
   return editor;
 }
 
@@ -52,7 +55,7 @@ export const cases: BenchCase[] = [
       editor.isPending();
       unsavable(content);
       overtakenFields(content);
-      pointSummary(run.results[POINTS - 1]!, field.load(content), '', NONE);
+      pointSummary(run.results[POINTS - 1]!, field.load(content), '', NONE, units);
       return velocityStatistics(typedVelocities(field.load(content)));
     },
   },

@@ -4,6 +4,7 @@ import type { PersonalItemKind } from '../document/items/kinds';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { nameOfBox } from '../records/boxes';
 import { partKind } from '../records/catalog/categories';
+import { toldSource } from '../records/chronograph-session';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { loadOfSession } from '../records/load-then';
 import { chargeAndVelocity } from '../records/load-words';
@@ -185,7 +186,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       ...sessionFigures(session, data.settings),
       loadOfSession(data, session),
       nameOfBox(session),
-      session.source,
+      toldSource(session),
     ],
     notes: ({ garminShotViewImport }) =>
       textOf(membersOf(membersOf(garminShotViewImport).summary).sessionNote),

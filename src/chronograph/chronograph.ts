@@ -1,5 +1,5 @@
 import { type Actor, calibrationActorId } from '../calibration/ledger/step';
-import { ask as askFirst, type Question } from '../core/asking';
+import { ask as askFirst, type Notice, type Question } from '../core/asking';
 import { createBusy } from '../core/busy';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
@@ -9,6 +9,7 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
 import type { FromBox } from '../records/boxes';
+import { createFormRequests } from '../records/form-requests';
 import { nowIso } from '../shared/times';
 import { applyQuestion, saveAgainQuestion } from './import/apply-question';
 import { type ChronographImportDraft, createChronographImport, misreadPlaces } from './import/import-file';
@@ -28,6 +29,7 @@ import {
   findSession,
   type SessionAction,
   type SessionAttempt,
+  type SessionStep,
   withSessionStep,
 } from './session/session-step';
 import { createWaitingRuns } from './session/waiting-runs';
@@ -93,11 +95,27 @@ export function createChronograph(core: Core) {
     exporting.drop();
   });
 
+  const withWayOn = (notice: Notice, next: SessionStep['next']): Step['notice'] =>
+    next
+      ? {
+          ...notice,
+          buttons: [
+            { label: 'NOT NOW', look: 'cancel' },
+            { label: next.label, onPress: () => core.subject(createFormRequests).open(next.request) },
+          ],
+        }
+      : notice;
+
   /** True once the phone's storage holds what the action left. */
   const take = (attempt: (document: LocalData, actor: Actor) => SessionAttempt): boolean =>
     takeStep({ documents, dialogs }, (latest): Attempt<Step> => {
       const taken = attempt(latest, { actorId: calibrationActorId(latest), at: nowIso() });
-      return taken.refusal ? taken : { document: withSessionStep(latest, taken), notice: taken.notice };
+      return taken.refusal
+        ? taken
+        : {
+            document: withSessionStep(latest, taken),
+            notice: taken.notice && withWayOn(taken.notice, taken.next),
+          };
     }) !== null;
 
   const ask = ({ question, attempt }: SessionAction) => askFirst(dialogs, question, () => take(attempt));

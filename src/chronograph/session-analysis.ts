@@ -104,7 +104,7 @@ export function garminShotViewAnalysis(
     ...figures,
     estimatedBcG7: null,
     report: [
-      `Read ${rounds.length} numbered physical round(s) from Garmin ShotView.`,
+      `Read ${rounds.length} numbered physical round(s) from ${imported.isOfOtherDevice ? 'another chronograph’s file' : 'Garmin ShotView'}.`,
       figuresLine('garmin', figures),
       ...impossible.map(
         (place) =>

@@ -101,6 +101,32 @@ test('a velocity is in doubt from the next barrel on, until it is measured again
   expect(inDoubt(load, measured('2026-05-15T12:00:00.000Z'))).toEqual([false, false, false]);
 });
 
+test('once a barrel is back on, what was measured with it is offered', () => {
+  const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+  const second = withBarrel(first, 'second', '2026-05-10T12:00:00.000Z');
+  const again = withBarrel(second, 'first', '2026-05-20T12:00:00.000Z');
+  const sessions = [
+    ...measured('2026-05-05T12:00:00.000Z'),
+    ...measured('2026-05-15T12:00:00.000Z', { id: 'next', meanFps: 2610 }),
+  ];
+  const load = { id: 'l', rifleId: 'r', muzzleVelocityFps: 2610, velocityAt: '2026-05-15T13:00:00.000Z' };
+  const openWith = (now: RifleProfile, developed?: DevelopedVelocity, known = sessions) =>
+    openVelocity(
+      load as LoadProfile,
+      { ...createDefaultData(), ...told(known), rifles: [now] },
+      { measured: developed },
+    );
+  expect(openWith(second)).toBeNull();
+  expect(openWith(again)).toMatchObject({
+    text: 'This load’s 2610\u00a0fps was measured with a former barrel. Your session of 5 May measured 2700\u00a0fps with this one.',
+    other: { request: { entries: { velocity: '2700', velocityOfShots: { sessionId: 's' } } } },
+  });
+  const developed = { fps: 2704, analysisId: 'a', testPointId: 'p', isOfThisBarrel: true };
+  expect(openWith(again, developed, sessions.slice(1))?.other.request).toMatchObject({
+    entries: { velocity: '2704', velocityOfShots: { analysisId: 'a' } },
+  });
+});
+
 test.each([
   [
     '2026-05-01',

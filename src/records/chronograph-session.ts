@@ -43,6 +43,13 @@ export interface ChronographSession extends PersonalRecord {
   [member: string]: unknown;
 }
 
+/** Whose file it was: tables of other chronographs are read as ShotView’s. */
+export const toldSource = ({
+  source,
+  garminShotViewImport,
+}: Pick<ChronographSession, 'source'> & { garminShotViewImport?: unknown }): ChronographSession['source'] =>
+  membersOf(garminShotViewImport).isOfOtherDevice ? 'csv' : source;
+
 /** The ids of all that was logged of a session: where its values went, and to which shots it belongs. */
 export function loggedIds(session: PersonalRecord): string[] {
   const { calibrationEvents, evidenceLinkEvents, contradictedEvents } = membersOf(session);

@@ -126,12 +126,13 @@ export function otherMean(
   load: MeasuredLoad,
   sessions: Sessions,
   rifle: Barrelled | undefined,
-): (OtherMean & { isOverruled: boolean }) | undefined {
+): (OtherMean & { isOverruled: boolean; isTakenBack: boolean }) | undefined {
   const last = lastMeasured(load, sessions, rifle);
   if (!last || saysVelocity(last, load)) return undefined;
   const since = velocitySince(load);
   const [day, ...others] = daysShot(last);
   const told = day && others.length === 0 ? `of ${dayText(`${day}T12:00`)}` : sessionTime(last);
+  const isTakenBack = wasTakenBack(last);
   return {
     by: `your session ${told}`,
     fps: meanForLoad(last)!,
@@ -139,7 +140,8 @@ export function otherMean(
     // Whoever has typed the velocity since, or has taken the mean out of the load, knows of it.
     isOverruled:
       (!isCorrectedSince(last, load) && (since === undefined || textOf(last.createdAt) <= since)) ||
-      wasTakenBack(last),
+      isTakenBack,
+    isTakenBack,
   };
 }
 

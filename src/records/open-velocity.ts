@@ -144,24 +144,38 @@ const itHolds = ({ load, rifle }: Judged) => ({
   answers: keptAsItIs(load, rifle),
 });
 
+/** A barrel that is back on may have been measured when it was on before. */
+function ofThisBarrel({ load, rifle, measured, chronographSessions, settings }: Judged) {
+  const other = otherMean(load, chronographSessions, rifle);
+  const own = measured?.isOfThisBarrel
+    ? { ...measured, by: 'load development' as const }
+    : other?.isTakenBack
+      ? undefined
+      : other;
+  return own && { ...own, told: measuredVelocityText(own.fps, settings) };
+}
+
 function ofFormerBarrel(judged: Judged): OpenVelocity | null {
   const { load, rifle, measured, velocity, chronographSessions, confirmedChanges } = judged;
   const open = openOf(load, chronographSessions, rifle, measured);
   if (open?.of !== 'barrel' || isKept(open, load, rifle, confirmedChanges)) return null;
-  const text =
+  const own = ofThisBarrel(judged);
+  const then =
     open === ENTERED_BEFORE
       ? `The barrel was changed since this load got its ${velocity}.`
       : open.gap === UNKNOWN_BARREL
         ? `It isn’t certain on which day this load’s ${velocity} was measured: it may be a former barrel’s.`
         : `This load’s ${velocity} was measured with a former barrel.`;
+  const text = own ? `${then} ${capitalized(own.by)} measured ${own.told} with this one.` : then;
   return {
     text,
     aloud: { doubt: 'former barrel' },
     question: {
       title: `Does ${velocity} hold for this barrel?`,
-      message: `${text} Another barrel, or a shorter one, gives another velocity, and then ${WRONG}\n\nMeasure again with this one. If you have, or only corrected what the record says of the barrel, it holds.`,
+      message: `${text} Another barrel, or a shorter one, gives another velocity, and then ${WRONG}\n\n${own ? 'If you' : 'Measure again with this one. If you have, or'} only corrected what the record says of the barrel, it holds.`,
     },
     ...itHolds(judged),
+    ...(own && { other: enter(load.id, own, own.told) }),
   };
 }
 

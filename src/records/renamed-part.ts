@@ -287,6 +287,7 @@ export function renamedPart(
   const madeOf = (all: readonly Made[]) =>
     all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
+  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, loads)).length;
   const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
   const isPlanned =
     // Plans go on to tell of the other one.
@@ -299,7 +300,7 @@ export function renamedPart(
   const users = [
     rifleCount > 0 && counted(rifleCount, 'rifle'),
     loadCount > 0 && counted(loadCount, 'load'),
-    reloadBatches.filter(isPersonalItemVisible).some(isLoadedWith(part, loads)) && 'batches',
+    batchCount > 0 && (batchCount === 1 ? '1 batch' : `${batchCount} batches`),
     isPlanned && 'development plans',
   ].filter(Boolean);
   if (users.length === 0) return undefined;

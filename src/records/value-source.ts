@@ -1,6 +1,6 @@
 import { textOf } from '../shared/stored-values';
 import type { AppliedValue } from './applied-values';
-import type { ChronographSession, ChronographSource } from './chronograph-session';
+import { type ChronographSession, type ChronographSource, toldSource } from './chronograph-session';
 
 /** Where a value of a load comes from, as its badge tells it. */
 export interface LoadValueProvenance {
@@ -17,9 +17,9 @@ const SOURCE_LABELS: Readonly<Record<ChronographSource, string>> = {
 };
 const labelsBySource: ReadonlyMap<unknown, string> = new Map(Object.entries(SOURCE_LABELS));
 
-export function sessionLabel({ source, fileName }: ChronographSession): string {
-  const label = labelsBySource.get(source) ?? 'MANUAL CHRONOGRAPH';
-  const file = textOf(fileName).trim();
+export function sessionLabel(session: ChronographSession): string {
+  const label = labelsBySource.get(toldSource(session)) ?? 'MANUAL CHRONOGRAPH';
+  const file = textOf(session.fileName).trim();
   return file ? `${label} · ${file}` : label;
 }
 

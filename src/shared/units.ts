@@ -375,15 +375,19 @@ const TOLD_SIZES = /(-?\d+(?:\.\d+)?(?: to -?\d+(?:\.\d+)?)?) ([cm]m)\b/.source;
 
 /** The same of what was measured on a target: no millimetres there are those of a cartridge. */
 export const onTargetInChosenUnits = (text: string, units: AllUnits, names: readonly string[] = []): string =>
-  inChosenUnits(
-    text.replace(besideNames(TOLD_SIZES, names), (told: string, sizes?: string, storedIn = '') => {
-      const unit = sizes && unitOnTarget(storedIn, units);
-      const shown = unit && sizes.split(' to ').map((size) => unit.show(Number(size)));
-      return shown ? `${shown.join(' to ')}\u00a0${unit.name}` : told;
-    }),
-    units,
-    names,
-  );
+  inChosenUnits(sizesInChosenUnits(text, units, names), units, names);
+
+/** Only the sizes in it. */
+export const sizesInChosenUnits = (
+  text: string,
+  units: Units<'distanceUnit'>,
+  names: readonly string[] = [],
+): string =>
+  text.replace(besideNames(TOLD_SIZES, names), (told: string, sizes?: string, storedIn = '') => {
+    const unit = sizes && unitOnTarget(storedIn, units);
+    const shown = unit && sizes.split(' to ').map((size) => unit.show(Number(size)));
+    return shown ? `${shown.join(' to ')}\u00a0${unit.name}` : told;
+  });
 
 /** A large figure in the chosen unit; the stored one, if it is another, is its note. What was rounded for that may be given in full. */
 export function chosenFigure(told: string, units: AllUnits, inFull = told): { value: string; note?: string } {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { sessionLabel } from '../../records/value-source';
 import { importTab } from '../testing/import-tab';
 import { importReview } from './import-review';
 
@@ -97,6 +98,17 @@ test('a Garmin import shows every round', async () => {
     lines: [{ text: 'Δ AVG -2.1 · KE 3103.8 J · PF 7.5 N⋅s' }, { text: 'Pulled low, left' }],
   });
   expect(textsOf(shown.source)[1]).toBe('GARMIN-PROVIDED SUMMARY: AVG 829.3 · SD 2.2 · ES 5.6 m/s');
+});
+
+test('another chronograph’s file is not called Garmin’s', async () => {
+  const tab = importTab();
+  await tab.choose('other.csv', ['Shot,Velocity (fps)', '1,2700', '2,2710', 'Average,2705'].join('\n'));
+  await tab.importChronograph('garmin');
+  const { source, lines } = importReview(tab.documents.latest(), tab.draft()!);
+  expect(textsOf(source)[1]).toBe('SUMMARY IN THE FILE: AVG 2705 · SD — · ES — fps');
+  expect(textsOf(lines).join(' ')).not.toMatch(/Garmin/);
+  tab.saveChronographImport();
+  expect(sessionLabel(tab.sessions()[0]!)).toBe('CSV IMPORT · other.csv');
 });
 
 test('a spread in metres per second is that of the rounds, and not rounded in feet before', async () => {

@@ -4,6 +4,7 @@ import { applyManualEnvironmentEdit } from '../../ballistics/environment/provena
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import { untimedRounds } from '../same-rounds';
+import type { EvidenceSession } from '../session/evidence-session';
 import { importTab } from '../testing/import-tab';
 import { reportFile } from '../testing/labradar-exports';
 import { importReview } from './import-review';
@@ -145,6 +146,18 @@ test('a saved session is evidence of its load as it is today, and changes nothin
     profileVersionId: profileVersions[0]!.id,
   });
   expect(tab.load()).toEqual(exampleLoad);
+});
+
+test('the mean of velocities from a notebook is one press away from its load', () => {
+  const tab = importTab();
+  tab.enterWritten({ velocities: '2650 2652 2654', firedOn: '2026-05-01' });
+  tab.reviewWritten();
+  tab.saveChronographImport();
+  expect(tab.lastTitle()).toBe('Session saved');
+  tab.press('ENTER 2652 fps');
+  const [{ id: sessionId }] = tab.sessions() as [EvidenceSession];
+  const entries = { velocity: '2652', velocityOfShots: { fps: 2652, sessionId } };
+  expect(tab.formRequests.getState().request).toMatchObject({ kind: 'load', id: 'load-1', entries });
 });
 
 test('an apply asks first, changes one value and leaves its trace', async () => {

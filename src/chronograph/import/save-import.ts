@@ -6,6 +6,8 @@ import { toldFps } from '../../records/load-words';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
+import { entriesOfMeasured } from '../../records/retold-velocities';
+import { meanForLoad } from '../../records/session-figures';
 import { dayInFile } from '../../records/session-words';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
@@ -17,7 +19,7 @@ import { applyChronographCalibration, deviceName, METRICS } from '../session/cal
 import { newToLoad, scopeAt } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
 import { otherRounds, unsaidRounds } from '../session/from-box';
-import type { SessionAttempt } from '../session/session-step';
+import type { SessionAttempt, SessionStep } from '../session/session-step';
 import { measuredIn } from './apply-question';
 import {
   chronographImportDestinations,
@@ -67,7 +69,8 @@ export function saveImport(
       other && !metric
         ? { title: 'Session saved', message: other.message }
         : savedNotice(draft, mode, load, document);
-    if (!metric) return { session, profileVersion, notice };
+    if (!metric)
+      return { session, profileVersion, notice, ...(!other && enteringMean(draft, session, load, document)) };
     const applied = applyChronographCalibration({
       session,
       load,
@@ -88,6 +91,21 @@ export function saveImport(
     const message = errorText(error, 'The calibration could not be applied.');
     return { refusal: { title: metric ? 'Apply blocked' : 'Session not saved', message } };
   }
+}
+
+/** Nothing is applied of what was only written down: its owner enters the mean in the load, if that is right for it. */
+function enteringMean(
+  { source, analysis }: ChronographImportDraft,
+  session: EvidenceSession,
+  { id, muzzleVelocityFps }: LoadProfile,
+  { settings }: LocalData,
+): Pick<SessionStep, 'next'> {
+  const fps = meanForLoad(session);
+  if (source !== 'manual' || fps === null || !isOtherVelocity(fps, muzzleVelocityFps)) return {};
+  const entries = entriesOfMeasured({ fps, sessionId: session.id });
+  return {
+    next: { label: `ENTER ${figureTexts(analysis, settings).mean}`, request: { kind: 'load', id, entries } },
+  };
 }
 
 const NO_QUALIFIED_G7: Notice = {

@@ -12,6 +12,8 @@ interface ImportSource {
   source: ChronographSource;
   heading: string;
   text: string;
+  /** What else it reads. */
+  also?: string;
   label: string;
   variant: ButtonVariant;
 }
@@ -28,6 +30,7 @@ const SOURCES: readonly ImportSource[] = [
     source: 'garmin',
     heading: 'GARMIN XERO C1 PRO',
     text: 'Import one original ShotView session CSV. Summary rows are checked but never counted as shots. Garmin supplies muzzle velocity only, so no G7 is calculated.',
+    also: 'Another chronograph’s CSV file can be read here, too, if it numbers its shots and names the unit of their speed.',
     label: 'IMPORT GARMIN CSV',
     variant: 'secondary',
   },
@@ -36,10 +39,11 @@ const SOURCES: readonly ImportSource[] = [
 /** A card for each device that the app reads files of. */
 export function ImportSources() {
   const { importChronograph } = useSubject(createChronograph);
-  return SOURCES.map(({ source, heading, text, label, variant }) => (
+  return SOURCES.map(({ source, heading, text, also, label, variant }) => (
     <View key={source} style={cardStyles.recordCard}>
       <Text style={styles.brand}>{heading}</Text>
       <Text style={textStyles.smallMuted}>{text}</Text>
+      {also && <Text style={textStyles.smallMuted}>{also}</Text>}
       <Button label={label} onPress={() => importChronograph(source)} variant={variant} />
       <Reading from={source} />
     </View>

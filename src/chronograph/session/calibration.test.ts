@@ -95,7 +95,7 @@ test('a load that was edited after an apply keeps its value', async () => {
 
 test.each([
   ['labradar-report.csv', 'apparent_g7', /the apparent-G7 fit is absent, blocked/],
-  ['shotview-session.csv', 'apparent_g7', /Garmin ShotView measures muzzle velocities only/],
+  ['shotview-session.csv', 'apparent_g7', /this file has muzzle velocities only/],
 ] as const)('%s offers no %s', async (name, metric, message) => {
   const tab = await savedSession(name);
   tab.apply(metric);

@@ -3,6 +3,7 @@ import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { isSameNumber } from '../../records/applied-values';
 import type { FromBox } from '../../records/boxes';
+import { toldSource } from '../../records/chronograph-session';
 import { linkedName } from '../../records/former-records';
 import { loadOfSession } from '../../records/load-then';
 import { nameAmong } from '../../records/name-among';
@@ -90,7 +91,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const linkCandidates = linkCandidatesOf(session, document);
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
-    title: `${said('source').toUpperCase()} | ${mean}`,
+    title: `${textOf(toldSource(session)).toUpperCase()} | ${mean}`,
     loadId: session.loadId,
     setup: setupText(session, document),
     boxes: boxesOfRounds(load, session, document),

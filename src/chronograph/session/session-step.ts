@@ -4,6 +4,7 @@ import type { Actor } from '../../calibration/ledger/step';
 import type { Notice, Question } from '../../core/asking';
 import type { Attempt } from '../../core/steps';
 import type { LocalData } from '../../document/local-data';
+import type { FormRequest } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { errorText } from '../../shared/error-text';
 import type { EvidenceSession } from './evidence-session';
@@ -18,6 +19,8 @@ export interface SessionStep {
   /** What the session's scope names, so that it can be looked up later. */
   profileVersion?: CalibrationProfileVersion;
   notice?: Notice;
+  /** The way to the form where its owner does what the notice speaks of. */
+  next?: { label: string; request: FormRequest };
 }
 
 export type SessionAttempt = Attempt<SessionStep>;

@@ -7,7 +7,8 @@ import { readRounds, SHOT_NUMBER, SPEED, statisticsOf } from './shotview-rounds'
 import type { GarminShotViewImport, GarminShotViewIssue } from './shotview-types';
 
 /** Stands wherever a G7 would, and says why there is none. */
-export const GARMIN_G7_AVAILABILITY = 'Garmin ShotView measures muzzle velocities only: they give no G7.';
+export const GARMIN_G7_AVAILABILITY =
+  'Not calculated: this file has muzzle velocities only, and they give no G7.';
 
 /** A file that can't be read as one session, with every reason. */
 export class GarminShotViewParseError extends Error {
@@ -44,7 +45,8 @@ export function parseGarminShotViewCsv({ text }: InputFile): GarminShotViewImpor
   const shotRows = rows.filter(isRound);
   const otherRows = rows.filter((row) => !isRound(row));
   const isRepeated = new Set(shotRows.map(numberOf)).size < shotRows.length || otherRows.some(isHeader);
-  const velocityUnit = namedVelocityUnit(columnReader(header, SPEED)(header));
+  const speedName = columnReader(header, SPEED)(header);
+  const velocityUnit = namedVelocityUnit(speedName);
   if (!velocityUnit || shotRows.length === 0 || isRepeated) {
     const refusals: [applies: boolean, code: string, message: string][] = [
       [!velocityUnit, 'unknown_unit', 'its speed column names neither feet nor metres per second.'],
@@ -60,8 +62,10 @@ export function parseGarminShotViewCsv({ text }: InputFile): GarminShotViewImpor
   const summary = readSummary(otherRows);
   const issues = integrityIssues(rounds, statistics, summary);
   const model = { velocityUnit, rounds, statistics, summary };
+  const isOfShotView = numberOf(header) === '#' && /^speed\b/i.test(speedName);
   return {
     ...model,
+    ...(!isOfShotView && { isOfOtherDevice: true }),
     parserManifest: {
       parserId: 'garmin-shotview-csv',
       semanticVersion: '1.0.0',

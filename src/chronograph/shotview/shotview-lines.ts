@@ -22,7 +22,7 @@ const NO_SUMMARY =
 
 /** What the file says of itself beside what its rounds say. */
 export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] {
-  const { statistics, summary, parserManifest, velocityUnit } = imported;
+  const { statistics, summary, parserManifest, velocityUnit, isOfOtherDevice } = imported;
   const stated = [
     ['AVG', summary.averageSource],
     ['SD', summary.standardDeviationSource],
@@ -35,7 +35,7 @@ export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] 
       `${statistics.roundCount} NUMBERED PHYSICAL ROUNDS · SOURCE SHA-256 ${parserManifest.sourceSha256.slice(0, 16)}…`,
     ),
     body(
-      `GARMIN-PROVIDED SUMMARY: ${stated.map(([name, value]) => `${name} ${orDash(value)}`).join(' · ')} ${unitName(velocityUnit)}`,
+      `${isOfOtherDevice ? 'SUMMARY IN THE FILE' : 'GARMIN-PROVIDED SUMMARY'}: ${stated.map(([name, value]) => `${name} ${orDash(value)}`).join(' · ')} ${unitName(velocityUnit)}`,
     ),
     muted(
       `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${spread(statistics.sampleStandardDeviationSource)} · population SD ${spread(statistics.populationStandardDeviationSource)} · ES ${spread(statistics.extremeSpreadSource)}`,

@@ -49,6 +49,8 @@ export interface GarminShotViewIssue {
 }
 
 export interface GarminShotViewImport {
+  /** Its columns have other names than ShotView gives them: another chronograph’s file is read alike. */
+  isOfOtherDevice?: true;
   velocityUnit: VelocityUnit;
   rounds: readonly GarminShotViewRound[];
   statistics: GarminShotViewStatistics;

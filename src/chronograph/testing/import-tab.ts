@@ -9,6 +9,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { printingPhone } from '../../paper/testing/printing-phone';
 import type { DialogRequest } from '../../platform/dialogs';
+import { createFormRequests } from '../../records/form-requests';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { utf8Bytes } from '../../shared/sha256';
 import { systemTimers } from '../../shared/timers';
@@ -52,7 +53,10 @@ export function importTab(changes: Partial<LocalData> = {}) {
   const firedCharges = createFiredCharges();
   const waitingRuns = createWaitingRuns();
   const forms = new Map<string, unknown>();
+  const navigation = { goTo: (_: unknown, arrived: () => void) => arrived() };
+  const formRequests = createFormRequests({ session, navigation, documents } as unknown as Core);
   const subjects = new Map<unknown, unknown>([
+    [createFormRequests, formRequests],
     [createFiredCharges, firedCharges],
     [createWaitingRuns, waitingRuns],
     [createUnsavedForms, { read: (name: string) => forms.get(name), keep: forms.set.bind(forms) }],
@@ -75,6 +79,7 @@ export function importTab(changes: Partial<LocalData> = {}) {
     documents,
     firedCharges,
     waitingRuns,
+    formRequests,
     accountSession: session,
     shown,
     files,

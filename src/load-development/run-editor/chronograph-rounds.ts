@@ -222,6 +222,8 @@ export interface SharedSession {
   otherRuns: readonly DevelopmentRun[];
   /** The charge of each is written in the chronograph: then no order matters. */
   isTold: boolean;
+  /** How many are of no charge because they were left out of the session, unless their owner says otherwise. */
+  sighters: number;
   /** Why they may stand at the wrong charges: one round too many or too few moves all that follow. Empty while all is well. */
   doubt: string;
   /** Which one the chronograph seems to have missed. */
@@ -237,8 +239,22 @@ export interface MissedRound {
 }
 
 /** Many begin a new series with each charge: a handful of rounds doesn't say which one it was. */
-const isOneSeries = ({ shots }: MeasuredSession, ofPoints: readonly PointRounds[]): boolean =>
-  ofPoints.length > 1 && shots.length > 1 && ofPoints.some(({ loaded }) => shots.length <= loaded);
+const isOneSeries = (rounds: number, ofPoints: readonly PointRounds[]): boolean =>
+  ofPoints.length > 1 && rounds > 1 && ofPoints.some(({ loaded }) => rounds <= loaded);
+
+/**
+ * The rounds that were left out of their session, where the others are just what was loaded: sighters, which are of no charge. A misread
+ * one keeps its place.
+ */
+function oneTooMany(
+  rounds: readonly MeasuredRound[],
+  isLeftOut: (round: MeasuredRound) => boolean,
+  loaded: readonly number[],
+): ReadonlySet<string> {
+  const leftOut = rounds.filter(isLeftOut).map(roundIdOf);
+  const isLoaded = (count: number) => count > 0 && loaded.includes(count);
+  return new Set(isLoaded(rounds.length - leftOut.length) && !isLoaded(rounds.length) ? leftOut : []);
+}
 
 /**
  * The order in which a powder ladder was most likely fired, where its velocities contradict these places. What else is tested
@@ -298,12 +314,24 @@ export function shareOut(
   const rejected = new Set(
     session.mappings.flatMap(({ review, physicalRoundId }) => (review === 'rejected' ? physicalRoundId : [])),
   );
-  const isLeftOut = (id: string) => (id in choices ? choices[id] === null : rejected.has(id));
   const shots = inFiredOrder(session.completeImport.shots);
-  const isOfRun = (shot: MeasuredRound) => {
+  const left = sumOf(lacking);
+  const isSaidToBeOut = (id: string) => (id in choices ? choices[id] === null : rejected.has(id));
+  const isSaidToBeOfRun = (shot: MeasuredRound) => {
     const id = roundIdOf(shot);
-    return counted.has(id) ? counted.get(id) !== null : !isLeftOut(id);
+    return counted.has(id) ? counted.get(id) !== null : !isSaidToBeOut(id);
   };
+  const sighters = oneTooMany(
+    shots.filter(isSaidToBeOfRun),
+    (shot) => {
+      const id = roundIdOf(shot);
+      return !counted.has(id) && !(id in toldLeftOut) && !notedOf(shot) && !!measuredNow.get(id)?.isLeftOut;
+    },
+    [left, ...lacking],
+  );
+  const isSighter = (id: string) => sighters.has(id) && !(id in choices);
+  const isLeftOut = (id: string) => isSaidToBeOut(id) || isSighter(id);
+  const isOfRun = (shot: MeasuredRound) => isSaidToBeOfRun(shot) && !isSighter(roundIdOf(shot));
   const measured = shots.filter(isOfRun).length;
   /** Where several test points have the charge, their order still counts. */
   const isToldOf = (shot: MeasuredRound) => {
@@ -316,12 +344,11 @@ export function shareOut(
   const noted = shots.filter((shot) => isOfRun(shot) && isToldOf(shot)).length;
   const isTold = noted > 0 && noted === measured;
   const lost = missedBefore(shots);
-  const left = sumOf(lacking);
   const isEachKnown = measured + sumOf(lost) === left;
   // At a single test point, every order is the same.
   const onlyOrder = results.length === 1 ? 'ascending' : undefined;
   const planned = onlyOrder ?? plannedOrder(results, fired.step?.firingOrder ?? 'custom');
-  const isSeries = isOneSeries(importData, ofPoints);
+  const isSeries = isOneSeries(shots.length - sighters.size, ofPoints);
   const velocities = shots.flatMap((shot, i) => [
     ...Array<null>(isEachKnown ? lost[i]! : 0).fill(null),
     ...(isOfRun(shot) ? [shot.v0Fps] : []),
@@ -415,6 +442,7 @@ export function shareOut(
     rounds,
     otherRuns,
     isTold,
+    sighters: shots.filter((shot) => isSighter(roundIdOf(shot))).length,
     doubt:
       strays.length > 0
         ? atNoPoint(strays)

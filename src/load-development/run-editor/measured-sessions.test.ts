@@ -138,6 +138,38 @@ test('who shares rounds out sees which ones were misread, and what is written of
   ]);
 });
 
+test.each<[string, shots: number, leftOut: number, choices: Record<number, number | null>, places: string]>([
+  ['a sighter that was left out is of no charge', 11, 0, {}, '-1111122222'],
+  ['a misread round keeps its place', 10, 2, {}, '1111122222'],
+  ['one that was left out between the charges is the one too many', 11, 5, {}, '11111-22222'],
+  ['of a single charge, too', 6, 0, { 1: 0 }, '-11111'],
+  ['its owner can put it at a charge all the same', 11, 0, { 0: 0 }, '1111122222?'],
+  ['once another one is named as too many, it was fired', 11, 2, { 0: null }, '-1111122222'],
+])('%s', (_, shots, leftOut, choices, places) => {
+  const speeds = Array.from({ length: shots }, (_, i) => 2700 + i);
+  const text = ['#,Speed (FPS)', ...speeds.map((fps, i) => `${i + 1},${fps}`)].join('\n');
+  const garminShotViewImport = parseGarminShotViewCsv({ fileName: 'a.csv', text });
+  const acceptedVelocitiesFps = speeds.toSpliced(leftOut, 1);
+  const file = measuredSession({ ...SESSION, acceptedVelocitiesFps, garminShotViewImport })!;
+  const run = createRun(plan);
+  const idOf = (place: number) => file.shots[place]!.physicalRoundId!;
+  const said = Object.entries(choices).map(([place, at]) => [
+    idOf(Number(place)),
+    at === null ? null : run.results[at]!.testPointId,
+  ]);
+  const known = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const { rounds } = shareOut({ run, step: { firingOrder: 'ascending' }, snapshot: known }, file, {
+    choices: Object.fromEntries(said),
+  });
+  const placeOf = (testPointId: string | null) =>
+    run.results.findIndex((result) => result.testPointId === testPointId) + 1;
+  expect(
+    rounds
+      .map(({ testPointId, review }) => (review === 'rejected' ? '-' : placeOf(testPointId) || '?'))
+      .join(''),
+  ).toBe(places);
+});
+
 test('a round that was left out of its session is no velocity of a run either', () => {
   const text = ['#,Speed (FPS)', ...SPEEDS.map((fps, i) => `${i + 1},${fps}`)].join('\n');
   const garminShotViewImport = parseGarminShotViewCsv({ fileName: 'a.csv', text });

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { createDefaultSettings } from '../../document/settings';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
-import { chronographSummary, otherThanLoaded } from './points';
+import { chronographSummary, otherThanLoaded, pointSummary } from './points';
 
 const plan = createReadyPlan([ladder(['41'])]);
 const run = createRun(plan);
@@ -21,6 +22,12 @@ test.each([
 ])('tells what a chronograph summed up, saved or only typed', (stored, entries, told) => {
   const content = { run: stored, draft: { entries, velocities: {}, cycles: {} } };
   expect(chronographSummary(content, id, 1, { velocityUnit: 'fps' })).toBe(told);
+});
+
+test('a group that was typed in inches is listed in inches', () => {
+  const settings = createDefaultSettings();
+  const listed = (units = settings) => pointSummary(run.results[0]!, '', '18.54', new Set(), units);
+  expect([listed(), listed({ ...settings, distanceUnit: 'yd' })]).toEqual(['18.54 mm', '0.73\u00a0in']);
 });
 
 test.each([

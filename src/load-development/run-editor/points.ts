@@ -1,4 +1,5 @@
 import { typedVelocities } from '../../chronograph/velocity-lists';
+import { sizesInChosenUnits } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { summedUp } from '../model/analysis/told-velocities';
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
@@ -135,9 +136,10 @@ export function chronographSummary(
 export function pointSummary(
   { shots }: DevelopmentPointResult,
   typed: string,
+  /** In millimetres. */
   groupSize: string,
   excludedShots: ReadonlySet<string>,
-  units?: ChosenVelocityUnit,
+  units: ChosenVelocityUnit & Parameters<typeof sizesInChosenUnits>[1],
   chronograph = '',
 ): string {
   const counted = shots.filter(({ id }) => !excludedShots.has(id));
@@ -147,7 +149,7 @@ export function pointSummary(
   const parts = [
     hasSingle ? velocities.length > 0 && velocityStatistics(velocities, units) : chronograph,
     excluded > 0 && `${excluded} excluded`,
-    groupSize && `${groupSize}\u00a0mm`,
+    groupSize && sizesInChosenUnits(`${groupSize} mm`, units),
   ];
   return parts.filter(Boolean).join(' · ');
 }

@@ -3,6 +3,7 @@ import { listed } from '../../shared/words';
 import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
 import { isOfFormerBarrel } from '../model/accepted-load/velocity-since';
 import { shotsPerGroup } from '../model/analysis/comparable';
+import { runsCountedIn } from '../model/analysis/counted-in';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
 import type { KnownOfBarrels } from '../model/analysis/one-barrel';
@@ -81,7 +82,7 @@ export function chosenElsewhere(
   const analysed = last?.analysis.pointAnalyses.find(({ testPointId }) => testPointId === point?.id);
   const byNow = last && pointByNow(last.analysis, point?.id, results);
   if (!last || !charge || !analysed || !byNow) return undefined;
-  const shot = results.runs.filter(({ id }) => last.analysis.selectedRunIds.includes(id));
+  const shot = runsCountedIn(last.analysis, results.runs, results.dispositions);
   return {
     charge,
     analysed,

@@ -12,6 +12,7 @@ test('all words that are saved together are asked about at once, and what the ap
     title: 'Up to 44 gr',
     copy: 'Branch: Up to 44 gr',
     notes: 'Then 45 gr',
+    qrPayload: 'LD1|0UNUU50|W3G',
     publishedDataReference: 'Kestrel Handbook 2024, s. 44',
   };
   const asked = doubtfulWords(

@@ -1,3 +1,4 @@
+import { isPrintedCode } from '../../paper/qr/printed-codes';
 import { partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import type { KnownBesideWords } from '../../records/charges/most-for-rounds';
@@ -29,9 +30,12 @@ interface Words {
 const NOTES: ReadonlySet<string> = new Set(['notes', 'note', 'assessment', 'instructions']);
 const NAMES: ReadonlySet<string> = new Set(RECIPE_TEXTS.map(([member]) => member));
 
-/** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
+/**
+ * "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. In the code
+ * of a printed target, chance may write "W3G".
+ */
 const isWritten = (text: string): boolean =>
-  /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\p{L}/u.test(text));
+  /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\p{L}/u.test(text) && !isPrintedCode(text));
 
 /** Answers name what they were given to, such as a revision's powder: the digits of an id are no charge. */
 const ID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;

@@ -30,6 +30,14 @@ const PRINTED: readonly PrintedPaper[] = [
   },
 ];
 
+const paperOf = (code: string): PrintedPaper | undefined =>
+  PRINTED.find((paper) => code.toUpperCase().startsWith(`${paper.code}|`));
+
+/** Whether the app itself prints such codes: others may lie beside them on a photo. */
+export const isPrintedCode = (code: string): boolean => paperOf(code) !== undefined;
+
 /** What the code was printed on, unless it is read where it belongs. */
-export const printedElsewhere = (code: string, own: PrintedPaper['code']): PrintedPaper | undefined =>
-  PRINTED.find((paper) => paper.code !== own && code.toUpperCase().startsWith(`${paper.code}|`));
+export function printedElsewhere(code: string, own: PrintedPaper['code']): PrintedPaper | undefined {
+  const paper = paperOf(code);
+  return paper?.code === own ? undefined : paper;
+}

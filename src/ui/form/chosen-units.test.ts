@@ -70,6 +70,13 @@ test('a doubt tells a neighbour’s value in the chosen unit, too', () => {
   );
 });
 
+test('a doubt at an angle tells the size beside it in inches to whoever shoots at yards', () => {
+  const angle = numberField('size', 'Group size (MOA)', { isOnTarget: true });
+  const doubt = { key: 'size', mayStand: true, message: '25.4 mm at 100 m is 0.87 MOA. Is it 9 MOA?' };
+  const told = seenProblem(seenIn(IN_YARDS)(angle), doubt, '9', IN_YARDS, () => true);
+  expect(told.message.replaceAll('\u00a0', ' ')).toBe('1 in at 109.4 yd (100 m) is 0.87 MOA. Is it 9 MOA?');
+});
+
 test.each([
   ['2553 fps was right with 43.7 gr. Is it with 42.3 gr?', undefined, 'Is it with 42.3 gr?'],
   ['2553 fps is too slow beside 43.7 gr. Metres per second?', '8376', 'Is it right?'],

@@ -7,6 +7,7 @@ import {
   decimalsIn,
   inChosenUnits,
   onTargetInChosenUnits,
+  sizesInChosenUnits,
   unitOnTarget,
   withChosenUnits,
 } from '../../shared/units';
@@ -197,7 +198,10 @@ export function seenProblem(
   const { unit, field } = seen;
   if (!units) return problem;
   // Its sentence may name a neighbour's value.
-  if (!unit) return { ...problem, message: withChosenUnits(problem.message, units) };
+  if (!unit) {
+    const message = field.isOnTarget ? sizesInChosenUnits(problem.message, units) : problem.message;
+    return { ...problem, message: withChosenUnits(message, units) };
+  }
   const thousands = withoutThousandsComma(typed);
   const inThousands = (allows: typeof isSound) =>
     thousands && allows(converted(thousands, unit.store)) ? thousands : undefined;

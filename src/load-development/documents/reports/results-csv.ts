@@ -22,7 +22,13 @@ import {
   withChosenVelocities,
 } from './columns';
 import { reportFileName } from './file-names';
-import { isOfTest, plannedBy, type RevisionRecords, requireRunsOfRevision } from './revision-records';
+import {
+  isOfTest,
+  isPassedOver,
+  plannedBy,
+  type RevisionRecords,
+  requireRunsOfRevision,
+} from './revision-records';
 
 export interface DevelopmentResultsCsv {
   readonly text: string;
@@ -37,6 +43,7 @@ interface Row extends PointRow, Pick<RevisionRecords, 'profile' | 'plan' | 'revi
   /** Of the run's step. */
   analysis: DevelopmentAnalysis | null;
   point: ToldPoint | undefined;
+  isPassedOver: boolean;
   shot?: ShotRow;
   capture?: CaptureRow;
 }
@@ -145,10 +152,14 @@ const COLUMNS: Columns<Row> = {
     result.captures.length > 0
       ? 'every append-only capture and ES/SD field is exported; per-metric states identify the reviewed effective projection'
       : 'manual/latest scalar; no reconstructable impact geometry implied',
-  limitations: ({ result }) =>
-    result.shots.some(({ impactXmm, impactYmm }) => impactXmm === null || impactYmm === null)
-      ? 'Missing impact coordinates limit mean-radius and exclusion recalculation.'
-      : '',
+  limitations: ({ result, isPassedOver: isOut }) =>
+    [
+      result.shots.some(({ impactXmm, impactYmm }) => impactXmm === null || impactYmm === null) &&
+        'Missing impact coordinates limit mean-radius and exclusion recalculation.',
+      isOut && 'The analysis does not count this run.',
+    ]
+      .filter(Boolean)
+      .join(' '),
 };
 
 const cellText = (value: CellValue): string =>
@@ -175,7 +186,8 @@ export function* createDevelopmentResultsCsv(
     const { analysis = null, points } = tests.find((test) => isOfTest(run, test.analysis)) ?? {};
     const point = points?.get(result.testPointId);
     const revision = plannedBy(records, run);
-    const shared = { profile, plan, revision, analysis, run, result, name, point };
+    const isOut = isPassedOver(run, records);
+    const shared = { profile, plan, revision, analysis, run, result, name, point, isPassedOver: isOut };
     const entries = [
       ...shots.map((shot) => ({ ...shared, shot })),
       ...captures.map((capture) => ({ ...shared, capture })),

@@ -38,7 +38,7 @@ import type { DevelopmentReportModel } from './report-model';
 import { developmentReport, listPart, recipe, responsibility, textMm } from './report-page';
 import { BODY_MM } from './report-style';
 import { twoDecimalText as shown } from './report-texts';
-import { namesIn, plannedBy, revisionsIn } from './revision-records';
+import { isPassedOver, namesIn, plannedBy, revisionsIn } from './revision-records';
 
 /** What the runs of a revision showed, with the chosen units beside the stored ones. Without an analysis nothing is interpreted. */
 export const createDevelopmentResultsHtml = (
@@ -78,7 +78,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       .filter(Boolean)
       .join('; '),
     lead: run.label,
-    text: `· ${stateOf(run, stepOf(run), model.dispositions)} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}`,
+    text: `· ${stateOf(run, stepOf(run), model.dispositions)} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}${isPassedOver(run, model) ? ' · not counted in the analysis' : ''}`,
   }));
   return [
     recipe(model),

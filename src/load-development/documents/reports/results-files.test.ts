@@ -12,7 +12,9 @@ import { developmentResultsExportAvailability } from './availability';
 import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } from './captures';
 import { reportFileName } from './file-names';
 import { graph } from './graph';
+import { createDevelopmentReportModel } from './report-model';
 import { createDevelopmentResultsCsv } from './results-csv';
+import { createDevelopmentResultsHtml } from './results-document';
 import { createDevelopmentResultsXlsx } from './results-workbook';
 import type { RevisionRecords } from './revision-records';
 import { captureOf, fullRevision } from './testing/full-revision';
@@ -129,6 +131,32 @@ test('the workbook tells how and with what each run was shot', async () => {
     run_1_notes: 'Fog',
   });
   expect(told).not.toHaveProperty('run_1_wind');
+});
+
+test('papers and tables say which run the analysis doesn’t count', async () => {
+  const { plan, profile, revision, runs } = shootStep(ladder(['41']), [[group(11)], [group(13)]]);
+  const [former, counted] = runs.map((each, i) => ({
+    ...each,
+    createdAt: `2026-05-0${1 + 8 * i}T12:00:00.000Z`,
+    updatedAt: `2026-05-0${1 + 8 * i}T12:00:00.000Z`,
+  }));
+  const formerBarrels = [{ part: '', published: '', barrelLengthMm: 500, until: '2026-05-04T12:00:00.000Z' }];
+  const rifles = [{ id: profile.rifle.id, barrelLengthMm: 660, formerBarrels }];
+  const shot = { revision, stepId: former!.stepId, runs: [former!, counted!], profiles: [profile], rifles };
+  const analyses = [runDevelopmentAnalysis(shot)];
+  const records = { profile, plan, revision, runs: shot.runs, dispositions: [], analyses };
+  const report = atOnce(createDevelopmentReportModel({ ...records, reportKind: 'results' }));
+  const [ofFormer, ofCounted] = createDevelopmentResultsHtml(report)
+    .split('RUNS INCLUDED')[1]!
+    .split('run 2');
+  expect(ofFormer).toContain('not counted in the analysis');
+  expect(ofCounted).not.toContain('not counted in the analysis');
+  const told = (await sheetTable(records, 1)).map(({ field }) => field);
+  expect(told.filter((field) => field?.endsWith('_in_analysis'))).toEqual(['run_1_in_analysis']);
+  expect(csvTable(records).map(({ limitations }) => limitations)).toEqual([
+    'The analysis does not count this run.',
+    '',
+  ]);
 });
 
 test('every sheet of results says what was changed at the test point', async () => {

@@ -13,7 +13,13 @@ import { shownRunTime, shownShotTime } from '../../run-editor/run-times';
 import { type Columns, recordedPoints, STORED_UNITS, withChosenVelocities } from './columns';
 import { reportFileName } from './file-names';
 import { recipeCells } from './report-texts';
-import { inOrderOfMaking, namesIn, type RevisionRecords, requireRunsOfRevision } from './revision-records';
+import {
+  inOrderOfMaking,
+  isPassedOver,
+  namesIn,
+  type RevisionRecords,
+  requireRunsOfRevision,
+} from './revision-records';
 import { checkedSheetNames } from './workbook-check';
 import {
   CAPTURE_COLUMNS,
@@ -182,12 +188,13 @@ const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]):
     ['analysis_fingerprint', ofAnalyses('analysisFingerprint')],
     ['run_ids', runs.map(({ id }) => id).join('|')],
     ...recipeCells(revision).map(([name, text]) => [name.toLowerCase().replace(/\W+/g, '_'), text]),
-    ...runs.flatMap((run, i) =>
-      Object.entries(RUN_FACTS).flatMap(([name, cell]) => {
+    ...runs.flatMap((run, i) => [
+      ...Object.entries(RUN_FACTS).flatMap(([name, cell]) => {
         const value = cell(run);
         return value === null || value === '' ? [] : [[`run_${i + 1}_${name}`, value]];
       }),
-    ),
+      ...(isPassedOver(run, records) ? [[`run_${i + 1}_in_analysis`, 'not counted']] : []),
+    ]),
     [
       'raw_and_curated',
       'Raw observations remain present. Curated rows apply only reversible disposition records.',

@@ -1,4 +1,5 @@
 import { compareText } from '../../../shared/text-order';
+import { runsCountedIn } from '../../model/analysis/counted-in';
 import type { ChargeWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
@@ -58,6 +59,15 @@ export const namesIn = (revisions: Revisions, warnings?: ChargeWarnings): PointN
 /** Whether a run belongs to what an analysis has judged. */
 export const isOfTest = (run: DevelopmentRun, { revisionId, stepId }: DevelopmentAnalysis): boolean =>
   run.revisionId === revisionId && run.stepId === stepId;
+
+/** Whether the analysis of its test passes a run over: then nothing that was found is of that run. */
+export function isPassedOver(
+  run: DevelopmentRun,
+  { analyses, dispositions }: Pick<RevisionRecords, 'analyses' | 'dispositions'>,
+): boolean {
+  const analysis = analyses.find((each) => isOfTest(run, each));
+  return analysis !== undefined && runsCountedIn(analysis, [run], dispositions).length === 0;
+}
 
 /** The runs that count for the revision. Fails when anything that would stand beside them belongs elsewhere. */
 export function requireRunsOfRevision(records: RevisionRecords, refusals: ScopeRefusals): DevelopmentRun[] {

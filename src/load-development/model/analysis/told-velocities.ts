@@ -2,7 +2,6 @@ import { isThisOf } from '../../../records/barrel';
 import type { VelocityOfShots } from '../../../records/record-types';
 import type { DevelopedVelocity } from '../../../records/retold-velocities';
 import { type EffectiveDispositions, effectiveDevelopmentDispositions } from '../evidence/dispositions';
-import { countedRuns } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type {
   DevelopmentAnalysis,
@@ -11,8 +10,9 @@ import type {
 } from '../records/outcome-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
+import { runsCountedIn } from './counted-in';
 import { developmentNumericSummary, isMeasured, roundDevelopmentMetric, spreadOf } from './numeric-summary';
-import { type KnownOfBarrels, ofOneBarrel, withoutResults } from './one-barrel';
+import { type KnownOfBarrels, ofOneBarrel } from './one-barrel';
 import { type PointEvidence, pointEvidence, shotObservations } from './point-analysis';
 import { pointByNow } from './run-analysis';
 
@@ -38,23 +38,20 @@ type Analysed = Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds' | '
 
 /** The test points of an analysis, as they are shown and printed. What its runs no longer say stays as it was analysed. */
 export function toldPoints(
-  { pointAnalyses, selectedRunIds, otherBarrelResultIds }: Analysed,
+  analysis: Analysed,
   runs: readonly DevelopmentRun[],
   dispositions: readonly DevelopmentDisposition[] = [],
 ): ToldPoint[] {
-  const ofOtherBarrel = new Set(otherBarrelResultIds);
-  const analysed = countedRuns(
-    runs.filter(({ id }) => selectedRunIds.includes(id)),
-    dispositions,
-  ).map((run) => withoutResults(run, ofOtherBarrel));
+  const { pointAnalyses, selectedRunIds } = analysis;
+  const counted = runsCountedIn(analysis, runs, dispositions);
   const effective = effectiveDevelopmentDispositions(
     dispositions.filter(({ runId }) => selectedRunIds.includes(runId)),
   );
   return pointAnalyses.map((point) => {
-    const evidence = pointEvidence(analysed, point.testPointId, effective);
-    const told = (counted: DevelopmentNumericSummary, isCurated: boolean) =>
+    const evidence = pointEvidence(counted, point.testPointId, effective);
+    const told = (summary: DevelopmentNumericSummary, isCurated: boolean) =>
       toldVelocities(
-        counted,
+        summary,
         evidence.flatMap((each) => velocitiesOf(each, effective, isCurated)),
       );
     return {

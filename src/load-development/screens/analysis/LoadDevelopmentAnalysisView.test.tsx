@@ -66,6 +66,13 @@ test('a decision takes the note along, and the next one too', () => {
   ]);
 });
 
+test('names only the runs that were counted: one of another barrel may be selected beside them', () => {
+  open({ analysis: { ...analysis, otherBarrelResultIds: first!.results.map(({ id }) => id) } });
+  screen.getByText('2 RUNS SELECTED');
+  expect(button('Show RUNS COUNTED').textContent).toMatch(/RUNS COUNTED.*run 2/);
+  expect(button('Show RUNS COUNTED').textContent).not.toContain('run 1');
+});
+
 test('shows what was found, what it rests on, and what was decided', () => {
   const decided = (members: object, now: string) =>
     createDevelopmentDecision({ analysis, decision: 'no_candidate_selected', now, ...members });

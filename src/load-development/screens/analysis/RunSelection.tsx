@@ -6,6 +6,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { runsCountedIn } from '../../model/analysis/counted-in';
 import { uncountedRuns } from '../../model/analysis/currency';
 import { areCompatible, differencesBetween } from '../../model/analysis/input';
 import { isGivenUp } from '../../model/analysis/run-evidence';
@@ -58,6 +59,7 @@ export function RunSelection({
   const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(selected), useChosenUnits())}`;
   const uncounted = analysis ? uncountedRuns(analysis, { runs, dispositions }).length : 0;
   const isSettled = analysis !== null && !analysisStale && uncounted === 0;
+  const counted = isSettled ? runsCountedIn(analysis, runs, dispositions) : [];
   const choice = (
     <>
       <Text style={common.text}>
@@ -93,7 +95,7 @@ export function RunSelection({
       <LdNotice warning>{LIMITS}</LdNotice>
       {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
       {isSettled ? (
-        <Fold summary={selected.map(({ label }) => label).join(' · ')} title="RUNS COUNTED">
+        <Fold summary={counted.map(({ label }) => label).join(' · ') || 'None'} title="RUNS COUNTED">
           {choice}
         </Fold>
       ) : (

@@ -1,9 +1,11 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { normalizeLoads } from '../../../records/repair/load';
+import { recipeCharge } from '../../model/plans/plan-powders';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { ladder } from '../../model/testing/plan-fixture';
+import { ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createCanonicalDevelopmentQuantity as quantityOf } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
@@ -29,6 +31,27 @@ test('a new plan asks about a slip, names all that it lacks, and shows what is t
   }
   screen.getByText(LOAD_DEVELOPMENT_SAFETY_NOTICE);
   screen.getByRole('button', { name: 'ACCEPT CURRENT USER RESPONSIBILITY NOTICE' });
+});
+
+test('what its load is made of is one press away from a new plan, but for the charge', async () => {
+  const { core, workbench } = await openedPlan();
+  const member = {
+    id: projectile.key,
+    rifleId: rifle.id,
+    name: 'Match load',
+    powder: 'N 150',
+    primer: 'LR 2',
+  };
+  const loads = normalizeLoads([{ ...member, brass: 'Once fired', powderChargeGrains: 41 }], []);
+  await act(async () => void core.documents.update((document) => ({ ...document, loads })));
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  await press('AS IN Match load: N 150 · LR 2 · Once fired');
+  expect(screen.queryByRole('button', { name: /^AS IN/ })).toBeNull();
+  await press('SAVE PLAN & CONTINUE');
+  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
+  const { fixedRecipe } = workbench.place().revision!;
+  expect(fixedRecipe).toMatchObject({ powderName: 'N 150', primer: 'LR 2', brass: 'Once fired' });
+  expect(recipeCharge(fixedRecipe)).toBeFalsy();
 });
 
 test('a ladder’s charges are read in grams, too, as its limits are', async () => {

@@ -12,6 +12,7 @@ import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
+import { RecipeOfLoad } from './RecipeOfLoad';
 import { SafetyNotice } from './SafetyNotice';
 
 const IMMUTABLE =
@@ -21,7 +22,8 @@ const OWN_SOURCE =
 const STATUSES: readonly DevelopmentPlanStatus[] = ['draft', 'active', 'paused', 'complete', 'abandoned'];
 
 /** What is the same for the whole plan: its name, the recipe, and the published limits. */
-export function PlanSection({ place: { plan, revision, snapshot } }: PlaceProps<'plan'>) {
+export function PlanSection({ place }: PlaceProps<'plan'>) {
+  const { plan, revision, snapshot } = place;
   const { do: bench } = useWorkbench();
   const { isReadOnly } = usePlanEditor();
   const isOff = useIsLocked() || isReadOnly();
@@ -35,6 +37,7 @@ export function PlanSection({ place: { plan, revision, snapshot } }: PlaceProps<
       title={title || 'Untitled development plan'}
     >
       <FormInput field={TITLE} />
+      <RecipeOfLoad isOff={isOff} place={place} />
       <FormFold holds={isIn('recipe')} summary={recipe} title="FIXED RECIPE FOR THIS REVISION">
         <FieldPairs fields={RECIPE_FIELDS} />
       </FormFold>

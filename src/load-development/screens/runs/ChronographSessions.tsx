@@ -73,6 +73,8 @@ function inTurn(order: FiringOrder, points: readonly string[]): string {
 const AS_NOTED = 'Each round stands at the charge that is written of it in the chronograph.';
 const atOtherCharge = (rounds: readonly SharedRound[]) =>
   `“${[...new Set(rounds.map(({ otherCharge }) => otherCharge))].join('”, “')}” is written in the chronograph of ${counted(rounds.length, 'round')} that this run has at another charge. If that is wrong, take them back, and add them once more.`;
+const sightersText = (count: number) =>
+  `${counted(count, 'round')} that you left out of the session ${count === 1 ? 'is' : 'are'} at no test point: as many as you loaded are left without ${count === 1 ? 'it' : 'them'}. If that is wrong, press ${count === 1 ? 'it' : 'one'} and say where it belongs.`;
 const COUNT_DOUBT = {
   title: 'Is every round at its charge?',
   confirm: 'ADD THEM SO',
@@ -250,7 +252,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
   const typed = useRunContent(({ draft }) => draft.velocities);
   const powder = usePlannedPowder();
   const { mayStand } = useWrittenWords();
-  const { session, order, planned, otherOrder, rounds, otherRuns, isTold, doubt, missed } = useMemo(
+  const { session, order, planned, otherOrder, rounds, otherRuns, isTold, sighters, doubt, missed } = useMemo(
     () =>
       shareOut({ run, step, snapshot, powder }, importData, {
         choices: told.rounds,
@@ -336,6 +338,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
           ) : (
             <Text style={common.muted}>{isTold ? AS_NOTED : isOpen ? openText : FOLLOWS[order]}</Text>
           )}
+          {sighters > 0 && <Text style={common.muted}>{sightersText(sighters)}</Text>}
           <SharedRounds
             isRowRight={isTold || (doubt === '' && order !== 'custom')}
             onLeaveOut={(id, isOut) => tell({ ...told, leftOut: { ...told.leftOut, [id]: isOut } })}

@@ -1,11 +1,13 @@
 import { isConfirmed, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { onTargetInChosenUnits } from '../../../shared/units';
 import { takenBackShots } from '../../model/evidence/taken-back';
 import type { DevelopmentShot } from '../../model/records/run-types';
 import { groupLostWith } from '../../run-editor/moved-shots';
 import { noteOfShot } from '../../run-editor/noted-charges';
 import type { Places } from '../../workbench/place';
 import { useWorkbench } from '../bench-context';
+import { useChosenUnits } from '../chosen-units';
 import { useWrittenWords } from '../written-words';
 
 const withoutGroup = (group: string): Question => ({
@@ -23,13 +25,14 @@ export function useMoveShots({ run, snapshot }: Pick<Places['run'], 'run' | 'sna
   const { do: bench } = useWorkbench();
   const { dialogs } = useCore().platform;
   const { mayStand } = useWrittenWords();
+  const units = useChosenUnits();
   return async (shots, testPointId) => {
     const placed = testPointId
       ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
       : [];
     if (!(await mayStand(placed))) return false;
     const lost = groupLostWith(run, shots, testPointId, takenBackShots(snapshot.dispositions));
-    if (lost && !(await isConfirmed(dialogs, withoutGroup(lost)))) return false;
+    if (lost && !(await isConfirmed(dialogs, withoutGroup(onTargetInChosenUnits(lost, units))))) return false;
     return bench.moveShots(
       shots.map(({ id }) => id),
       testPointId,

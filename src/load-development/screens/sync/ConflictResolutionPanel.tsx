@@ -7,8 +7,11 @@ import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { ConflictingVersions } from '../../store/sync/conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
 import { differencesInWords } from '../../store/sync/conflict-words';
+import { useChosenUnits } from '../chosen-units';
 import { ConflictReview } from './ConflictReview';
 import { conflictName } from './conflict-choice';
+
+const NONE_KNOWN: readonly DevelopmentRevision[] = [];
 
 interface ConflictResolutionPanelProps {
   conflict: ConflictingVersions;
@@ -24,7 +27,7 @@ interface ConflictResolutionPanelProps {
 /** One record that was changed here and elsewhere: its owner says which version stays. */
 export function ConflictResolutionPanel({
   conflict,
-  revisions,
+  revisions = NONE_KNOWN,
   busy = false,
   onResolve,
   onRetry,
@@ -32,7 +35,11 @@ export function ConflictResolutionPanel({
   /** The question whose review is open. Another one never takes its place under the finger. */
   const [reviewed, setReviewed] = useState<string | null>(null);
   const isOpen = reviewed === conflict.conflictId;
-  const differences = useMemo(() => differencesInWords(conflict, revisions), [conflict, revisions]);
+  const units = useChosenUnits();
+  const differences = useMemo(
+    () => differencesInWords(conflict, revisions, units),
+    [conflict, revisions, units],
+  );
 
   return (
     <LdCard>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createDefaultSettings } from '../../../document/settings';
 import { localTimeText } from '../../../shared/times';
 import type {
   DevelopmentRevision,
@@ -22,10 +23,11 @@ function told(
   localPayload: object,
   remotePayload: object,
   revisions: DevelopmentRevision[] = [],
+  units = createDefaultSettings(),
 ): string[] {
   const payloads = { localPayload: { ...localPayload }, remotePayload: { ...remotePayload } };
   const differences = describeLoadDevelopmentConflictDifferences(localPayload, remotePayload);
-  return differencesInWords({ entityType, ...payloads, differences }, revisions).map(
+  return differencesInWords({ entityType, ...payloads, differences }, revisions, units).map(
     ({ label, phone, server }) => `${label}: ${phone} | ${server}`,
   );
 }
@@ -95,5 +97,9 @@ test('tells of each test point what was measured, and how much was added to eith
     'Group size at 41 gr: 14.5 mm | 13 mm',
     'At 41 gr, kept either way: 2 shots more here | 1 shot more there',
   ]);
+  const inYards = { ...createDefaultSettings(), distanceUnit: 'yd' as const };
+  expect(told('test_run', here, there, [], inYards)[0]).toBe(
+    'Group size at 41 gr: 0.57\u00a0in | 0.51\u00a0in',
+  );
   expect(told('test_run', here, run)[0]).toContain('2 shots more here | no shots more there');
 });

@@ -1,5 +1,6 @@
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
+import { type AllUnits, onTargetInChosenUnits } from '../../../shared/units';
 import { capitalized, spaced } from '../../../shared/words';
 import { isWhole, valueAt } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';
@@ -24,7 +25,7 @@ export interface DifferenceInWords {
 }
 
 /** What a member is called, and how its value reads. Null: it is an id, which tells nobody anything. */
-type Line = readonly [label: string, show?: ((value: unknown) => string) | null];
+type Line = readonly [label: string, show?: ((value: unknown, units: AllUnits) => string) | null];
 type Lines = Readonly<Record<string, Line>>;
 
 const entered = (value: unknown): string => textOf(value).trim() || 'Nothing entered';
@@ -35,8 +36,8 @@ const day = (value: unknown): string => {
   const [date = '', ...rest] = textOf(value).split('T00:00:00.000Z');
   return rest.length > 0 ? date : time(value);
 };
-const measured = (unit: string) => (value: unknown) =>
-  textOf(value) ? `${textOf(value)} ${unit}` : entered(value);
+const measured = (unit: string) => (value: unknown, units: AllUnits) =>
+  textOf(value) ? onTargetInChosenUnits(`${textOf(value)} ${unit}`, units) : entered(value);
 const [MM, FPS, CELSIUS] = [measured('mm'), measured('fps'), measured('°C')];
 
 const REVISION = 'activeRevisionId';
@@ -112,7 +113,8 @@ type Versions = Pick<ConflictingVersions, 'entityType' | 'localPayload' | 'remot
 /** What the owner compares before choosing one of the versions, the weightiest first. */
 export function differencesInWords(
   versions: Versions,
-  revisions: readonly DevelopmentRevision[] = [],
+  revisions: readonly DevelopmentRevision[],
+  units: AllUnits,
 ): readonly DifferenceInWords[] {
   const { entityType, localPayload, remotePayload, differences } = versions;
   const lines = LINES[contestedKind(entityType) ?? 'runs'];
@@ -122,16 +124,22 @@ export function differencesInWords(
     .sort((a, b) => order.indexOf(a.path) - order.indexOf(b.path))
     .flatMap((difference) => {
       const { path } = difference;
-      if (path === 'results') return resultsInWords(localPayload, remotePayload);
+      if (path === 'results') return resultsInWords(localPayload, remotePayload, units);
       const line = lines[path];
-      if (line && path === REVISION) return revisionsInWords(line, versions, revisions);
-      return line ? lineInWords(path, line, localPayload, remotePayload) : unnamedInWords(difference);
+      if (line && path === REVISION) return revisionsInWords(line, versions, revisions, units);
+      return line ? lineInWords(path, line, localPayload, remotePayload, units) : unnamedInWords(difference);
     });
 }
 
-function lineInWords(path: string, [label, show = entered]: Line, here: object, there: object) {
+function lineInWords(
+  path: string,
+  [label, show = entered]: Line,
+  here: object,
+  there: object,
+  units: AllUnits,
+) {
   if (!show) return { path, label, phone: 'Its own', server: 'Another one' };
-  return { path, label, phone: show(valueAt(here, path)), server: show(valueAt(there, path)) };
+  return { path, label, phone: show(valueAt(here, path), units), server: show(valueAt(there, path), units) };
 }
 
 /** A plan names its revision by an id. Its owner knows it by the reason for it, and chooses by what it says. */
@@ -139,9 +147,10 @@ function revisionsInWords(
   line: Line,
   { localPayload, remotePayload }: Versions,
   known: readonly DevelopmentRevision[],
+  units: AllUnits,
 ): DifferenceInWords[] {
   const revisions = known.filter((revision) => isWhole('revisions', revision));
-  const unnamed = lineInWords(REVISION, line, localPayload, remotePayload);
+  const unnamed = lineInWords(REVISION, line, localPayload, remotePayload, units);
   const [here, there] = [localPayload, remotePayload].map((plan) =>
     revisions.find(({ id }) => id === plan[REVISION]),
   );
@@ -169,7 +178,7 @@ function unnamedInWords({ path, local, remote }: ConflictDifference): Difference
   return { path, label: capitalized(words), phone: local, server: remote };
 }
 
-function resultsInWords(here: Payload, there: Payload): DifferenceInWords[] {
+function resultsInWords(here: Payload, there: Payload, units: AllUnits): DifferenceInWords[] {
   const [phone, server] = [here, there] as unknown as [DevelopmentRun, DevelopmentRun];
   // With what was added to either of them, as they are once one is chosen.
   const [ours, theirs] = [withAllObservations(phone, server), withAllObservations(server, phone)];
@@ -181,7 +190,7 @@ function resultsInWords(here: Payload, there: Payload): DifferenceInWords[] {
     const point = developmentQuantityLabel(result.testPointQuantity, result.testPointLabel);
     const measurements = Object.entries(RESULT_LINES)
       .map(([member, [label, show]]) =>
-        lineInWords(member, [`${label} at ${point}`, show], chosen, otherChosen),
+        lineInWords(member, [`${label} at ${point}`, show], chosen, otherChosen, units),
       )
       .filter((difference) => difference.phone !== difference.server);
     return [...measurements, ...addedInWords(result, other, point)].map((difference) => ({

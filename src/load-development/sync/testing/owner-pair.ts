@@ -1,4 +1,5 @@
 import { startServerWithOwner } from '../../../../local-server/testing';
+import { createDefaultSettings } from '../../../document/settings';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { ladder, projectile, publishedLimits, rifle } from '../../model/testing/plan-fixture';
@@ -38,7 +39,7 @@ async function ownerAt(server: Awaited<ReturnType<typeof startServerWithOwner>>)
   async function answer(error: unknown, choice: Answer): Promise<void> {
     if (!isLoadDevelopmentSyncConflictError(error)) throw error;
     const { conflict } = error;
-    const lines = differencesInWords(conflict, records().revisions);
+    const lines = differencesInWords(conflict, records().revisions, createDefaultSettings());
     asked.push(...lines.map(({ label, phone: here, server: there }) => `${label}: ${here} | ${there}`));
     await repository.resolveSyncConflict({
       ...conflict,

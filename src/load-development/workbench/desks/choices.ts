@@ -74,18 +74,20 @@ export function pairInUse(
   return { rifleId, projectileKey: workspace?.projectile.key ?? (load && keyOf(load, document, workspaces)) };
 }
 
-/** The load of the cabinet whose projectile a workspace develops; none once that has left the cabinet. */
+/** The load of the cabinet whose projectile a workspace develops, the one in use before others; none once that has left the cabinet. */
 export const loadOfWorkspace = (
   { rifle, projectile }: RifleProjectileProfile,
   document: LocalData,
   workspaces: Workspaces,
-): LoadProfile | undefined =>
-  document.loads.find(
+): LoadProfile | undefined => {
+  const own = document.loads.filter(
     (load) =>
       load.rifleId === rifle.id &&
       !workspaceOf(load, workspaces) &&
       sourceOf(load, document).keys.includes(projectile.key),
   );
+  return own.find(({ id }) => id === document.activeLoadId) ?? own[0];
+};
 
 /** What is known of a load's projectile. The first key names it; a load without parts may get them later. */
 function sourceOf(load: LoadProfile, { components, loads }: LocalData) {

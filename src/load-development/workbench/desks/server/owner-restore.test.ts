@@ -11,6 +11,7 @@ import { sha256Bytes } from '../../../../shared/sha256';
 import { systemTimers } from '../../../../shared/timers';
 import { memoryFiles } from '../../../../testing/memory-files';
 import { memorySecureStore } from '../../../../testing/test-platform';
+import { createDevelopmentId } from '../../../model/values/ids';
 import { developedPhone } from '../../../restore/testing/developed-phone';
 import { emptyDatabase } from '../../../store/testing/open-store';
 import { createWorkbench } from '../../workbench';
@@ -65,6 +66,16 @@ test('a new phone gets everything by itself, photos last', async () => {
   expect(await workbench.repository().findMediaLocation('evidence', id, sourceFingerprint!)).toBeTruthy();
   expect(doing).toContain('Reading your records · 100 %');
   expect(doing.at(-1)).toBe('Photos and files · 1 of 1');
+
+  // There is more by now.
+  const [run] = workbench.getState().snapshot.runs;
+  const results = run!.results.map((result) => ({
+    ...{ ...result, id: createDevelopmentId('result') },
+    ...{ shots: [], captures: [], functionObservations: [] },
+  }));
+  await workbench.repository().saveRun({ ...run!, id: createDevelopmentId('run'), results });
+  await workbench.refresh();
+  expect(restore.getState().outcome).toBe('');
 
   // Once is enough.
   connect(null);

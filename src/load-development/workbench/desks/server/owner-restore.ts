@@ -38,6 +38,9 @@ const WAITING: OwnerRestoreState = { phase: 'waiting', doing: null, outcome: '',
 const NOT_FETCHED = 'Your load development could not be brought from the server.';
 const NOT_REACHED = 'The server could not be reached.';
 
+const restoredText = ({ plans, runs }: Pick<LoadDevelopmentSnapshot, 'plans' | 'runs'>): string =>
+  `Your load development is here again · plans: ${plans.length} · runs: ${runs.length}`;
+
 /** Whether the records may still arrive: until then no workspace is begun. */
 export const areRecordsToCome = ({ phase, doing }: OwnerRestoreState): boolean =>
   phase === 'records' || (phase === 'waiting' && doing !== null);
@@ -73,9 +76,7 @@ export function createOwnerRestore({ workbench, connection, timers, ...ports }: 
       tell('Saving your records');
       await workbench.repository().restoreCanonicalOwnerSnapshotAtomic(snapshot, receipts, timers);
       await workbench.refresh();
-      const { plans, runs } = snapshot;
-      const outcome = `Your load development is here again · plans: ${plans.length} · runs: ${runs.length}`;
-      setState({ outcome });
+      setState({ outcome: restoredText(snapshot) });
     }
     setState({ leftOut: warnings });
   }
@@ -129,8 +130,17 @@ export function createOwnerRestore({ workbench, connection, timers, ...ports }: 
     consider();
   }
 
+  /** It tells how much there is: once there is more, or less, it is no news any more. */
+  function forgetOldNews(): void {
+    const { phase, outcome } = store.getState();
+    const isOld =
+      phase !== 'failed' && outcome !== '' && outcome !== restoredText(workbench.getState().snapshot);
+    if (isOld) setState({ outcome: '' });
+  }
+
   const stops = [
     workbench.subscribe(consider),
+    workbench.subscribe(forgetOldNews),
     connection.subscribe(({ loadDevelopmentRequest }, before) => {
       if (loadDevelopmentRequest !== before.loadDevelopmentRequest) again();
       else consider();

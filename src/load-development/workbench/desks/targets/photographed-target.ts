@@ -1,4 +1,5 @@
 import { isConfirmed } from '../../../../core/asking';
+import { isPrintedCode } from '../../../../paper/qr/printed-codes';
 import type { CodeScanner } from '../../../../platform/code-scanner';
 import type { Dialogs } from '../../../../platform/dialogs';
 import { isOfRun } from '../../../model/records/run-scope';
@@ -15,9 +16,6 @@ export interface PhotographedTargetPorts {
   dialogs: Pick<Dialogs, 'show'>;
 }
 
-/** Other codes may lie beside a target. */
-const BY_THE_APP = /^(LD1|QNT1|QNR1)\|/i;
-
 const UNKNOWN = 'Its code is that of a target that your record on this phone doesn’t know.';
 
 /**
@@ -30,7 +28,7 @@ export async function whoseTarget(
   run: DevelopmentRun,
   testPointId?: string,
 ): Promise<'own' | 'other' | 'unwanted'> {
-  const codes = (await codeScanner.readCodes(uri).catch(() => [])).filter((code) => BY_THE_APP.test(code));
+  const codes = (await codeScanner.readCodes(uri).catch(() => [])).filter(isPrintedCode);
   const { snapshot } = workbench.getState();
   const found = codes.map((code) => resolveLinkedTargetQrNavigation(snapshot, workbench.ownerUserId, code));
   const isOwn = (resolution: (typeof found)[number]) => {
