@@ -115,6 +115,7 @@ export function AnnotationSurface({
             address={address}
             frame={frame}
             marks={marks.filter((mark) => mark.tool !== marking?.tool)}
+            moves={marking?.tapped && marks.find((mark) => mark.tool === marking.tool)}
             photo={photo}
             pixel={marking?.pixel}
           />
