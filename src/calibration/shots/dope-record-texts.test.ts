@@ -243,9 +243,12 @@ test('weather that nobody had measured is none of a result’s, also of one that
   const shot = shooter.fire(300);
   const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
   const { pressureHpa } = shot.snapshot.environment;
-  const known = { temperatureC: null, windSpeedKmh: null, pressureHpa };
+  const unknown = { temperatureC: null, humidityPct: null, windSpeedKmh: null, windFromClock: null };
+  const known = { ...unknown, pressureHpa };
   expect(dopeRecord).toMatchObject(known);
-  const dopeRecords = [{ ...dopeRecord!, temperatureC: 18, windSpeedKmh: 5 }];
+  const dopeRecords = [
+    { ...dopeRecord!, temperatureC: 18, humidityPct: 40, windSpeedKmh: 5, windFromClock: 3 },
+  ];
   expect(countingDope({ ...document, calibration: ledger, dopeRecords })).toEqual([
     expect.objectContaining(known),
   ]);

@@ -77,13 +77,23 @@ export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored
   return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
 }
 
+/** What is no question of its own: it moves clicks by next to nothing, or says nothing alone. */
+const FOUND_WITH: Readonly<Record<string, string>> = {
+  temperatureC: 'humidityPct',
+  windSpeedKmh: 'windFromClock',
+};
+
 /** The conditions of a shot, without what nobody had measured: the examples of a new phone, and the weather of the day that it was written down on. */
 export const measuredThen = <Conditions extends object>(
   conditions: Conditions,
   { unmeasured }: Partial<Pick<UsedSolutionSnapshot, 'unmeasured'>> = {},
 ): { [Field in keyof Conditions]: Conditions[Field] | null } => ({
   ...conditions,
-  ...Object.fromEntries((unmeasured?.examples ?? []).map((field) => [field, null])),
+  ...Object.fromEntries(
+    (unmeasured?.examples ?? [])
+      .flatMap((field) => [field, FOUND_WITH[field] ?? []].flat())
+      .map((field) => [field, null]),
+  ),
 });
 
 /** "at 24 °C, 900 hPa": clicks that centred a group are for its air. */
