@@ -1,4 +1,4 @@
-import { recordFacts } from '../calibration/shots/dope-record-texts';
+import { loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
 import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import type { DocumentSettings, LocalData } from '../document/local-data';
@@ -6,6 +6,7 @@ import { nameOfBox } from '../records/boxes';
 import { partKind } from '../records/catalog/categories';
 import { toldSource } from '../records/chronograph-session';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
+import { loadOfSession } from '../records/load-then';
 import { chargeAndVelocity } from '../records/load-words';
 import { bulletWeight } from '../records/part-values';
 import { importedWhen } from '../records/profile-file';
@@ -171,7 +172,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       // Of one distance there are many, and a closed card has two lines.
       ...recordFacts(record, data),
       record.observedAt,
-      linkedName(data, 'load', record.loadId),
+      loadOfResult(data, record),
     ],
     words: ({ distanceM }) => inEveryUnit((units) => distanceText(numberOrNull(distanceM) ?? [], units)),
   },
@@ -183,7 +184,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     facts: (session, data) => [
       sessionTime(session),
       ...sessionFigures(session, data.settings),
-      linkedName(data, 'load', session.loadId),
+      loadOfSession(data, session),
       nameOfBox(session),
       toldSource(session),
     ],

@@ -173,6 +173,23 @@ test('finds a batch by what its owner knows of it, also by the number that stood
   expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load for Match rifle/);
 });
 
+test('batches and sessions from before a load was changed name it by its charge of then', () => {
+  const [load] = workspace().loads;
+  const createdAt = '2026-05-01T10:00:00.000Z';
+  const until = '2026-06-01T10:00:00.000Z';
+  const made = { ...load!, powder: 'N140', bullet: '', bulletWeightGrains: 0, primer: '' };
+  const formerRecipes = [{ ...made, powderChargeGrains: 43.5, until }];
+  const changed = { ...made, powderChargeGrains: 43.8, formerRecipes, recipeSince: createdAt };
+  const document = workspace({
+    loads: [changed, { ...made, id: 'twin', powderChargeGrains: 44 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', powder: 'N140', powderChargeGrains: 43.5 }],
+    chronographSessions: [{ id: 'session', loadId: 'load', createdAt }],
+  });
+  const told = buildPersonalItemCabinet(document, { kinds: ['reloadBatch', 'chronographSession'] });
+  const named = expect.stringContaining(`${load!.name} (43.5\u00a0gr)`);
+  expect(told.map(({ items }) => items[0]!.detail)).toEqual([named, named]);
+});
+
 test('a load that was changed and renamed since isn’t taken for what is in its rounds', () => {
   const row = { id: 'reloadBatch', loadId: 'load', powder: 'Kestrel N 140', powderChargeGrains: 42.4 };
   const told = (powder: string) => {

@@ -17,6 +17,9 @@ export type Driven = Bullet &
   Pick<LoadProfile, 'powder' | 'powderChargeGrains'> &
   Partial<Pick<LoadProfile, 'primer'>>;
 
+/** Rounds of which nothing is known. */
+export const UNSAID: Driven = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
+
 /** What a load was made of, and until when. */
 export interface FormerRecipe extends Driven {
   until: string;

@@ -1,4 +1,4 @@
-import { roundTo } from './numbers';
+import { roundCalculated, roundTo } from './numbers';
 
 // Stored values are in metres, feet per second, °C, hPa and km/h. A unit code that isn't named here shows and
 // stores them unchanged.
@@ -170,7 +170,7 @@ const angle = {
   /** Of what is next to nothing, a third decimal is left. */
   display(moa: number, unit: string): number {
     const shown = unit === 'mil' ? moa * MIL_PER_MOA : moa;
-    return roundTo(shown, Math.abs(shown) < 0.1 ? 3 : 2);
+    return roundCalculated(shown, Math.abs(shown) < 0.1 ? 3 : 2);
   },
   store: (value: number, unit: string) => (unit === 'mil' ? value / MIL_PER_MOA : value),
   decimals: 3,
@@ -191,7 +191,10 @@ export const windText = textOf(wind);
 export const windFirst = firstOf(wind);
 export const angleText = textOf(angle);
 export const angleBeside = besideOf(angle);
-export const angleFirst = firstOf(angle);
+const angleFirst = firstOf(angle);
+/** "0.395 MOA", after the chosen unit. That is worked out of the angle itself: the rounded text may be of another hundredth. */
+export const moaFirst = (moa: number, units: Units<'angularUnit'>, decimals = 3): string =>
+  angleFirst(`${moa.toFixed(decimals)} MOA`, moa, units);
 
 /** Whoever has a scope in MIL reads angles in its turrets' and reticle's own unit, whatever was chosen for all scopes. */
 export const inScopeUnit = <Chosen extends Units<'angularUnit'>>(

@@ -1,5 +1,5 @@
 import { CLOCK_FACE } from '../../ballistics/condition-fields';
-import { whyNotCounting } from '../../calibration/shots/dope-record-texts';
+import { loadOfResult, whyNotCounting } from '../../calibration/shots/dope-record-texts';
 import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../calibration/shots/result-entries';
 import { shotOfRecord } from '../../calibration/shots/save-result';
 import { asCorrected, asMeasured } from '../../chronograph/left-out';
@@ -29,6 +29,7 @@ import {
   formerVelocityDoubt,
 } from '../../records/former-values';
 import { cartridgeDoubt } from '../../records/load-fit';
+import { loadOfSession } from '../../records/load-then';
 import { keptByUsers } from '../../records/part-users';
 import { namedLengthDoubt } from '../../records/plausible/named-length';
 import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible/plausible';
@@ -52,11 +53,13 @@ import { ABOUT } from '../../records/record-words';
 import { formerNameDoubt, otherNameDoubt, secondRecordDoubt } from '../../records/renamed-part';
 import { shotOn } from '../../records/session-words';
 import { parseTwist, twistNote } from '../../records/twist';
+import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { numberOnPaper } from '../../reloading/batch/batch-words';
 import { loadedChargeText } from '../../reloading/batch/charge';
 import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { roundsOf, roundsText } from '../../reloading/batch/round-count';
 import { findBatchRow } from '../../reloading/batch/stored-batches';
+import { bareLoadOfBatch } from '../../reloading/book/load-names';
 import { loweredDoubt, otherPowderDoubt } from '../../reloading/editor/value-doubts';
 import { firstText } from '../../shared/first-text';
 import { roundTo } from '../../shared/numbers';
@@ -133,10 +136,7 @@ export interface EditKind {
 const nameOf = (document: LocalData, kind: PersonalItemKind, id: unknown): string =>
   linkedName(document, kind, id) || `Unknown ${kind}`;
 
-const LOAD_CONTEXT: EditKind['context'] = {
-  label: 'Load',
-  value: ({ loadId }, document) => nameOf(document, 'load', loadId),
-};
+const UNKNOWN_LOAD = 'Unknown load';
 
 const CLICK_UNITS: [FormOption, FormOption] = [
   { value: 'moa', label: 'MOA' },
@@ -460,7 +460,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   reloadBatch: {
     title: 'Edit reload batch',
     wordsDoubt: besideCharge(roundsNoteDoubt, knownOfBatch),
-    context: LOAD_CONTEXT,
+    context: {
+      label: 'Load',
+      value: (batch, document) => bareLoadOfBatch(document, batch as ReloadBatchRow) || UNKNOWN_LOAD,
+    },
     links: ['loadId'],
     changedBy: ({ recordV2 }) => (normalizeReloadRecordBatch(recordV2) ? 'OPEN SHEET AND ROUNDS' : undefined),
     lines: remembered((item: Stored) => [
@@ -546,8 +549,8 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
     wordsDoubt: besideItsLoad,
     context: {
       label: 'Rifle and load',
-      value: ({ rifleId, loadId }, document) =>
-        `${nameOf(document, 'rifle', rifleId)} · ${nameOf(document, 'load', loadId)}`,
+      value: (record, document) =>
+        `${nameOf(document, 'rifle', record.rifleId)} · ${loadOfResult(document, record) || UNKNOWN_LOAD}`,
     },
     links: ['rifleId', 'loadId'],
     // Changed alone, one of its values would contradict the others and the history.
@@ -585,7 +588,10 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
   chronographSession: {
     title: 'Edit chronograph session',
     wordsDoubt: besideItsLoad,
-    context: LOAD_CONTEXT,
+    context: {
+      label: 'Load',
+      value: (session, document) => loadOfSession(document, session) || UNKNOWN_LOAD,
+    },
     links: ['loadId'],
     lines: [
       text('fileName', 'Session name / file name', 'Session name or file name is required.'),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { DocumentChange } from '../../document/document-store';
@@ -51,7 +52,27 @@ test('the sheet that was printed is known to photos, though another one is in us
   expect(printedIds()).toEqual([first.targetId]);
   expect(inUse.getState()).toMatchObject({ mode: 'zero-group', paperSize: 'a3' });
   expect(sheet.getState()).toMatchObject({ targetActionBusy: false });
-  expect(sheet.getState().targetStatusText).toContain(first.targetId);
+  // It stands behind the name of the sheet in use.
+  expect(sheet.getState().targetStatusText).toContain(`Of the sheet before it, ${first.targetId} · A4: `);
+});
+
+test('a sheet names no distance that nobody has entered', async () => {
+  const { sheet, inUse, asked, change } = openOutput();
+  const printed = async () => {
+    const printing = sheet.runTargetAction('print');
+    await nextTurn(systemTimers);
+    asked.at(-1)?.end();
+    await printing;
+    return inUse.getState().context?.distanceLabel;
+  };
+  expect(await printed()).toBeUndefined();
+  expect(sheet.distances()).toEqual([]);
+  change((document) => {
+    const { environment: before, environmentProvenance: from } = document;
+    const { environment, provenance } = applyManualEnvironmentEdit(before, from, { targetDistanceM: 600 });
+    return { ...document, environment, environmentProvenance: provenance };
+  });
+  expect(await printed()).toBe('600 m');
 });
 
 test('a failure is told and leaves nothing, and one of an account that was left is nobody’s', async () => {
@@ -190,7 +211,11 @@ test('a planned sheet whose shot was fired isn’t printed again: its photo woul
   change((document) => ({ ...document, calibration: { ...document.calibration, rangeDays: [day] } }));
   await print();
   const shot = { ...shotEvents[0]!, targetId };
-  change((document) => ({ ...document, calibration: { ...document.calibration, shotEvents: [shot] } }));
+  change((document) => ({
+    ...document,
+    environment: { ...document.environment, targetDistanceM: 300 },
+    calibration: { ...document.calibration, shotEvents: [shot] },
+  }));
   expect(sheet.distances().map(({ value }) => value)).toContain('solution');
   await print();
   expect(asked[0]!.targetId).toBe(targetId);

@@ -99,16 +99,22 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
   const takePlanned = (target: PrintableTarget, distanceM: number) =>
     use(target, `Made for ${distanceM} m of the Range Day.`);
 
-  function tell(failure: Notice): void {
-    state.setState({ targetStatusText: failure.message });
-    dialogs.show(failure);
+  /** Another sheet may be in use by the time that one has left the app. */
+  function tellOf({ targetId, paperSize }: TargetLink, text: string): void {
+    const isInUse = inUse.getState().targetId === targetId;
+    const before = `Ready. Of the sheet before it, ${targetId} · ${paperSize.toUpperCase()}: `;
+    state.setState({ targetStatusText: isInUse ? text : `${before}${text}` });
   }
 
   /** What has left the app is known to the photos to come. */
   async function run(action: LongAction, link: TargetLink, send: () => Promise<string>): Promise<void> {
-    const targetStatusText = await perform({ busy, timers, tell }, action, send);
-    if (targetStatusText === undefined) return;
-    state.setState({ targetStatusText });
+    const tell = (failure: Notice) => {
+      tellOf(link, failure.message);
+      dialogs.show(failure);
+    };
+    const text = await perform({ busy, timers, tell }, action, send);
+    if (text === undefined) return;
+    tellOf(link, text);
     documents.update((document) => withPrintedTargets(document, [link]));
   }
 

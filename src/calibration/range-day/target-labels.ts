@@ -1,3 +1,4 @@
+import { createDefaultEnvironment } from '../../ballistics/environment/environment';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import { firingCautions } from '../../records/load-cautions';
@@ -19,7 +20,7 @@ export const plannedDistanceLabel = (
 export function targetLabels(
   rifle: Pick<RifleProfile, 'name'> | undefined,
   load: Pick<LoadProfile, 'name'> | undefined,
-  distanceLabel: string,
+  distanceLabel?: string,
 ): PrintableTargetContext {
   return fittingLabels({
     profileLabel: rifle?.name,
@@ -31,16 +32,26 @@ export function targetLabels(
 /** What a new sheet may be meant for: the rifle's zero, or whatever SOLUTION was last set to. */
 export type SheetDistance = 'zero' | 'solution';
 
-/** What a sheet says that was neither shot at nor planned; the likelier distance comes first. */
+/**
+ * What a sheet says that was neither shot at nor planned; the likelier distance comes first. Nobody means the example that a new phone
+ * begins with.
+ */
 export function distancesOfSheet(
   document: LocalData,
   { targetId, mode }: Pick<PrintableTarget, 'targetId' | 'mode'>,
 ): { value: SheetDistance; metres: number }[] {
   if (knownLabels(document, targetId)) return [];
-  const solution = { value: 'solution', metres: document.environment.targetDistanceM } as const;
+  const { environment, environmentProvenance } = document;
+  const { targetDistanceM } = environment;
+  // Earlier releases didn't keep where a distance came from.
+  const isExample =
+    environmentProvenance.fields.targetDistanceM.source === 'default' &&
+    targetDistanceM === createDefaultEnvironment().targetDistanceM;
+  const solution = { value: 'solution', metres: isExample ? 0 : targetDistanceM } as const;
   const zero = { value: 'zero', metres: activeRifle(document)?.zeroDistanceM ?? 0 } as const;
-  if (!(zero.metres > 0) || Math.round(zero.metres) === Math.round(solution.metres)) return [solution];
-  return mode === 'trajectory-validation' ? [solution, zero] : [zero, solution];
+  const isSame = Math.round(zero.metres) === Math.round(solution.metres);
+  const both = mode === 'trajectory-validation' ? [solution, zero] : [zero, solution];
+  return (isSame ? [solution] : both).filter(({ metres }) => metres > 0);
 }
 
 export const sheetDistanceLabel = (
@@ -54,16 +65,18 @@ export function labelsOfSheet(
   sheet: Pick<PrintableTarget, 'targetId' | 'mode'>,
   chosen: SheetDistance | null,
 ): PrintableTargetContext {
+  const known = knownLabels(document, sheet.targetId);
+  if (known) return known;
   const metres = chosenDistanceM(document, sheet, chosen);
-  if (metres === undefined) return knownLabels(document, sheet.targetId)!;
   return targetLabels(
     activeRifle(document),
     asPrinted(activeLoad(document), document),
-    sheetDistanceLabel(metres, document.settings),
+    // The paper has a line to write it on.
+    metres === undefined ? undefined : sheetDistanceLabel(metres, document.settings),
   );
 }
 
-/** The distance that a new sheet names; undefined for one whose shot or plan says it. */
+/** The distance that a new sheet names; undefined for one whose shot or plan says it, and where nobody has said any. */
 export function chosenDistanceM(
   document: LocalData,
   sheet: Pick<PrintableTarget, 'targetId' | 'mode'>,

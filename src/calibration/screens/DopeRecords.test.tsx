@@ -804,6 +804,21 @@ test('a photo of a miss at the zero asks of that day’s calibration, too', asyn
   expect(lastDialog()?.title).toBe('Was the scope off all day?');
 });
 
+test('a photo whose DOPE record was put away asks for no clicks until that is restored', async () => {
+  const { core, finalize } = await openMeasured({}, { shoot: ({ fire }) => fire(100) });
+  await finalize();
+  const correction = () => screen.queryByText(/^Correction: /);
+  expect(correction()).not.toBeNull();
+  const records = core.documents.latest().dopeRecords;
+  const keep = (dopeRecords: StoredRecord[]) =>
+    act(() => core.documents.update((now) => ({ ...now, dopeRecords })));
+  keep(records.map((record) => ({ ...record, trashedAt: new Date().toISOString() })));
+  expect(correction()).toBeNull();
+  screen.getByText(/^The DOPE record of this shot is in Trash/);
+  keep(records);
+  expect(correction()).not.toBeNull();
+});
+
 test('what was measured on a sheet of another size isn’t typed again', async () => {
   const { results, answer } = await openMeasured({ 'Observation notes': 'Calm' }, { barMm: 97 });
   screen.getByText(/^This sheet was printed at 97 %/);

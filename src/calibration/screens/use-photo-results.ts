@@ -7,6 +7,7 @@ import { createCalibration } from '../calibration';
 import { findShot } from '../ledger/ledger-lookup';
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/beside-photo';
 import { entriesOnPhoto } from '../shots/correction';
+import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
 import { settledAtZero } from '../shots/settled-at-zero';
@@ -54,6 +55,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const shot = findShot(document.calibration, shotEventId);
         return shot ? settledAtZero(document, shot) : '';
       },
+      isPutAway: (shotEventId) => !findShot(toldLedger(documents.latest()), shotEventId),
       onTaken(shotEventId) {
         latest.current.wentAlong(shotEventId);
         if (before.current) askOfMissAfterFit(before.current, shotEventId);

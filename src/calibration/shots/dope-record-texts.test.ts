@@ -5,7 +5,7 @@ import type { StoredRecord } from '../../document/local-data';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
-import { countingDope, dopeRecordCard, recordFacts } from './dope-record-texts';
+import { countingDope, dopeRecordCard, loadOfResult, recordFacts } from './dope-record-texts';
 import { saveMistake } from './mistake';
 import { toldLedger } from './put-away';
 import type { ResultEntries } from './result-entries';
@@ -223,6 +223,53 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
   );
   // Along a level shot it moves no hit.
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
+});
+
+test('a result names its load by what was in its rounds, and by no charge where nobody knows that', () => {
+  const shooter = createShooter();
+  const { load } = shooter;
+  const shot = shooter.fire(300);
+  const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
+  const changed = { ...load, powderChargeGrains: load.powderChargeGrains + 0.3, createdAt: '2026-01-02' };
+  const twin = { ...load, id: 'twin', powderChargeGrains: load.powderChargeGrains + 1 };
+  const data = { ...document, rifles: [shooter.rifle], loads: [changed, twin], calibration: ledger };
+  expect(loadOfResult(data, dopeRecord!)).toBe(`${load.name} (${load.powderChargeGrains}\u00a0gr)`);
+  const ofFile = { ...dopeRecord!, id: 'dope-of-file', createdAt: changed.createdAt };
+  expect(loadOfResult(data, ofFile)).toBe(load.name);
+});
+
+test('weather that nobody had measured is none of a result’s, also of one that an older release has saved', () => {
+  const shooter = createShooter({ unmeasured: { examples: ['temperatureC', 'windSpeedKmh'], outdated: [] } });
+  const shot = shooter.fire(300);
+  const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
+  const { pressureHpa } = shot.snapshot.environment;
+  const unknown = { temperatureC: null, humidityPct: null, windSpeedKmh: null, windFromClock: null };
+  const known = { ...unknown, pressureHpa };
+  expect(dopeRecord).toMatchObject(known);
+  const dopeRecords = [
+    { ...dopeRecord!, temperatureC: 18, humidityPct: 40, windSpeedKmh: 5, windFromClock: 3 },
+  ];
+  expect(countingDope({ ...document, calibration: ledger, dopeRecords })).toEqual([
+    expect.objectContaining(known),
+  ]);
+});
+
+test('an angle reads the same on the card of a result and in its history', () => {
+  const shooter = createShooter();
+  const settings = { ...document.settings, angularUnit: 'mil' as const };
+  for (const impactVertical of ['-1.15', '-2.35', '-3.55', '-4.45']) {
+    const shot = shooter.fire(100);
+    const entries = { ...MEASURED, impactVertical };
+    const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, entries, shooter.now()));
+    const [result] = dopeHistory(ledger, shooter.rifle.id, shooter.load.id);
+    const data = { ...document, settings, rifles: [shooter.rifle], calibration: ledger };
+    const [card, history] = [
+      dopeRecordCard(dopeRecord!, data, shooter.rifle),
+      resultCard(result!, settings, shooter.rifle),
+    ].map(({ lines }) => lines.join().match(/[\d.]+.MIL \([\d.]+ MOA\)/g));
+    expect(card).toHaveLength(2);
+    expect(card).toEqual(history);
+  }
 });
 
 test('a record of an older release shows what it has', () => {

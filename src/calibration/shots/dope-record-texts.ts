@@ -1,6 +1,8 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
+import { recipeWhenFired, roundThen } from '../../records/former-recipes';
+import { linkedLoadThen } from '../../records/load-then';
 import type { RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
@@ -8,9 +10,9 @@ import { rememberedFor } from '../../shared/remembered';
 import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import {
-  angleFirst,
   distanceFirst,
   inChosenUnits,
+  moaFirst,
   pressureFirst,
   temperatureFirst,
   withChosenUnits,
@@ -87,11 +89,14 @@ const exceptionsIn = rememberedFor(
   },
 );
 
-/** The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. */
+/**
+ * The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. Their shots stay
+ * here, and older releases kept weather in a record that only its shot tells from a measured one.
+ */
 export const countingDope = (document: Results): StoredRecord[] =>
-  document.dopeRecords.filter(
-    (record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id),
-  );
+  document.dopeRecords
+    .filter((record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id))
+    .map((record) => measuredThen(record, shotIn(document.calibration, record.id)?.snapshot) as StoredRecord);
 
 /** Why another result counts in place of a flat record's, in whole sentences; undefined where its own does. */
 export function whyNotCounting(document: Results, recordId: string): string | undefined {
@@ -103,6 +108,18 @@ function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSo
   const shotEventId = shotOfRecord({ calibration }, recordId);
   return shotEventId === undefined ? undefined : findShot(calibration, shotEventId);
 }
+
+/** The load of a flat record, with what was in its rounds. One that came with its load from a file tells nothing of these. */
+export const loadOfResult = (document: LocalData, record: Stored): string =>
+  linkedLoadThen(document, record.loadId, (load) => {
+    const fired = shotIn(document.calibration, textOf(record.id))?.snapshot.load;
+    if (fired) return roundThen(fired, load);
+    const { observedAt, createdAt } = record;
+    const isOfFile = textOf(createdAt) <= textOf(load.createdAt);
+    return isOfFile
+      ? null
+      : recipeWhenFired(load, { createdAt: textOf(createdAt), capturedAt: textOf(observedAt) });
+  });
 
 /** At which slope a flat record's shot went; 0 also where nobody knows. */
 const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({
@@ -191,7 +208,10 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
     first(`${textOf(value) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
-  const moa = (value: unknown) => told(numberOrNull(value)?.toFixed(3), 'MOA', angleFirst);
+  const moa = (value: unknown) => {
+    const angle = numberOrNull(value);
+    return angle == null ? '— MOA' : moaFirst(angle, settings);
+  };
   const shown = (value: unknown) => textOf(rounded(value, 2)) || '—';
   const impact = isDialled(document.calibration, record)
     ? 'dialled to centre'

@@ -15,6 +15,7 @@ import { appendDopeObservation, type ObservationInput } from './observation';
 import { type ResultEntries, readResultEntries } from './result-entries';
 import { whatToDoAtZero } from './said-by-result';
 import { type SavedShot, savedNotice } from './saved-notice';
+import { measuredThen } from './shot-texts';
 import { isTurretTest } from './turret-tests';
 import type { Zeroing } from './zeroing';
 
@@ -28,11 +29,12 @@ export type DopeRecord = {
   distanceM: number;
   elevationMoa: number;
   windMoa: number;
-  temperatureC: number;
-  pressureHpa: number;
-  humidityPct: number;
-  windSpeedKmh: number;
-  windFromClock: number;
+  /** Null, as the others of its weather, where nobody had measured it. */
+  temperatureC: number | null;
+  pressureHpa: number | null;
+  humidityPct: number | null;
+  windSpeedKmh: number | null;
+  windFromClock: number | null;
   impactVerticalCm: number;
   impactHorizontalCm: number;
   confirmed: true;
@@ -170,7 +172,10 @@ function dopeRecordOf(
     rawEvidence.method === 'measured_impact'
       ? rawEvidence.canonicalImpact
       : { verticalMm: 0, horizontalMm: 0 };
-  const { temperatureC, pressureHpa, humidityPct, windSpeedKmh, windFromClock } = snapshot.environment;
+  const { temperatureC, pressureHpa, humidityPct, windSpeedKmh, windFromClock } = measuredThen(
+    snapshot.environment,
+    snapshot,
+  );
   return {
     id: dopeRecordId(id),
     rifleId: snapshot.rifle.id,

@@ -10,7 +10,7 @@ import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
-import { angleFirst, distanceFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
+import { distanceFirst, moaFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords, listed, spaced } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
@@ -77,13 +77,23 @@ export function windOfShot({ windSpeedKmh, windFromClock, shotAngleDeg }: Stored
   return speed > 0 && (clock % 6 !== 0 || shotAngleDeg) ? `wind ${speed} km/h from ${clock} o'clock` : '';
 }
 
+/** What is no question of its own: it moves clicks by next to nothing, or says nothing alone. */
+const FOUND_WITH: Readonly<Record<string, string>> = {
+  temperatureC: 'humidityPct',
+  windSpeedKmh: 'windFromClock',
+};
+
 /** The conditions of a shot, without what nobody had measured: the examples of a new phone, and the weather of the day that it was written down on. */
-export const measuredThen = (
-  conditions: Stored,
+export const measuredThen = <Conditions extends object>(
+  conditions: Conditions,
   { unmeasured }: Partial<Pick<UsedSolutionSnapshot, 'unmeasured'>> = {},
-): Stored => ({
+): { [Field in keyof Conditions]: Conditions[Field] | null } => ({
   ...conditions,
-  ...Object.fromEntries((unmeasured?.examples ?? []).map((field) => [field, undefined])),
+  ...Object.fromEntries(
+    (unmeasured?.examples ?? [])
+      .flatMap((field) => [field, FOUND_WITH[field] ?? []].flat())
+      .map((field) => [field, null]),
+  ),
 });
 
 /** "at 24 °C, 900 hPa": clicks that centred a group are for its air. */
@@ -421,7 +431,7 @@ export function resultCard(
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
-  const moa = (angle: number) => angleFirst(`${angle.toFixed(3)} MOA`, angle, settings);
+  const moa = (angle: number) => moaFirst(angle, settings);
   const { elevation, wind } = observedCorrection ?? {};
   const corrected =
     elevation &&

@@ -5,6 +5,7 @@ import { isSameNumber } from '../../records/applied-values';
 import type { FromBox } from '../../records/boxes';
 import { toldSource } from '../../records/chronograph-session';
 import { linkedName } from '../../records/former-records';
+import { loadOfSession } from '../../records/load-then';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { takenVelocityOf } from '../../records/retold-velocities';
@@ -117,7 +118,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       source === 'labradar' && session.labradarImport
         ? labradarReportModelFromSession(session, {
             rifleName,
-            loadName: load ? nameAmong('load', load, document) : linkedName(document, 'load', session.loadId),
+            loadName: loadOfSession(document, session),
             cartridgeName: load?.cartridge,
             generatedAt: session.updatedAt || session.createdAt,
             generatedBy,

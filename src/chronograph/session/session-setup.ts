@@ -2,7 +2,9 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nameOfBox } from '../../records/boxes';
 import type { ChronographSession } from '../../records/chronograph-session';
+import { recipeWhenFired } from '../../records/former-recipes';
 import { formerLoad, linkedName } from '../../records/former-records';
+import { nameThen } from '../../records/load-then';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { sessionTime } from '../../records/session-words';
@@ -42,9 +44,13 @@ export const setupNames = (
 
 /** "Range rifle / Match load / August box · fired 2026-05-14" */
 export function setupText(session: ChronographSession, document: LocalData): string {
-  const [rifle, load] = setupNames(setupOf(session, document), document);
+  const { loads, settings } = document;
+  const { load, ...setup } = setupOf(session, document);
+  const [rifle] = setupNames(setup, document);
   const rifleName = rifle ?? linkedName(document, 'rifle', rifleIdOf(session, document));
-  const loadName = load ?? linkedName(document, 'load', session.loadId);
+  const loadName = load
+    ? nameThen(load, recipeWhenFired(load, session), { loads, settings })
+    : linkedName(document, 'load', session.loadId);
   return [[rifleName, loadName, nameOfBox(session)].filter(Boolean).join(' / '), sessionTime(session)]
     .filter(Boolean)
     .join(' · ');

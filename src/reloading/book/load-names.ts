@@ -1,30 +1,38 @@
 import type { LocalData } from '../../document/local-data';
-import { type Driven, isOtherRound, roundThen } from '../../records/former-recipes';
+import { type Driven, isOtherRound, roundThen, UNSAID } from '../../records/former-recipes';
 import { linkedName, rifleOfLoad } from '../../records/former-records';
-import { nameAmong } from '../../records/name-among';
+import { linkedLoadThen, nameThen } from '../../records/load-then';
+import type { LoadProfile } from '../../records/record-types';
 import type { ReloadBatchRow } from '../batch/batch-row';
 
 /** A load as it is told apart where batches of several may be meant: "Fielding 174 for No. 4 (.303 British)". */
-export function loadBesideOthers(document: LocalData, loadId: string): string {
+export function loadBesideOthers(
+  document: LocalData,
+  loadId: string,
+  roundOf: (load: LoadProfile) => Driven = (load) => load,
+): string {
   const { loads, settings } = document;
   const load = loads.find(({ id }) => id === loadId);
   const name = load
-    ? nameAmong('load', load, { loads, settings })
+    ? nameThen(load, roundOf(load), { loads, settings })
     : linkedName(document, 'load', loadId) || 'a deleted load';
   const rifle = rifleOfLoad(document, loadId);
   return rifle ? `${name} for ${rifle}` : name;
 }
 
-const UNSAID: Driven = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
+const roundsIn = (row: ReloadBatchRow, load: LoadProfile): Driven =>
+  roundThen({ ...UNSAID, ...(row as Partial<Driven>) }, { ...UNSAID, ...load });
 
-/** Whether a batch's load has other rounds by now. What it is called today tells nothing of these, and may name another powder. */
-export function isLoadChanged(document: LocalData, { loadId, ...rounds }: ReloadBatchRow): boolean {
-  const load = document.loads.find(({ id }) => id === loadId);
-  if (!load) return false;
-  const now = { ...UNSAID, ...load };
-  return isOtherRound(now, roundThen({ ...UNSAID, ...(rounds as Partial<Driven>) }, now));
+/** Whether a batch's load has other rounds by now. Its own name tells nothing of these, and may name another powder. */
+export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean {
+  const load = document.loads.find(({ id }) => id === row.loadId);
+  return !!load && isOtherRound({ ...UNSAID, ...load }, roundsIn(row, load));
 }
+
+/** The load of a batch where its rifle and its rounds are told elsewhere; empty where nobody knows it. */
+export const bareLoadOfBatch = (document: LocalData, row: ReloadBatchRow): string =>
+  linkedLoadThen(document, row.loadId, (load) => roundsIn(row, load));
 
 /** The load of a batch, beside what is in its rounds. */
 export const loadOfBatch = (document: LocalData, row: ReloadBatchRow): string =>
-  `${isLoadChanged(document, row) ? 'Load changed since: ' : ''}${loadBesideOthers(document, row.loadId)}`;
+  `${isLoadChanged(document, row) ? 'Load changed since: ' : ''}${loadBesideOthers(document, row.loadId, (load) => roundsIn(row, load))}`;

@@ -5,7 +5,6 @@ import { useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
-import { linkedName } from '../../records/former-records';
 import { ChoosePair } from '../../records/screens/ChoosePair';
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
@@ -18,7 +17,7 @@ import { Title } from '../../ui/Title';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { nameOfBatch } from '../book/card-texts';
 import { activeBatches, batchesPutAway, photoDestinations } from '../book/lists';
-import { loadOfBatch } from '../book/load-names';
+import { bareLoadOfBatch, loadOfBatch } from '../book/load-names';
 import type { BatchEditor } from '../editor/batch-editor';
 import { createReloading } from '../reloading';
 import { BatchCard } from './BatchCard';
@@ -120,7 +119,7 @@ export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
             {(row) => (
               <BatchCard
                 key={row.id}
-                loadName={linkedName(document, 'load', row.loadId) || 'Deleted load'}
+                loadName={bareLoadOfBatch(document, row) || 'Deleted load'}
                 row={row}
                 {...actions}
               />

@@ -14,10 +14,10 @@ import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
 import {
-  angleFirst,
   distanceFirst,
   distanceText,
   inScopeUnit,
+  moaFirst,
   pressureText,
   temperatureText,
   windText,
@@ -287,7 +287,7 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
 function ObservedDope({ solution: { calibrationAdjustment, inputs }, settings }: ShownSolutionProps) {
   if (!calibrationAdjustment) return null;
   const { distanceM, applied, theoretical } = calibrationAdjustment;
-  const moa = (angle: number) => angleFirst(`${angle.toFixed(2)} MOA`, angle, inScopeUnit(settings, inputs));
+  const moa = (angle: number) => moaFirst(angle, inScopeUnit(settings, inputs), 2);
   return (
     <View style={styles.observedDope}>
       <Text style={styles.observedDopeTitle}>PRIMARY CLICKS USE APPLIED OBSERVED DOPE</Text>

@@ -26,6 +26,13 @@ export function isSwipe(began: Finger, now: Finger): boolean {
   return now.atMs - began.atMs < REST_MS && along > LEAST_SWIPE && along > 2 * across;
 }
 
+const TAP_MS = 300;
+const TAP_REACH = 8;
+
+/** A short touch, which takes nothing along. */
+export const isTap = (began: Finger, released: Finger): boolean =>
+  released.atMs - began.atMs < TAP_MS && Math.hypot(released.x - began.x, released.y - began.y) < TAP_REACH;
+
 const BOUNCE_MS = 200;
 const BOUNCE_REACH = 3;
 

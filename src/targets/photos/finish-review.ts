@@ -24,6 +24,8 @@ export interface PhotoResults {
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
   /** Why what the photo of a shot asked for at the zero is none to dial any more; empty while it is. */
   settled?: (shotEventId: string) => string;
+  /** Whether the owner has put away what the shot had shown. */
+  isPutAway?: (shotEventId: string) => boolean;
   /** The result is stored. */
   onTaken?: (shotEventId: string) => void;
 }

@@ -3,7 +3,7 @@ import { howToZero, isHitAtZero } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
-import { distanceFirst, inScopeUnit, onTargetFirst, withChosenUnits } from '../../shared/units';
+import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
@@ -48,7 +48,7 @@ export interface Measured {
   shot: PhotographedShot | undefined;
   /** Why the scope isn't to be zeroed by it any more. */
   settled?: string;
-  /** Another result of its shot counts: what this one would ask for is none to dial. */
+  /** Another result of its shot counts, or none: what this one would ask for is none to dial. */
   isOutdated?: boolean;
 }
 
@@ -107,12 +107,13 @@ function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: Docu
   const { source, shotCount, centre, size } = group;
   const lines: string[] = [];
   const millimetres = (mm: number | null) => onTargetFirst(`${shownMm(mm)} mm`, mm, settings);
-  const moa = (angle: number) => `${shown(angle, 3)} MOA`;
+  const scope = inScopeUnit(settings, shot?.snapshot.rifle);
+  const moa = (angle: number) => moaFirst(angle, scope);
   if (centre) {
     const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
     lines.push(
       `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
-      `Angle: ${withChosenUnits(`${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`, inScopeUnit(settings, shot?.snapshot.rifle))}`,
+      `Angle: ${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`,
     );
     const asked = dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal);
     if (!isOutdated) lines.push(...correctionLines(asked, measured));

@@ -33,11 +33,15 @@ interface AnnotationSurfaceProps {
   ref?: Ref<View>;
 }
 
-/** How far from a mark a finger takes hold of it, and how far it must take it, on the screen. */
+/**
+ * How far from a mark a finger takes hold of it, and how far it must take it, on the screen. With a tool, only on its ring: the next hole may
+ * be right beside it.
+ */
 const REACH = 24;
+const RING = 12;
 const LEAST_DRAG = 1;
 
-/** The photo with its marks. A tap marks what the tool says; without a tool, a mark can be dragged. */
+/** The photo with its marks. A tap marks what the tool says, and a finger that begins on a mark drags that. */
 export function AnnotationSurface({
   original,
   draft,
@@ -55,19 +59,23 @@ export function AnnotationSurface({
 
   function touchedMark({ nativeEvent: { locationX, locationY } }: GestureResponderEvent): Mark | undefined {
     const pixel = photo && pixelAt(photo, locationX, locationY);
-    return pixel ? markWithin(marks, pixel, REACH / photo.scale) : undefined;
+    // MOVE means its own mark, wherever that is to go.
+    if (!pixel || tool.startsWith('move:')) return undefined;
+    return markWithin(marks, pixel, (tool === 'none' ? REACH : RING) / photo.scale);
   }
 
   const { marking, handlers } = useMarking({
     begin(event) {
       if (!photo) return null;
-      if (tool === 'none') return touchedMark(event) ?? null;
+      const mark = touchedMark(event) ?? null;
+      if (tool === 'none') return mark;
       const pixel = pixelAt(photo, event.nativeEvent.locationX, event.nativeEvent.locationY);
-      return pixel && { tool, pixel: withinPhoto(size, pixel) };
+      const tapped = pixel && { tool, pixel: withinPhoto(size, pixel) };
+      return mark && tapped ? { ...mark, tapped } : tapped;
     },
     moved: ({ x, y }, dx, dy) => withinPhoto(size, { x: x + dx / photo!.scale, y: y + dy / photo!.scale }),
     end(marked) {
-      const before = tool === 'none' && marks.find((mark) => mark.tool === marked.tool);
+      const before = marked.tool !== tool && marks.find((mark) => mark.tool === marked.tool);
       const isLeft = before && distance(before.pixel, marked.pixel) * photo!.scale < LEAST_DRAG;
       if (!isLeft) onMark(marked);
     },
@@ -107,6 +115,7 @@ export function AnnotationSurface({
             address={address}
             frame={frame}
             marks={marks.filter((mark) => mark.tool !== marking?.tool)}
+            moves={marking?.tapped && marks.find((mark) => mark.tool === marking.tool)}
             photo={photo}
             pixel={marking?.pixel}
           />

@@ -23,6 +23,8 @@ const OUTDATED = {
     'This measurement doesn’t count: another result of the shot reached the server first. IMMUTABLE DOPE HISTORY shows both.',
   corrected:
     'The result of this shot was corrected since, and this measurement doesn’t count any more. IMMUTABLE DOPE HISTORY shows both.',
+  putAway:
+    'The DOPE record of this shot is in Trash or in the archive: this measurement doesn’t count while it is there.',
 };
 
 const RECORD_ONLY = 'Kept as a record, as you chose: its shot still has no result.';
@@ -85,7 +87,9 @@ export function EvidenceHistory({
           const isRecord = evidence.evidenceUse === 'record_only';
           const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
           const target = targetOf(evidence);
-          const standing = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
+          const ofResult = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
+          const isPutAway = ofResult === 'result' && shot && results.isPutAway?.(shot.id);
+          const standing = isPutAway ? 'putAway' : ofResult;
           const isOutdated = standing !== 'result';
           const role = shot && !isRecord && roleNote(shot, target);
           const note = isOutdated ? OUTDATED[standing] : role;

@@ -1,4 +1,5 @@
-import { Image, StyleSheet, View } from 'react-native';
+import { Image, StyleSheet, Text, View } from 'react-native';
+import { strong } from '../../../ui/styles/type';
 import { outdoorColors as colors } from '../../../ui/theme';
 import type { PixelPoint, PlanePoint } from '../homography';
 import type { Mark } from '../marks';
@@ -16,10 +17,12 @@ interface LoupeProps {
   photo: FramedPhoto;
   /** What it shows; nothing while no finger marks. */
   pixel: PixelPoint | undefined;
+  /** The mark that goes along with a finger that may have meant a hole beside it. */
+  moves: Mark | undefined;
 }
 
 /** Shows what the finger hides, in the corner that it is farther from. */
-export function Loupe({ address, marks, frame, photo, pixel }: LoupeProps) {
+export function Loupe({ address, marks, frame, photo, pixel, moves }: LoupeProps) {
   const place = placeOf(photo, pixel ?? { x: 0, y: 0 });
   const enlarged = (point: PlanePoint) => ({
     left: SIZE / 2 + (point.x - place.x) * ENLARGEMENT,
@@ -46,6 +49,9 @@ export function Loupe({ address, marks, frame, photo, pixel }: LoupeProps) {
       ))}
       <View style={[styles.hair, styles.across]} />
       <View style={[styles.hair, styles.down]} />
+      {moves && (
+        <Text style={[styles.moves, { backgroundColor: MARK_COLORS[moves.kind] }]}>MOVES {moves.label}</Text>
+      )}
     </View>
   );
 }
@@ -68,6 +74,15 @@ const styles = StyleSheet.create({
   right: { right: 8 },
   away: { opacity: 0 },
   mark: { borderRadius: 8, borderWidth: 3, height: 16, margin: -8, position: 'absolute', width: 16 },
+  moves: {
+    ...strong(11),
+    alignSelf: 'center',
+    borderRadius: 3,
+    bottom: 14,
+    color: colors.textOnStrong,
+    paddingHorizontal: 5,
+    position: 'absolute',
+  },
   hair: { backgroundColor: colors.dangerAction, position: 'absolute' },
   across: { height: 1, left: 0, right: 0, top: MIDDLE },
   down: { bottom: 0, left: MIDDLE, top: 0, width: 1 },

@@ -21,7 +21,7 @@ import { useShownPhoto } from './use-shown-photo';
 type MarkedPhoto = Pick<OpenReview, 'draft' | 'original'>;
 
 const MAGNIFIER =
-  'Hold your finger on the photo: a magnifier opens. Slide until its red cross stands on the point, then let go. A mark that is off can be dragged the same way.';
+  'Hold your finger on the photo: a magnifier opens. Slide until its red cross stands on the point, then let go. A mark that is off can be dragged the same way: begin on it. For another hole close beside it, begin farther off.';
 
 interface MarksStepProps extends MarkedPhoto {
   /** Which holes on the sheet are those of other shots. */

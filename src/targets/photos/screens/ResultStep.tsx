@@ -100,6 +100,7 @@ export function ResultStep({
                 group: result.group,
                 shot,
                 settled: results.settled?.(shot.id),
+                isOutdated: results.isPutAway?.(shot.id),
               }
             }
           />

@@ -51,6 +51,14 @@ test.each([
   expect(miss).not.toHaveBeenCalled();
 });
 
+test('a finger that begins on a mark drags it, and one that only taps there marks the next hole', () => {
+  const mark: Marking = { tool: 'move:hole-5', pixel: { x: 502, y: 500 }, tapped: SHOT };
+  const { end, touch } = touchPhoto(mark);
+  touch([0, 300], [400, 300], [440, 260]);
+  touch([2000, 300], [2080, 301]);
+  expect(end.mock.calls).toMatchObject([[{ tool: 'move:hole-5', pixel: { x: 502, y: 460 } }], [SHOT]]);
+});
+
 test('a tap beside the photo is a miss', () => {
   const { miss, touch } = touchPhoto(null);
   touch([0, 300]);

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import type { GestureResponderEvent, GestureResponderHandlers } from 'react-native';
-import { type Finger, isBounce, isSwipe, shareOfMovement } from '../finger';
+import { type Finger, isBounce, isSwipe, isTap, shareOfMovement } from '../finger';
 import type { PixelPoint } from '../homography';
 import type { AnnotationTool } from '../tools';
 
@@ -8,6 +8,8 @@ import type { AnnotationTool } from '../tools';
 export interface Marking {
   tool: AnnotationTool;
   pixel: PixelPoint;
+  /** What a mere tap marks there, where a mark that stands already would go along with the finger. */
+  tapped?: Marking;
 }
 
 interface MarkingRules {
@@ -76,7 +78,8 @@ export function useMarking({ begin, moved, end, miss, grabPage }: MarkingRules) 
       const done = touch.current;
       released.current = fingerOf(event);
       follow(null);
-      if (done?.marking) end(done.marking);
+      const tapped = done && isTap(done.began, released.current) && done.marking?.tapped;
+      if (done?.marking) end(tapped || done.marking);
       else if (done) miss();
     },
     onResponderTerminate: () => follow(null),
