@@ -19,6 +19,7 @@ import { roundsText } from '../reloading/batch/round-count';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
 import { loadOfBatch } from '../reloading/book/load-names';
+import { firstText } from '../shared/first-text';
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
 import { distanceText, velocityText } from '../shared/units';
 
@@ -166,12 +167,14 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'DOPE',
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
+    time: ({ observedAt, createdAt }) =>
+      `${firstText(observedAt, createdAt).slice(0, 10)} ${textOf(createdAt)}`,
     facts: (record, data) => [
+      // Of one distance there are many, and a closed card has two lines.
+      record.observedAt,
       // Its clicks are another rifle's miss, and rifles share their ammunition.
       linkedName(data, 'rifle', record.rifleId),
-      // Of one distance there are many, and a closed card has two lines.
       ...recordFacts(record, data),
-      record.observedAt,
       loadOfResult(data, record),
     ],
     words: ({ distanceM }) => inEveryUnit((units) => distanceText(numberOrNull(distanceM) ?? [], units)),

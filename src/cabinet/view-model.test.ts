@@ -44,6 +44,25 @@ test('lists each kind with its facts, links and selection', () => {
   expect(sections.flatMap(({ items }) => items).filter(({ isSelected }) => isSelected)).toHaveLength(2);
 });
 
+test('the results of one distance are told apart and listed by the day of the shots, whenever they were entered', () => {
+  const [result] = workspace().dopeRecords;
+  const entered = [
+    ['a', '2026-05-03', '2026-05-20T08:00:00'],
+    ['b', '2026-05-10', '2026-05-10T09:30:00'],
+    ['c', '2026-05-10', '2026-05-10T11:00:00'],
+  ] as const;
+  const dopeRecords = entered.map(([id, observedAt, createdAt]) => ({
+    ...result!,
+    ...{ id, observedAt, createdAt, updatedAt: createdAt },
+  }));
+  const [section] = buildPersonalItemCabinet(workspace({ dopeRecords }), { kinds: ['dopeRecord'] });
+  expect(section!.items.map(({ label }) => label)).toEqual([
+    '600 m DOPE (2026-05-10 · added 2026-05-10 11:00)',
+    '600 m DOPE (2026-05-10 · added 2026-05-10 09:30)',
+    '600 m DOPE (2026-05-03)',
+  ]);
+});
+
 test('the details of a rifle tell what its line doesn’t, and nothing that nobody has entered', () => {
   const [rifle] = workspace().rifles;
   const document = workspace({
@@ -201,7 +220,7 @@ test('a load that was changed and renamed since isn’t taken for what is in its
     return buildPersonalItemCabinet(document, { kinds: ['reloadBatch'] })[0]!.items[0]!.detail;
   };
   expect(told('Kestrel N 140')).toMatch(/Kestrel N 140 · Match Kestrel N 140 for/);
-  expect(told('Harrier')).toMatch(/Kestrel N 140 · Load changed since: Match Harrier for/);
+  expect(told('Harrier')).toMatch(/Kestrel N 140 · Load now: Match Harrier for/);
 });
 
 test.each([

@@ -4,6 +4,10 @@ import type { PersonalItemRef } from '../document/items/kinds';
 /** As what it is kept that somebody has called a doubtful value of a record right. */
 export const answerTo = (doubt: string, recordId: string): string => `${recordId}: ${doubt}`;
 
+/** Whether its owner has kept a value of a record knowing this of it, whatever else was said then. */
+export const isCalledRight = (said: string, recordId: string, answers: readonly string[]): boolean =>
+  answers.some((answer) => answer.startsWith(answerTo('', recordId)) && answer.includes(said));
+
 /** Nobody is asked about these again before clicks are calculated. */
 export const withConfirmed =
   (confirmed: readonly string[]): DocumentChange =>

@@ -83,7 +83,7 @@ export const formerDiameterDoubt = (
     ? undefined
     : otherDiameterDoubt(inches, load, stored);
 
-/** The same of a published one: that belongs to a single bullet, whatever the next one weighs. */
+/** The same of a published one: that belongs to a single bullet, also among those of one weight. */
 export const formerReferenceDoubt = (
   publishedBcG7: number,
   load: Bullet,
@@ -92,10 +92,10 @@ export const formerReferenceDoubt = (
   stored?.bullet.trim() &&
   publishedBcG7 > 0 &&
   publishedBcG7 === stored.publishedBcG7 &&
-  bareName(load.bullet) !== bareName(stored.bullet) &&
-  !isMisspelt(load.bullet, stored.bullet)
+  (isOtherWeight(load, stored) ||
+    (bareName(load.bullet) !== bareName(stored.bullet) && !isMisspelt(load.bullet, stored.bullet)))
     ? {
-        message: `${publishedBcG7} was the published G7 of ${stored.bullet}. Is it published for this bullet, too?`,
+        message: `${publishedBcG7} was the published G7 of ${weighedBullet(stored)}. Is it published for this bullet, too?`,
       }
     : undefined;
 

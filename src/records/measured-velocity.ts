@@ -9,7 +9,7 @@ import { storedText, weighed } from '../shared/units';
 import { listed } from '../shared/words';
 import { appliedMeans, matchingApplies } from './applied-values';
 import { type Barrelled, hadThisBarrel, isKnownBefore, isOfThisBarrel } from './barrel';
-import { answerTo } from './called-right';
+import { answerTo, isCalledRight } from './called-right';
 import type { ChronographSession } from './chronograph-session';
 import { formerRoundText, otherRecipeOf, type Remade } from './former-recipes';
 import type { LoadProfile, VelocityOfShots } from './record-types';
@@ -161,14 +161,10 @@ const keptForBarrel = (
   return changedAt && answerTo(`${muzzleVelocityFps} fps holds since ${changedAt}`, id);
 };
 
-/** The same for the rounds that the load has now. The first is the question of its form, whose answer counts here, too. */
-function keptForRound(load: MeasuredLoad): string[] {
+/** What is asked for the rounds that the load has now. The first is the question of its form, whose answer counts here, too. */
+function askedForRound(load: MeasuredLoad): string[] {
   const then = roundOfVelocity(load);
-  return then
-    ? then.since.map((round) =>
-        answerTo(velocityQuestion(load.muzzleVelocityFps, then.round, round), load.id),
-      )
-    : [];
+  return then ? then.since.map((round) => velocityQuestion(load.muzzleVelocityFps, then.round, round)) : [];
 }
 
 /** The same beside the charges that it was measured with. */
@@ -177,7 +173,12 @@ export const keptForCharges = ({ id, muzzleVelocityFps }: MeasuredLoad, gap: Cha
 
 /** What is kept once the owner of a load has said that its velocity holds for what is fired now. */
 export const keptAsItIs = (load: MeasuredLoad, rifle: Barrelled | undefined): string[] =>
-  [keptForBarrel(load, rifle), keptForRound(load)[0]].filter((answer) => answer !== undefined);
+  [
+    keptForBarrel(load, rifle) ?? [],
+    askedForRound(load)
+      .slice(0, 1)
+      .map((question) => answerTo(question, load.id)),
+  ].flat();
 
 /** Whether its owner has said that a velocity holds, though this has changed since it was measured. */
 export function isKept(
@@ -193,7 +194,7 @@ export function isKept(
 }
 
 export const isKeptForRound = (load: MeasuredLoad, answers: readonly string[]): boolean =>
-  keptForRound(load).some((answer) => answers.includes(answer));
+  askedForRound(load).some((question) => isCalledRight(question, load.id, answers));
 
 /** What was written down long ago may be saved last: the day on which it was shot decides. */
 function lastMeasured(

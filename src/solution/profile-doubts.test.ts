@@ -49,3 +49,18 @@ test.each<[string, Partial<RifleProfile>, Partial<LoadProfile>, RegExp | undefin
   expect(profileQuestion({ ...document, confirmedChanges: [question?.message ?? ''] })).toBeNull();
   expect(profileQuestion({ ...document, confirmedChanges: [...(question?.answers ?? [])] })).toBeNull();
 });
+
+test('whoever has kept the G7 of a former bullet knows that it is too much, and isn’t asked whether it is a G1', () => {
+  const load = { ...exampleLoad, cartridge: '6.5 Creedmoor', bulletWeightGrains: 120, bcG7: 0.329 };
+  const document = {
+    ...createDefaultData(),
+    rifles: [{ ...exampleRifle, caliber: load.cartridge }],
+    loads: [load],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: load.id,
+  };
+  const fact = '0.329 is more than a bullet of this weight and diameter can have.';
+  expect(profileQuestion(document)?.message).toContain(`${fact} For a G1`);
+  const kept = `${load.id}: ${fact} 0.329 was the G7 of 140 gr Karoo. Is it right for this bullet?`;
+  expect(profileQuestion({ ...document, confirmedChanges: [kept] })).toBeNull();
+});

@@ -1,9 +1,10 @@
 import { workingBcG7 } from '../ballistics/firing-solution-inputs';
 import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
-import { answerTo } from '../records/called-right';
+import { answerTo, isCalledRight } from '../records/called-right';
 import type { FormRequest } from '../records/form-requests';
 import { otherClickNotice } from '../records/forms/rifle-saving';
+import { factOf } from '../records/plausible/left-over';
 import { doubtOf, sightHeightDoubt } from '../records/plausible/plausible';
 import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible/plausible-click';
 import { g7Doubt, publishedG7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible/plausible-load';
@@ -49,9 +50,12 @@ export function profileQuestion(document: LocalData): ProfileQuestion | null {
     [inRifle, isOwnClick ? 'manualClickValue' : 'scope', otherClick ? { message: otherClick } : undefined],
   ] as const;
   const open = judged.flatMap(([{ kind, id, name }, doubtful, doubt]) => {
-    const answer = doubt && answerTo(doubt.message, id);
-    if (!answer || document.confirmedChanges.includes(answer)) return [];
-    return { answer, told: `${name}: ${doubt.message}`, form: { kind, id, doubtful } };
+    if (!doubt || isCalledRight(factOf(doubt), id, document.confirmedChanges)) return [];
+    return {
+      answer: answerTo(doubt.message, id),
+      told: `${name}: ${doubt.message}`,
+      form: { kind, id, doubtful },
+    };
   });
   const message = open.map(({ told }) => told).join('\n\n');
   const [first] = open;

@@ -8,7 +8,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { partKind } from '../../records/catalog/categories';
-import { besideLoadDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt, enteredChargeDoubt } from '../../records/charges/charge-doubts';
 import { oneKeyOffDoubt } from '../../records/charges/one-key-off';
 import {
   loadNotesDoubt,
@@ -31,13 +31,13 @@ import {
 import { cartridgeDoubt } from '../../records/load-fit';
 import { loadOfSession } from '../../records/load-then';
 import { keptByUsers } from '../../records/part-users';
+import { formerFirst } from '../../records/plausible/left-over';
 import { namedLengthDoubt } from '../../records/plausible/named-length';
 import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../records/plausible/plausible';
 import { scopeUnitDoubt } from '../../records/plausible/plausible-click';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
-  chargeDoubt,
   diameterDoubt,
   G7_HINT,
   g7Doubt,
@@ -95,6 +95,7 @@ import {
   clickOf,
   notTaken,
   ofLoad,
+  ofLoadOrFormer,
   ofRounds,
   partBeside,
 } from './judged-fields';
@@ -190,11 +191,8 @@ const besideLoad = besideCharge(
   knownOfLoad,
 );
 
-const chargeAmong: DoubtAmong = (value, load, document) => {
-  const grains = numberOr(value, 0);
-  const known = knownOfLoad(load, document);
-  return withSoundOffer(chargeDoubt(grains, valuesOfLoad(load)) ?? besideLoadDoubt(grains, known), known);
-};
+const chargeAmong: DoubtAmong = (value, load, document) =>
+  enteredChargeDoubt(numberOr(value, 0), valuesOfLoad(load), knownOfLoad(load, document));
 
 /** A part's name, which may be the former one of another. */
 const besideParts =
@@ -339,27 +337,26 @@ export const EDIT_KINDS: Readonly<Record<PersonalItemKind, EditKind>> = {
       ],
       {
         ...optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
-        doubtAmong: (...length) => besideTwist(...length) ?? besideFormerLoad(formerLengthDoubt)(...length),
+        doubtAmong: (...length) =>
+          formerFirst(besideFormerLoad(formerLengthDoubt)(...length), besideTwist(...length)),
       },
       'Ballistic inputs',
       [
         {
-          ...ofLoad(measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC), publishedG7Doubt),
-          doubtAmong: besideFormerLoad(formerReferenceDoubt),
+          ...measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC),
+          ...ofLoadOrFormer(publishedG7Doubt, formerReferenceDoubt),
         },
         {
-          ...ofLoad(measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC), g7Doubt),
+          ...measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC),
+          ...ofLoadOrFormer(g7Doubt, formerG7Doubt),
           hint: G7_HINT,
-          doubtAmong: besideFormerLoad(formerG7Doubt),
         },
       ],
       {
-        ...ofLoad(
-          measure('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
-          velocityDoubt,
-        ),
+        ...measure('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
+        doubt: undefined,
         doubtAmong: (velocity, load, document) =>
-          besideFormerLoad(formerVelocityDoubt)(velocity, load, document) ??
+          ofLoadOrFormer(velocityDoubt, formerVelocityDoubt).doubtAmong(velocity, load, document) ??
           besideMeasuredDoubt(numberOr(velocity, 0), load as unknown as LoadProfile, document),
       },
       optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),

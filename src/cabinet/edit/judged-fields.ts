@@ -6,6 +6,7 @@ import { ownPowdersOf } from '../../records/components';
 import { asMeant, formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
 import { namesOf } from '../../records/part-names';
+import { formerFirst } from '../../records/plausible/left-over';
 import { clickDoubt, typedClick } from '../../records/plausible/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible/plausible-spin';
@@ -94,6 +95,19 @@ export const besideFormerLoad =
     const load = stored as unknown as LoadProfile;
     return judge(numberOr(value, 0), load, asMeant(formerOf(load, document), load, document));
   };
+
+/** The same beside the other values of its load, where nothing is left from before. */
+export const ofLoadOrFormer = (
+  ofLoad: (value: number, load: LoadValues) => Doubt | undefined,
+  ofFormer: Parameters<typeof besideFormerLoad>[0],
+) => ({
+  doubt: undefined,
+  doubtAmong: ((value, load, document) =>
+    formerFirst(
+      besideFormerLoad(ofFormer)(value, load, document),
+      ofLoad(numberOr(value, 0), valuesOfLoad(load)),
+    )) satisfies DoubtAmong,
+});
 
 const formerOf = ({ id }: LoadProfile, { loads }: LocalData): LoadProfile | undefined =>
   loads.find((load) => load.id === id);

@@ -310,7 +310,7 @@ describe('another part than the published one', () => {
   test('a published G7 that the owner typed is asked about beside another bullet of the same weight', () => {
     const { catalogReferences: _, publishedG7FactKey: __, ...load } = document.loads[0]!;
     const known = workspace({ loads: [load] });
-    const question = '0.31 was the published G7 of Karoo 140. Is it published for this bullet, too?';
+    const question = '0.31 was the published G7 of 140 gr Karoo 140. Is it published for this bullet, too?';
     const ofOwn = '0.3 was the G7 of 140 gr Karoo 140. Is it right for this bullet?';
     const ofLoad =
       '2700 fps was the velocity with 41.5 gr H4350 behind 140 gr Karoo 140. Is it right with 41.5 gr H4350 behind 140 gr Sandveld 140? 41.5 gr was the charge of 140 gr Karoo 140. Is it right for this bullet?';

@@ -39,7 +39,12 @@ const measured =
 /** People know a record by whose it is, sooner than by any figure. */
 const OWNERS: readonly Fact[] = [(item, { rifleOf }) => rifleOf(item), (item, { loadOf }) => loadOf(item)];
 
-const added: Fact = ({ createdAt }) => (textOf(createdAt) ? `added ${paperTime(textOf(createdAt))}` : '');
+const at =
+  (member: string, before = ''): Fact =>
+  (item) =>
+    textOf(item[member]) ? `${before}${paperTime(textOf(item[member]))}` : '';
+
+const added = at('createdAt', 'added ');
 
 /** In which order things of one name are told apart. Of rifles and loads, it is by what moves their clicks, if that differs. */
 const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
@@ -76,8 +81,9 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
   ],
   equipmentSetting: [...OWNERS, told('value', 'unit')],
   reloadBatch: [...OWNERS, ({ recordV2 }) => told('displayNumber')(membersOf(recordV2), METRIC)],
-  dopeRecord: OWNERS,
-  chronographSession: OWNERS,
+  // Whoever looks for a group or a string knows it by its day.
+  dopeRecord: [...OWNERS, at('observedAt'), added],
+  chronographSession: [...OWNERS, at('capturedAt'), added],
 };
 
 const METRIC: Required<NamedIn> & Owners = {

@@ -243,11 +243,11 @@ export function besideTested(grains: number, plan: PowderPlan): Doubt | undefine
     : farLessDoubt(grains, most, `the ${weighed(most)} that this plan tests`);
 }
 
-/** The least charge of a step, where it is far less than others of its powder. It is asked about once, however long the ladder. */
+/** The least charge of a step, where it looks like a slip by itself or beside others of its powder. It is asked about once, however long the ladder. */
 export function leastCharge(
-  plan: PowderPlan,
+  plan: SeenPlan,
   step: DevelopmentStep,
-): { pointId: string; doubt: Doubt } | undefined {
+): { pointId: string; grains: number; doubt: Doubt } | undefined {
   const weighedRounds = (each: DevelopmentStep) =>
     roundCharges(plan, each).flatMap(({ point, powder, charge, by }) =>
       charge && by !== 'recipe' && grainsOf(charge) > 0
@@ -258,8 +258,10 @@ export function leastCharge(
   const [least] = weighedRounds(step).sort((a, b) => a.grains - b.grains);
   if (!least) return undefined;
   const most = Math.max(...all.filter(({ powder }) => powder === least.powder).map(({ grains }) => grains));
-  const doubt = farLessDoubt(least.grains, most, `the ${weighed(most)} that this plan tests as well`);
-  return doubt && { pointId: least.pointId, doubt };
+  const doubt =
+    plannedDoubt(least.grains, plan) ??
+    farLessDoubt(least.grains, most, `the ${weighed(most)} that this plan tests as well`);
+  return doubt && { ...least, doubt };
 }
 
 /** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
@@ -282,6 +284,20 @@ export const plannedDoubt = (grains: number, plan: SeenPlan): Doubt | undefined 
   doubtOf('powderChargeGrains', grains) ??
   inGramsBeside(grains, plan) ??
   (plan.profile && chargeDoubt(grains, roundOf(plan.profile)));
+
+/** Ladders go up by a hundredth or two of the charge. */
+const WIDEST_STEP = 0.05;
+
+/** Why the way from one charge of a ladder to the next looks like a slip, such as 2.5 for 0.25. */
+export function stepDoubt(increment: number, start: number): Doubt | undefined {
+  const [way, tenth] = [Math.abs(increment), roundTo(increment / 10, 3)];
+  return start > 0 && way > WIDEST_STEP * start
+    ? {
+        message: `Steps of ${weighed(way)} are wide for a ladder from ${weighed(start)} on. Is a point missing?`,
+        instead: String(tenth),
+      }
+    : undefined;
+}
 
 const roundOf = ({ rifle, projectile }: RoundParts) =>
   valuesOfLoad({ cartridge: rifle.calibre, bulletWeightGrains: projectile.weightGrains });

@@ -5,7 +5,9 @@ import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan
 import { developmentQuantityLabel } from '../model/values/quantity';
 import { editingStateOf } from './editing-state';
 import { CHARGE, SOURCE } from './fields';
+import type { PlanField } from './plan-field';
 import { chooseChargePlace } from './powder-places';
+import { progressionFields } from './step-fields';
 import { measuredFields } from './way-through-fields';
 
 const powders = ladder(['N 150', 'N 140'], { variable: 'powder' });
@@ -144,6 +146,22 @@ test('a ladder whose lowest charge is far below the others is asked about there,
   });
   const told = expect.stringContaining('14.5 gr is far less than the 42 gr that this plan tests');
   expect(found).toEqual([['point.point-1.value', told]]);
+});
+
+test('a ladder that was typed in grams, or by too wide a step, is asked about before and after it fills the points', () => {
+  const typed = ladder(['2.5', '2.6', '2.7']);
+  const { plan, revision } = createReadyPlan([typed]);
+  const state = editingStateOf(plan, revision);
+  const asked = (fields: readonly PlanField[], texts: readonly string[] = []) =>
+    fields.flatMap((field, i) => judgeField(field, texts[i] ?? field.load(state), state, false) ?? []);
+  expect(asked(measuredFields(state).filter(({ key }) => key.endsWith('.value')))).toMatchObject([
+    { message: expect.stringMatching(/ Grams\?$/), instead: '38.58' },
+  ]);
+  const [start, , increment] = progressionFields(typed) as [PlanField, PlanField, PlanField];
+  expect(asked([start], ['2.5'])).toMatchObject([{ instead: '38.58' }]);
+  const sound = editingStateOf(plan, createReadyPlan([ladder(['40', '40.3'])]).revision);
+  const instead = (text: string) => judgeField(increment, text, sound, false)?.instead;
+  expect(['2.5', '0.3', '-0.5', '1'].map(instead)).toEqual(['0.25', undefined, undefined, undefined]);
 });
 
 const inMm = (typed: string, variable: 'coal_mm' | 'cbto_mm' = 'cbto_mm') => quantity(typed, 'mm', variable);

@@ -5,7 +5,14 @@ import { oddestRound } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
-import { comparedAsPowder, leastCharge, pointNameDoubt, stepNameDoubt } from './charge-doubts';
+import {
+  comparedAsPowder,
+  leastCharge,
+  plannedDoubt,
+  pointNameDoubt,
+  stepDoubt,
+  stepNameDoubt,
+} from './charge-doubts';
 import {
   asMaximum,
   field,
@@ -52,11 +59,16 @@ function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): D
 /** Entered at one point of a ladder, it says of all numbers there what they are. */
 const IN_MM = 'mm';
 
-/** Why the charge of a point, be it its value or beside that, is far less than others. */
-function leastDoubt(state: PlanEditorState, stepId: string, pointId: string): Doubt | undefined {
+/** Why the charge of a point, be it its value or beside that, looks like too little. What may be meant in its place is judged, too. */
+function leastDoubt(
+  grains: number | null,
+  state: PlanEditorState,
+  stepId: string,
+  pointId: string,
+): Doubt | undefined {
   const step = findStep(state, stepId);
   const least = step && leastCharge(state, step);
-  return least?.pointId === pointId ? least.doubt : undefined;
+  return least?.pointId === pointId && least.grains === grains ? least.doubt : undefined;
 }
 
 const stepText = (
@@ -134,6 +146,18 @@ const PROGRESSION_LABELS: readonly [field: ProgressionField, label: string, isCo
   ['shots', 'Shots per point', true],
 ];
 
+/** What looks like a slip in a ladder of charges, before it is in all points. */
+const ladderDoubt =
+  (stepId: string, name: ProgressionField) =>
+  (typed: string, state: PlanEditorState): Doubt | undefined => {
+    const step = findStep(state, stepId);
+    const grains = readTypedNumber(typed) ?? 0;
+    if (name === 'start') return plannedDoubt(grains, state);
+    return name === 'increment' && step
+      ? stepDoubt(grains, readTypedNumber(progressionOf(state, step).start) ?? 0)
+      : undefined;
+  };
+
 export const progressionFields = ({
   id: stepId,
   ...step
@@ -148,7 +172,12 @@ export const progressionFields = ({
         return step ? progressionOf(state, step)[name] : '';
       },
       (text) => enterProgression(stepId, name, text),
-      { keyboard: 'decimal', isStep: name === 'increment', unit },
+      {
+        keyboard: 'decimal',
+        isStep: name === 'increment',
+        unit,
+        ...(unit && { doubt: ladderDoubt(stepId, name) }),
+      },
     );
     return name === 'end' && unit ? withTypedUnit(ofLadder, unit) : ofLadder;
   });
@@ -201,10 +230,12 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
     value: {
       ...pointInput(stepId, pointId, 'value', COMPONENTS[step.variable] ?? 'Value', {
         ...named('value'),
-        doubt: (_: string, state: PlanEditorState) =>
+        doubt: (typed: string, state: PlanEditorState) =>
           pointNameDoubt(state, pointId, 'value') ??
           lengthDoubt(state, stepId, pointId) ??
-          (step.variable === 'powder_charge_grains' ? leastDoubt(state, stepId, pointId) : undefined),
+          (step.variable === 'powder_charge_grains'
+            ? leastDoubt(readTypedNumber(typed), state, stepId, pointId)
+            : undefined),
         ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
         ...unitOf(step),
       }),
@@ -253,7 +284,7 @@ export function powderFields(
       {
         ...charge,
         doubt: (grains: number, state: PlanEditorState) =>
-          charge.doubt?.(grains, state) ?? leastDoubt(state, stepId, pointId),
+          charge.doubt?.(grains, state) ?? leastDoubt(grains, state, stepId, pointId),
       },
       ...(variable === 'powder'
         ? []

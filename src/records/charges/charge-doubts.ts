@@ -3,8 +3,9 @@ import { roundDown } from '../../shared/numbers';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
-import { answerTo } from '../called-right';
-import { chargeDoubt, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
+import { isCalledRight } from '../called-right';
+import { factOf, formerFirst } from '../plausible/left-over';
+import { chargeDoubt, type LoadValues, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
@@ -169,10 +170,7 @@ export function openSlip(grains: number, known: KnownCharge): Doubt | undefined 
     chargeDoubt(grains, valuesOfLoad({ ...of?.recipe })) ?? besideOwnDoubt(grains, { ...known, ofLoad: 0 }),
     known,
   );
-  // What else there was to say of the charge was asked with it.
-  const isAnswered = (answer: string) =>
-    answer.startsWith(answerTo('', loadId)) && answer.includes(doubt!.message);
-  return doubt && !answers.some(isAnswered) ? doubt : undefined;
+  return doubt && !isCalledRight(factOf(doubt), loadId, answers) ? doubt : undefined;
 }
 
 /**
@@ -267,6 +265,16 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
     ...(noted && { kept: noted.kept, isFault: true }),
     ...(isAlone && { isAskedElsewhere: true }),
   };
+}
+
+/** Why a charge that stands in a load's form or came from there looks like a slip. */
+export function enteredChargeDoubt(grains: number, load: LoadValues, known: KnownCharge): Doubt | undefined {
+  const slip = chargeDoubt(grains, load);
+  const isLeft = known.ofOther && isSameCharge(grains, known.ofOther.grains);
+  const doubt = isLeft
+    ? formerFirst(besideLoadDoubt(grains, known), slip)
+    : (slip ?? besideLoadDoubt(grains, known));
+  return withSoundOffer(doubt, known);
 }
 
 function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {

@@ -203,6 +203,38 @@ test('a weight that was left is asked about where the new bulletâ€™s name doesnâ
   expect([weightOf('Fielding 140'), weightOf('Karo')]).toEqual([undefined, undefined]);
 });
 
+test.each<[string, Partial<LoadForm>, Partial<LoadForm>, string]>([
+  [
+    'bc',
+    { weight: '140', bc: '0.329' },
+    { bullet: 'Fielding', weight: '120' },
+    '0.329 is more than a bullet of this weight and diameter can have. 0.329 was the G7 of 140 gr Karoo. Is it right for this bullet?',
+  ],
+  [
+    'publishedBc',
+    { weight: '140', publishedBc: '0.329' },
+    { weight: '120' },
+    '0.329 is more than a bullet of this weight and diameter can have. 0.329 was the published G7 of 140 gr Karoo. Is it published for this bullet, too?',
+  ],
+  [
+    'velocity',
+    { weight: '140', powder: 'Harrier', charge: '10', velocity: '1050' },
+    { charge: '41' },
+    '1050 fps is very slow for 41 gr of powder. 1050 fps was the velocity with 10 gr Harrier. Is it right with 41 gr Harrier?',
+  ],
+])(
+  'a %s that was left is no fresh slip, and no other reading of it is offered',
+  (key, before, now, message) => {
+    const stored = { ...savedLoad({ bullet: 'Karoo', ...before }), id: 'l1' };
+    const document = {
+      ...memoryDocuments({ rifles, loads: [stored], activeRifleId: 'r1' }).latest(),
+      components: [],
+    };
+    const asked = askedOf({ ...loadFormOf(stored), ...now }, document, 'l1')[key];
+    expect(asked).toMatchObject({ message, instead: undefined });
+  },
+);
+
 test('a bullet that is known with its maker, or without, is offered by that name', () => {
   const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
   const known = { ...form, name: 'A', bullet: 'Fielding 140 Match', weight: '140' };

@@ -197,8 +197,10 @@ export function g7Doubt(
   const wayOn = isPublished
     ? 'The maker’s G7 is about half its G1.'
     : `For a G1 of ${bcG7}, a G7 of ${estimate} is a first estimate, until you have the maker’s or have calibrated.`;
+  const fact = `${bcG7} is more than a bullet of this weight and diameter can have.`;
   return {
-    message: `${bcG7} is more than a bullet of this weight and diameter can have. ${wayOn} Is it a G1 value?`,
+    message: `${fact} ${wayOn} Is it a G1 value?`,
+    fact,
     instead: isPublished ? undefined : String(estimate),
     // Empty, the field waits for the true one, or leaves it to the published.
     answer: { label: 'YES, CLEAR IT', enters: '' },

@@ -35,4 +35,4 @@ export const bareLoadOfBatch = (document: LocalData, row: ReloadBatchRow): strin
 
 /** The load of a batch, beside what is in its rounds. */
 export const loadOfBatch = (document: LocalData, row: ReloadBatchRow): string =>
-  `${isLoadChanged(document, row) ? 'Load changed since: ' : ''}${loadBesideOthers(document, row.loadId, (load) => roundsIn(row, load))}`;
+  `${isLoadChanged(document, row) ? 'Load now: ' : ''}${loadBesideOthers(document, row.loadId, (load) => roundsIn(row, load))}`;

@@ -16,6 +16,12 @@ export const TOOL_CHOICES: readonly { value: AnnotationTool; label: string }[] =
   { value: 'shot', label: '+ SHOTS' },
 ];
 
+/** A shot that is moved is known by its number on the photo. */
+export function toolText(tool: AnnotationTool, shots: readonly { id: string }[]): string {
+  const moved = shots.findIndex(({ id }) => tool === `move:${id}`);
+  return moved < 0 ? tool.toUpperCase() : `MOVE SHOT ${moved + 1}`;
+}
+
 /** What is confirmed when the tool marks this point. */
 export function stepOfTool(tool: AnnotationTool, pixel: PixelPoint): ReviewStep | null {
   const [kind, subject = ''] = tool.split(/:(.*)/s);

@@ -33,6 +33,8 @@ export interface KeptAnswer {
 export interface Doubt {
   /** Ends with the question whether something else was meant. */
   message: string;
+  /** What speaks against the value, where the message tells more before its question. */
+  fact?: string;
   /** The text that was probably meant. */
   instead?: string;
   /** Some values are so: whoever may have meant this one in place of a slip is offered it all the same. */

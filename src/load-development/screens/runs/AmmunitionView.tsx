@@ -57,6 +57,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isWithoutTargets = useTargetsMissing(place);
   const waiting = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === null);
   const confirmed = batches.length - waiting.length;
+  const empty = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === 0).length;
   const rounds = step
     ? roundCharges(withPowderByNow(revision, place.snapshot.powders), step, saidOfCharges(place, place.run))
     : [];
@@ -139,7 +140,9 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           />
         </>
       ) : (
-        <Text style={common.muted}>{`${confirmed} of ${batches.length} batches confirmed`}</Text>
+        <Text style={common.muted}>
+          {`${confirmed} of ${batches.length} batches confirmed${empty > 0 ? `, ${empty} without rounds` : ''}`}
+        </Text>
       )}
       {waiting.length > 0 &&
         publishedFor(rounds, revision.safetyEnvelope).map((text) => (
@@ -186,7 +189,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
             <LdButton label="PRINT TARGETS" onPress={() => stages.open('TARGETS')} primary />
           )}
           <LdButton
-            label="ALL LOADED · ENTER RESULTS"
+            label={empty > 0 ? 'ENTER RESULTS' : 'ALL LOADED · ENTER RESULTS'}
             onPress={() => stages.showSection('results')}
             primary={!isWithoutTargets}
           />

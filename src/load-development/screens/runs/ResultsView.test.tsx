@@ -309,22 +309,30 @@ test('a batch that was counted again says what was confirmed before', async () =
   expect(screen.getAllByText(/^Earlier: /)).toHaveLength(1);
 });
 
-test('one touch says that all boxes were loaded as planned, but for what was typed', async () => {
-  const { workbench, runs, show } = await openRuns();
-  show(runs[0], 'ammunition');
-  await act(() => workbench.do.createBatches());
-  // A slip in what is published would let each of these charges through.
-  screen.getByText('Published for N 150: 40 gr to 42.5 gr · Manual, page 212');
-  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '4' } });
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  fireEvent.click(
-    screen.getByRole('button', { name: /^ALL LOADED AS PLANNED: 41 GR TO 42 GR .* IN EACH ROUND$/ }),
-  );
-  await screen.findByText('3 of 3 batches confirmed');
-  const { developmentBatches } = workbench.getState().snapshot;
-  expect(developmentBatches.map((batch) => batch.actualRoundsLoaded).sort()).toEqual([4, 5, 5]);
-  expect(screen.getByRole('button', { name: 'ALL LOADED · ENTER RESULTS' })).toBeTruthy();
-});
+test.each([
+  [4, '3 of 3 batches confirmed', 'ALL LOADED · ENTER RESULTS'],
+  [0, '3 of 3 batches confirmed, 1 without rounds', 'ENTER RESULTS'],
+])(
+  'one touch says that all boxes were loaded as planned, but for the %d rounds that were typed',
+  async (rounds, told, next) => {
+    const { workbench, runs, show } = await openRuns();
+    show(runs[0], 'ammunition');
+    await act(() => workbench.do.createBatches());
+    // A slip in what is published would let each of these charges through.
+    screen.getByText('Published for N 150: 40 gr to 42.5 gr · Manual, page 212');
+    fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), {
+      target: { value: String(rounds) },
+    });
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(
+      screen.getByRole('button', { name: /^ALL LOADED AS PLANNED: 41 GR TO 42 GR .* IN EACH ROUND$/ }),
+    );
+    await screen.findByText(told);
+    const { developmentBatches } = workbench.getState().snapshot;
+    expect(developmentBatches.map((batch) => batch.actualRoundsLoaded).sort()).toEqual([rounds, 5, 5]);
+    expect(screen.getByRole('button', { name: next })).toBeTruthy();
+  },
+);
 
 test('a session on the chronograph’s page leads to its open rounds in a run that may have fired them, until one has', async () => {
   const { core, answer, documents, workbench, runs } = await openRuns();

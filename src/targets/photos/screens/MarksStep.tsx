@@ -12,7 +12,7 @@ import type { SignDoubt } from '../corner-signs';
 import type { OpenReview } from '../open-review';
 import type { TargetPhotoReviewDraft } from '../review/draft';
 import { createTargetPhotos } from '../target-photos';
-import { type AnnotationTool, TOOL_CHOICES } from '../tools';
+import { type AnnotationTool, TOOL_CHOICES, toolText } from '../tools';
 import { AnnotationSurface } from './AnnotationSurface';
 import { CornerSigns } from './CornerSigns';
 import { Step } from './Step';
@@ -106,7 +106,7 @@ function MarkedPhoto({ address, draft, original, photoRef, onToolTaken }: Marked
         tool={tool}
       />
       <Text aria-live="polite" style={textStyles.cardMeta}>
-        ACTIVE TOOL: {tool.toUpperCase()} · Fiducials {draft.fiducials.length}/4 · Aim{' '}
+        ACTIVE TOOL: {toolText(tool, draft.confirmedShotMarkers)} · Fiducials {draft.fiducials.length}/4 · Aim{' '}
         {draft.confirmedAimPoint ? 'YES' : 'NO'}
       </Text>
     </>
