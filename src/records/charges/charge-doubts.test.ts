@@ -190,6 +190,14 @@ test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
   expect(saidOfMaximum(grains, known)).toBe(said);
 });
 
+test('a lower maximum that gave way to a confirmed one is still told beside a charge', () => {
+  const lower = published(41, { planId: 'other', plan: 'New list' });
+  const higher = published(43, { overrules: [statementOf(lower)] });
+  expect(saidOfMaximum(42, knownCharge(load(), [lower, higher]))).toMatch(
+    /gives 43 gr as the most .* “New list” gives only 41 gr: the higher one was confirmed since\.$/,
+  );
+});
+
 test('words above the maximum that were kept at a save concern only who loads by them', () => {
   const plans = [published(42.5)];
   const kept = asCompared({ ...load(), name: 'Match', notes: 'Went up to 44 gr' }, undefined, plans);

@@ -1,6 +1,7 @@
 import { grouped } from '../../shared/grouped';
 import { roundDown } from '../../shared/numbers';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
+import { capitalized } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
@@ -15,6 +16,7 @@ import {
   type KnownCharge,
   powderInPlan,
   saidWords,
+  sayerOf,
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { aboveNotice, type KnownBesideWords, saidMost, writtenAbove, writtenHere } from './most-for-rounds';
@@ -219,7 +221,13 @@ export function withSoundOffer<Told extends Doubt>(
 export function saidOfMaximum(grains: number, known: KnownCharge): string {
   const { above, noted } = againstCharge(grains, known);
   if (grains <= 0 || above || noted) return '';
-  if (known.published) return saidWords(known.published);
+  const { published, setAside } = known;
+  if (published) {
+    const lower = setAside
+      ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: the higher one was confirmed since.`
+      : '';
+    return saidWords(published) + lower;
+  }
   return notedFor(known).length === 0
     ? 'No published maximum is known here for this powder and bullet: look it up.'
     : '';

@@ -34,6 +34,8 @@ export interface KnownCharge {
   ofLoad: number;
   /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
   published?: PublishedCharge;
+  /** Less for the same, which gave way when somebody confirmed that: others who load by it may not know. */
+  setAside?: PublishedCharge;
   /** What its owner has noted of the same rounds in this rifle, whatever their charge. */
   remarks?: readonly NotedCharge[];
   /** Less for a bullet of this weight with a wholly other name, which may be a nickname. */
@@ -181,6 +183,9 @@ export function knownCharge(
   const kinOf = whichPowder(textOf(load.powder));
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   const published = lowest(exact);
+  const setAside = known.filter(
+    (said) => !publishedCharges.includes(said) && isOneBullet(said, load) && kinOf(said) === 'same',
+  );
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
   const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
   const isLess = ({ mostGrains }: PublishedCharge) =>
@@ -210,6 +215,7 @@ export function knownCharge(
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
+    setAside: lowest(setAside.filter(isLess)),
     remarks: remarksIn(load, known),
     ofOneWeight: lowest(
       beside.filter((said) => isLess(said) && kinOf(said) === 'same' && isOnlyOfOneWeight(said, load)),
