@@ -63,12 +63,20 @@ test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes
 });
 
 test.each([
-  ['', []],
+  [null, []],
   ['7.6 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 76] }]],
   // Between them lies the one to dial.
   ['7.7 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 78] }]],
   ['6.4 MIL up · 0.1 MIL right', [{ turret: 'wind', neededClicks: [0, 2] }]],
-  ['', [{ turret: 'elevation', neededClicks: [76, 78], isUnconfirmed: true }]],
+  [null, [{ turret: 'elevation', neededClicks: [76, 78], isUnconfirmed: true }]],
+  // The calculated hold would stand there otherwise.
+  [
+    '',
+    [
+      { turret: 'elevation', neededClicks: [0, 0] },
+      { turret: 'wind', neededClicks: [0, 0] },
+    ],
+  ],
 ] as const)('to hold by results: %j', (hold, misses) => {
   const solution = {
     inputs: MIL_TURRET,
@@ -76,5 +84,5 @@ test.each([
     windageRadSigned: 3 * clickRadians(MIL_TURRET),
   } as unknown as BallisticSolution;
   const held = holdByResults(solution, [], misses, { angularUnit: 'mil' });
-  expect(held.replaceAll('\u00a0', ' ')).toBe(hold);
+  expect(held && held.replaceAll('\u00a0', ' ')).toBe(hold);
 });

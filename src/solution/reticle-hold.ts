@@ -19,16 +19,16 @@ export function reticleHold(
   );
 }
 
-/** The same by what the shooter's results ask for; empty where they ask for no other clicks. */
+/** The same by what the shooter's results ask for; null where they ask for no other clicks. */
 export function holdByResults(
   solution: BallisticSolution,
   corrections: readonly Correction[],
   misses: readonly ToldMiss[],
   settings: Pick<DocumentSettings, 'angularUnit'>,
-): string {
+): string | null {
   const holdText = holdTexts(solution, settings);
   const shownOn = (turret: Correction['turret']) => dialByResults(turret, misses);
-  if (!shownOn('elevation') && !shownOn('wind')) return '';
+  if (!shownOn('elevation') && !shownOn('wind')) return null;
   return bothTurrets((turret) => {
     const shown = shownOn(turret);
     const holds = shown ? [shown] : holdsOf(turret, solution, corrections);

@@ -277,8 +277,8 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
   const byResults = holdByResults(solution, told, misses, settings);
   return (
     <>
-      {hold !== '' && byResults === '' && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
-      {byResults !== '' && <Text style={styles.reticleHold}>Or, by your results, hold {byResults}</Text>}
+      {hold !== '' && byResults === null && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
+      {byResults && <Text style={styles.reticleHold}>Or, by your results, hold {byResults}</Text>}
     </>
   );
 }
