@@ -215,7 +215,7 @@ export function buildSolutionAnnouncement(
       .join('');
   const needed = ({ turret, side, neededClicks, isAirOpen, isUnconfirmed }: (typeof misses)[number]) => {
     if (!neededClicks) return words[side];
-    const asked = toldSum(clicksOn(turret, middleOf(neededClicks)));
+    const asked = toldSum(clicksOn(turret, middleOf(neededClicks, side)));
     return [
       words[isUnconfirmed ? 'asked by few' : 'to dial'].replace('#', asked),
       isAirOpen && words['air as now'],

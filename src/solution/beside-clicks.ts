@@ -154,7 +154,7 @@ export function sumOf(
 }
 
 export type ToldMiss = Pick<RepeatedMiss, 'turret' | 'neededClicks'> &
-  Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isUnconfirmed'>>;
+  Partial<Pick<RepeatedMiss, 'side' | 'isOfOtherZero' | 'isUnconfirmed'>>;
 
 /** What the shooter's results say of one turret's clicks. What counted from another zero doesn't tell where these hit. */
 export const resultsOn = <Miss extends ToldMiss>(
@@ -168,7 +168,7 @@ export const dialByResults = (
   misses: readonly ToldMiss[],
 ): Clicks | undefined => {
   const shown = resultsOn(turret, misses).find((miss) => miss.neededClicks && !miss.isUnconfirmed);
-  return shown?.neededClicks ? clicksOn(turret, middleOf(shown.neededClicks)) : undefined;
+  return shown?.neededClicks ? clicksOn(turret, middleOf(shown.neededClicks, shown.side)) : undefined;
 };
 
 /**

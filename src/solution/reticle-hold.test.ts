@@ -84,5 +84,5 @@ test.each([
     windageRadSigned: 3 * clickRadians(MIL_TURRET),
   } as unknown as BallisticSolution;
   const held = holdByResults(solution, [], misses, { angularUnit: 'mil' });
-  expect(held && held.replaceAll('\u00a0', ' ')).toBe(hold);
+  expect(held?.replaceAll('\u00a0', ' ') ?? null).toBe(hold);
 });

@@ -14,7 +14,7 @@ import { learnedMisses, quietMiss } from './learned-miss';
 import { nextClicksText, nextSteps } from './next-steps';
 import { quietMissOf } from './quiet-miss';
 import type { ResultEntries } from './result-entries';
-import { learnedText, missText, neededText } from './shot-texts';
+import { learnedText, missText, neededText, toDialText } from './shot-texts';
 import { velocityDoubt } from './velocity-doubt';
 import { withWordOnZero } from './word-on-zero';
 import { zeroOfLoad } from './zero-of-load';
@@ -169,6 +169,14 @@ test('the clicks that a result asked for in its own air are none for a later day
   expect(nextClicksText(documentOf(later), shot.id)).toBe(
     'The SOLUTION tab tells this miss beside your next clicks for 600 m.',
   );
+});
+
+test('a group that went high asks for fewer clicks than those that stand there, also where half a click decides', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.enterResult(shooter.fire(300), { shotCount: '5' }, -1.2);
+  const { solution } = shooter.calculate(138);
+  const [miss] = learnedMisses(documentOf(shooter), solution);
+  expect([solution.elevationClicks, neededText(miss!), toDialText(miss!)]).toEqual([2, '1 to 2 UP', '1 UP']);
 });
 
 test('a shot that may be chance says so, and takes nothing from what a group has shown there', () => {

@@ -325,9 +325,9 @@ export const neededText = ({ turret, neededClicks }: RepeatedMiss): string =>
   neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : '';
 
 /** "122 UP": the one number to dial of these. */
-export function toDialText({ turret, neededClicks }: RepeatedMiss): string {
+export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string {
   const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
-  return neededClicks ? turretText(middleOf(neededClicks), positive, negative) : '';
+  return neededClicks ? turretText(middleOf(neededClicks, side), positive, negative) : '';
 }
 
 /** "1 shot asks for 14 UP" */

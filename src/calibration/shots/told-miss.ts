@@ -60,9 +60,14 @@ export interface Missing {
 const isNoGroup = ({ observation }: ShotResult): boolean =>
   (observation.group.shotCount ?? 1) < SHOTS_OF_GROUP;
 
-/** The one number to dial of all that would centre a group. */
-export const middleOf = ([least, most]: readonly [least: number, most: number]): number =>
-  Math.round((least + most) / 2);
+/** The one number to dial of all that would centre a group. Of two as near, the clicks that missed may be one: the other is told. */
+export function middleOf(
+  [least, most]: readonly [least: number, most: number],
+  side?: RepeatedMiss['side'],
+): number {
+  const middle = (least + most) / 2;
+  return side === 'high' || side === 'right' ? Math.floor(middle) : Math.ceil(middle);
+}
 
 /** Whether so few shots went beside by so little that it may be chance. */
 export const isOfFewShots = (result: ShotResult, missedRad: number): boolean =>
