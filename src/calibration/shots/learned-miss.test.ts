@@ -171,6 +171,26 @@ test('the clicks that a result asked for in its own air are none for a later day
   );
 });
 
+test.each([1.5, 3])(
+  'what a group %d MOA low asks for stays the one to dial after a shot or two that go there, too',
+  (lowMoa) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const told = (distanceM: number) => {
+      const misses = learnedMisses(documentOf(shooter), shooter.calculate(distanceM).solution);
+      return misses.map((miss) => [toDialText(miss), miss.isUnconfirmed]);
+    };
+    const shoot = (shotCount: string) => shooter.enterResult(shooter.fire(600), { shotCount }, lowMoa);
+    shoot('5');
+    const [here, farther] = [told(600), told(650)];
+    expect([here, farther]).toEqual([[[expect.any(String), undefined]], [[expect.any(String), undefined]]]);
+    for (const shotCount of ['1', '2']) {
+      shoot(shotCount);
+      expect(told(600)).toEqual(here);
+      expect(told(650)).toMatchObject([[expect.any(String), undefined]]);
+    }
+  },
+);
+
 test('a group that went high asks for fewer clicks than those that stand there, also where half a click decides', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   shooter.enterResult(shooter.fire(300), { shotCount: '5' }, -1.2);

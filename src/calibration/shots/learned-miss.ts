@@ -93,7 +93,8 @@ const judgedOnce = (areSessionsRead: boolean) =>
     if (ofFew) return { learned, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
     const results = resultsFor(ledger, solution, load, since);
     const last = results.find(isHere);
-    const isTold = [...learned, missToldAtZero(zero)].some((told) => told && told.shot === last?.shot);
+    const told = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
+    const isTold = told.some((each) => each && each.shot === last?.shot);
     return { learned, quiet: last && !isTold ? quietMissOf(last, solution, results) : null };
   });
 

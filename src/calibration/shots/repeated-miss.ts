@@ -18,7 +18,7 @@ import type { Reckoned } from './reckoned-miss';
 import { type KnownOfLoad, reckonedWays } from './reckoned-ways';
 import { isAirOpen, isWindOther } from './result-by-now';
 import { type KnownOfResults, tellingResults } from './telling-results';
-import { LARGE_MISS_MOA, type Missing, type RepeatedMiss, toldMiss } from './told-miss';
+import { isNoGroup, LARGE_MISS_MOA, type Missing, type RepeatedMiss, toldMiss } from './told-miss';
 
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
@@ -73,11 +73,11 @@ function missTold(now: Now, read: readonly ReadResult[], known: KnownOfLoad): Re
 
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   const inSuchWind = here.filter(({ lifts }) => !isWindOther(solution, lifts));
-  const group = inSuchWind.find((result) => !isOfFew(result));
+  const group = inSuchWind.find((each) => !isNoGroup(each)) ?? inSuchWind.find((each) => !isOfFew(each));
   const miss = group ? missSeen(now, group) : missReckoned(now, ofNow, ofFormer, reckoned);
   const [last] = [...inSuchWind, ...here];
   // One or two shots are no reason to forget what groups have shown.
-  const isLastOfFew = !!last && isOfFew(last);
+  const isLastOfFew = !!last && (isOfFew(last) || (isNoGroup(last) && !!group && group !== last));
   const told = isLastOfFew ? (miss ? { ...miss, laterOfFew: last } : missSeen(now, last)) : miss;
   return told && contradicted ? { ...told, movedSince: contradicted.shot.usedAt } : told;
 }
@@ -111,7 +111,10 @@ function missReckoned(
 
 function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {
   const apart = ({ shot }: ReadResult) => Math.abs(Math.log(shot.target.distanceM / distanceM));
-  return results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
+  const nearest = results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
+  const isThere = ({ shot }: ReadResult) => isNearlyAt(shot.target.distanceM, nearest.shot.target.distanceM);
+  const group = isNoGroup(nearest) && results.find((each) => !isNoGroup(each) && isThere(each));
+  return group || nearest;
 }
 
 /** What makes a load miss does so by no less farther away, unless another cause makes up for it: of a large miss, only how much more it is may be open. */

@@ -7,7 +7,7 @@ import type { FormerZero } from './flight-from-zero';
 import { isOfFew, type ReadResult } from './read-result';
 import { LIKELY_LIFT } from './reckoned-miss';
 import { isOtherLift, liftsOf, readingsOf } from './result-by-now';
-import { hasSameZero, resultsFor } from './told-miss';
+import { hasSameZero, isNoGroup, resultsFor } from './told-miss';
 import { velocitiesThen, type WasMeasured } from './velocity-then';
 
 /** What is known of the zeros that results count from, and of the load. */
@@ -53,6 +53,8 @@ export function tellingResults(
         (later) =>
           later.formerZero?.at === zero &&
           !isOfFew(later) &&
+          // A shot or two take nothing from what a group has shown.
+          (isNoGroup(result) || !isNoGroup(later)) &&
           !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
           isNearlyAt(distanceM, later.shot.target.distanceM),
       );

@@ -57,7 +57,7 @@ export interface Missing {
   isOfOtherZero?: boolean;
 }
 
-const isNoGroup = ({ observation }: ShotResult): boolean =>
+export const isNoGroup = ({ observation }: ShotResult): boolean =>
   (observation.group.shotCount ?? 1) < SHOTS_OF_GROUP;
 
 /** The one number to dial of all that would centre a group. Of two as near, the clicks that missed may be one: the other is told. */
