@@ -201,6 +201,18 @@ test.each<
   },
 );
 
+test('a scope that hit at its zero after the miss is not said to have been knocked, whatever its click', () => {
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: CALM });
+  shooter.rifle = { ...shooter.rifle, ...TENTHS };
+  const missed = shooter.fire(365.76);
+  shooter.enterResult(missed, { impactVertical: '-19' });
+  shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+  const { rifle, ledger } = shooter;
+  const sessions = measured({ meanFps: muzzleVelocityFps });
+  const document = { ...createDefaultData(), rifles: [rifle], calibration: ledger, ...sessions };
+  expect(unmeasuredText(velocityDoubt(document, missed.id)!)).toMatch(/and the record says 0\.1 MRAD\.$/);
+});
+
 const DAY_MS = 86_400_000;
 
 test.each<

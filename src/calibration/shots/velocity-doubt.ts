@@ -189,8 +189,10 @@ export function unmeasuredText(doubt: VelocityDoubt): string {
     return `Is the scope another one by now? With clicks of ${click.text}, as its record said then, that group hit.`;
   }
   if (click) {
-    const otherwise = unmeasuredText({ ...rest, gap });
-    return `Does your scope click in ${click.text}? This miss fits that, and the record says ${click.recorded}. If ${click.recorded} is right: ${otherwise}`;
+    const asked = `Does your scope click in ${click.text}? This miss fits that, and the record says ${click.recorded}.`;
+    // A zero that was seen since was not knocked.
+    const isElseOpen = gap !== null || isZeroFirst(rest);
+    return isElseOpen ? `${asked} If ${click.recorded} is right: ${unmeasuredText({ ...rest, gap })}` : asked;
   }
   return !gap || isZeroFirst(doubt) ? zeroFirstText(doubt) : velocityText(doubt, gap);
 }
