@@ -39,6 +39,24 @@ test('a group that went beside without wind is told with the clicks that centre 
   );
 });
 
+test.each(['-7', '+30'])(
+  'a later shot that went as far beside as a group, %s cm, leaves its clicks the ones to dial',
+  (rightCm) => {
+    const shooter = createShooter({ conditions: CALM });
+    const told = (distanceM: number) => {
+      const miss = sidewaysMiss(shooter.ledger, shooter.calculate(distanceM).solution, shooter.load);
+      return miss && [miss.neededClicks, miss.isUnconfirmed, miss.isOfFew];
+    };
+    const shoot = (shotCount: string) =>
+      shooter.enterResult(shooter.fire(500), { impactHorizontal: rightCm, shotCount });
+    shoot('5');
+    const [here, farther] = [told(500), told(700)];
+    expect(here).toEqual([expect.anything(), undefined, false]);
+    shoot('1');
+    expect([told(500), told(700)]).toEqual([here, farther]);
+  },
+);
+
 test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
   ['went where spin drift takes it', [{ rightCm: '+5.5' }], false],
   ['went against its spin drift', [{ rightCm: '-7' }], true],

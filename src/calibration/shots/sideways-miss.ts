@@ -10,7 +10,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { hasSameZero, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { hasSameZero, isNoGroup, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 
 /** What a result says of its scope, sideways. */
 interface SidewaysResult extends ShotResult {
@@ -58,21 +58,29 @@ export function sidewaysMiss(
   const ofThatSide = results.filter(
     (result) => !isNear(result.missedRad, addedRad) && result.missedRad > addedRad === missedRad > addedRad,
   );
-  const here = ofThatSide.find(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
+  const here = ofThatSide.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   // From elsewhere, only what must be the scope's tells of these clicks.
-  if (!here && offRad < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
-  const told = here ?? surest(ofThatSide);
+  const telling = offRad < LARGE_MISS_MOA * RADIANS_PER_MOA ? here : ofThatSide;
+  if (telling.length === 0) return null;
+  // A shot or two take nothing from what a group has shown.
+  const groups = telling.filter((result) => !isNoGroup(result));
+  const isHere = (result: SidewaysResult) => here.includes(result);
+  const told = groups.find(isHere) ?? (groups.length > 0 ? surest(groups) : (here[0] ?? surest(telling)));
+  const [lastHere] = here;
   const { twistDirection } = told.shot.snapshot.rifle;
   const solvedRad = solvedWithDrift(solution, twistDirection) + addedRad;
   const missingRad = askedRad(solution, twistDirection) + missedRad - solvedRad;
   const ofWindRad = isInWindOf(told, solution) ? 0 : LIKELY_SHARE * openRad;
-  return toldMiss(told, solution, {
+  const miss = toldMiss(told, solution, {
     turret: 'wind',
     solvedRad,
     missedRads: [missingRad],
     neededRads: [missingRad - ofWindRad, missingRad + ofWindRad],
     isOfOtherZero: !hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot),
   });
+  return miss && lastHere && lastHere !== told && isNoGroup(lastHere)
+    ? { ...miss, laterOfFew: lastHere }
+    : miss;
 }
 
 /**
