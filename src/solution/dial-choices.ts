@@ -78,19 +78,21 @@ export const eachDialOnce = (dials: readonly DialTexts[]): DialTexts[] => [
   ...new Map(dials.map((dial) => [`${dial.elevation}/${dial.wind}`, dial])).values(),
 ];
 
-/** The dial of whoever followed their results, beside the solution's own on a turret that these ask nothing of; none without such. */
+/** The dial of whoever followed their results, as far as no other one is typed; none without such. */
 export function dialsByResults(
   solution: BallisticSolution,
   corrections: readonly Correction[],
   misses: readonly ToldMiss[],
+  typed: DialTexts,
 ): DialTexts[] {
-  const [elevation, wind] = (['elevation', 'wind'] as const).map((turret) => dialByResults(turret, misses));
-  if (!elevation && !wind) return [];
-  const [solved] = dialsBeside(solution, corrections) as [ActualDial];
-  return [
-    {
-      elevation: `${elevation ? signed(elevation) : solved.elevationClicks}`,
-      wind: `${wind ? signed(wind) : solved.windClicks}`,
-    },
-  ];
+  const untyped = untypedDial(solution, corrections);
+  const [ofCard] = dialChoices(solution, corrections, typed) as [DialTexts];
+  const asked = (turret: keyof DialTexts) =>
+    typed[turret] === untyped[turret] ? dialByResults(turret, misses) : undefined;
+  const [elevation, wind] = [asked('elevation'), asked('wind')];
+  const dial = {
+    elevation: elevation ? `${signed(elevation)}` : ofCard.elevation,
+    wind: wind ? `${signed(wind)}` : ofCard.wind,
+  };
+  return (elevation || wind) && dial.elevation !== '' && dial.wind !== '' ? [dial] : [];
 }

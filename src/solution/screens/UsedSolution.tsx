@@ -76,8 +76,7 @@ function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
   const dial = typedDial ?? untyped;
   const misses = useDocument((document) => learnedMisses(document, solution));
   const ofCard = dialChoices(solution, corrections, dial);
-  const byResults = dialsByResults(solution, corrections, misses);
-  const choices = typedDial ? ofCard : eachDialOnce([...ofCard, ...byResults]);
+  const choices = eachDialOnce([...ofCard, ...dialsByResults(solution, corrections, misses, dial)]);
   const isOpen = choices.length > 1;
   // Whoever followed their results has dialled others than those that stand in the fields.
   const isNamed = ({ elevation, wind }: DialTexts) =>
