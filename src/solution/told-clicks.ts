@@ -1,7 +1,6 @@
 import { TURRET_SIDES, turretText } from '../ballistics/dial-text';
 import { learnedMisses } from '../calibration/shots/learned-miss';
-import { neededText } from '../calibration/shots/shot-texts';
-import { type Correction, correctionsOf, dialsBeside } from './beside-clicks';
+import { type Correction, correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
 import { besideSolution } from './beside-solution';
 
 /** "20 UP or 31 UP": all that a card tells somebody to dial on one turret. */
@@ -14,11 +13,9 @@ export const toldClicks = besideSolution((document, solution): ToldClicks => {
   const told = (turret: Correction['turret']) => {
     const key = `${turret}Clicks` as const;
     const [positive, negative] = TURRET_SIDES[key];
-    const texts = [
-      ...dials.map((dial) => turretText(dial[key], positive, negative)),
-      ...misses.filter((miss) => miss.turret === turret).map(neededText),
-    ];
-    return [...new Set(texts.filter(Boolean))].join(' or ');
+    const byResults = dialByResults(turret, misses);
+    const clicks = [...dials.map((dial) => dial[key]), ...(byResults ? [signed(byResults)] : [])];
+    return [...new Set(clicks)].map((each) => turretText(each, positive, negative)).join(' or ');
   };
   return { elevation: told('elevation'), wind: told('wind') };
 });
