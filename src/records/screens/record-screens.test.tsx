@@ -569,6 +569,36 @@ test.each([
   },
 );
 
+test.each([
+  ['', 'CHANGE TO 0.125 MOA', { clickUnit: 'moa', clickValue: 0.125 }],
+  // Its own click isn’t on the screen any more.
+  ['Ridge', undefined, { clickUnit: 'mil', clickValue: 0.05 }],
+])(
+  'a click that was changed elsewhere is asked about with its unit, unless a published one is in force: %s',
+  async (scope, answer, saved) => {
+    const click = (unit: 'moa' | 'mil', value: number) =>
+      ({ clickUnit: unit, clickValue: value, manualClickUnit: unit, manualClickValue: value }) as const;
+    const stored = { ...tikka, ...click('moa', 0.25) } as RifleProfile;
+    const catalogClient = catalogOf(
+      catalogReply('scope_variant', 'Ridge', { 'scope.click_value': 0.05, 'scope.adjustment_unit': 'mil' }),
+    );
+    const { update, latest } = openRecords(RifleRecords, { rifles: [stored] }, { catalogClient });
+    press('EDIT');
+    fireEvent.click(screen.getByRole('radio', { name: 'Adjustment system: MRAD / MIL' }));
+    await act(async () =>
+      update((document) => ({ ...document, rifles: [{ ...stored, ...click('moa', 0.125) }] })),
+    );
+    if (scope) {
+      press('CHOOSE PUBLISHED SCOPE');
+      await pick(/^Ridge/);
+    }
+    press('SAVE CHANGES');
+    if (answer) press(answer);
+    await screen.findByText(/saved on this device/);
+    expect(latest().rifles).toMatchObject([saved]);
+  },
+);
+
 test('whoever enters the powder that a load has named completes that, and only the next one is asked about', () => {
   const noted = {
     id: 'component-0123456789abcdef',

@@ -154,7 +154,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
     subjectsThen: documentsThen.map(judgedIn),
-    changedTo: changedTo(draft.untouched, draft),
+    changedTo: changedTo(saving.typedAlike?.(draft.untouched, draft.form) ?? draft.untouched, draft),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
     onStoodBy(_, key) {
