@@ -621,6 +621,22 @@ test('whoever enters the powder that a load has named completes that, and only t
   expect(latest().components).toHaveLength(2);
 });
 
+test('a unit that is entered alone for a bullet that a load has named leaves its weight as it is', () => {
+  const weight = { fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 168, unit: 'gr' };
+  const noted = {
+    id: 'component-0123456789abcdef',
+    categoryCode: 'projectile',
+    name: 'Karoo',
+    values: [weight],
+  } as unknown as ComponentRecord;
+  const { latest } = openRecords(ComponentRecords, { components: [noted] });
+  type('Part name', 'Karoo');
+  type('Manufacturer', 'Veld');
+  type('Unit', 'in');
+  press('ADD CUSTOM COMPONENT');
+  expect(latest().components).toMatchObject([{ id: noted.id, manufacturer: 'Veld', values: [weight] }]);
+});
+
 test('while the rifle in use lies in Trash, the loads’ page offers it and the others', () => {
   const trashed = { ...tikka, archivedAt: '2026-12-31T08:00:00Z', trashedAt: '2026-12-31T08:00:00Z' };
   const howa = { ...tikka, id: 'r2', name: 'Howa' };
