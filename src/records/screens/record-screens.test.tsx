@@ -569,6 +569,24 @@ test.each([
   },
 );
 
+test.each(['CHANGE TO 42\u00a0gr', 'KEEP 42.6\u00a0gr'])(
+  'what is typed after %s isn’t asked about again',
+  async (answer) => {
+    const stored = { ...match, powderChargeGrains: 42.4 };
+    const { update } = openRecords(LoadRecords, { rifles: [tikka], loads: [stored], activeRifleId: 'r1' });
+    press('EDIT');
+    type('Charge', '42.6');
+    await act(async () =>
+      update((document) => ({ ...document, loads: [{ ...stored, powderChargeGrains: 42 }] })),
+    );
+    press(answer);
+    type('Charge', '42.2');
+    fireEvent.blur(screen.getByLabelText('Charge'));
+    await act(async () => {});
+    expect(screen.queryByText(/after you had entered/)).toBeNull();
+  },
+);
+
 test.each([
   ['', 'CHANGE TO 0.125 MOA', { clickUnit: 'moa', clickValue: 0.125 }],
   // Its own click isn’t on the screen any more.
