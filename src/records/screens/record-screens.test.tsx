@@ -587,6 +587,25 @@ test.each(['CHANGE TO 42\u00a0gr', 'KEEP 42.6\u00a0gr'])(
   },
 );
 
+test('a setting whose tool was changed elsewhere, too, names both tools', async () => {
+  const reloadingEquipment = ['Press', 'Scale', 'Trickler'].map((name, i) => ({ id: `e${i}`, name }));
+  const setting = { id: 's1', equipmentId: 'e0', title: 'Shell holder', value: '3' };
+  const records = { reloadingEquipment, equipmentSettings: [setting] } as unknown as LocalData;
+  const { ask, update, latest } = openRecords(EquipmentRecords, records);
+  ask({ kind: 'equipmentSetting', id: 's1' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Equipment: Scale' }));
+  await act(async () =>
+    update((document) => ({
+      ...document,
+      equipmentSettings: document.equipmentSettings.map((each) => ({ ...each, equipmentId: 'e2' })),
+    })),
+  );
+  press('SAVE STANDARD SETTING');
+  screen.getByText(/was changed to Trickler after you had entered Scale/);
+  press('CHANGE TO Trickler');
+  expect(latest().equipmentSettings).toMatchObject([{ equipmentId: 'e2' }]);
+});
+
 test.each([
   ['', 'CHANGE TO 0.125 MOA', { clickUnit: 'moa', clickValue: 0.125 }],
   // Its own click isn’t on the screen any more.

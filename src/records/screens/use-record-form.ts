@@ -90,13 +90,15 @@ export interface RecordForm<Form, Item = never> {
 interface RecordFormOptions<Form> {
   /** Given the form that it replaces, and what the record is for where a page asks for that. */
   emptyForm(previous?: Form, begunFor?: string): Form;
+  /** The fields as the page draws them, where only that knows all there is to choose. */
+  lines?: RecordSaving<Form, never>['lines'];
 }
 
 /** The one way in which the record screens keep, save and start over a form. */
 export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   screen: RecordScreenProps,
-  { emptyForm }: RecordFormOptions<Form>,
+  { emptyForm, lines = saving.lines }: RecordFormOptions<Form>,
 ): RecordForm<Form, Item> {
   const { kind, facts } = saving;
   const { unsavedForms, documents, dialogs, request } = screen;
@@ -149,7 +151,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   );
   const form = useForm({
     name: kind,
-    lines: saving.lines,
+    lines,
     texts: draft.form,
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
