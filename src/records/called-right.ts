@@ -6,7 +6,8 @@ export const answerTo = (doubt: string, recordId: string): string => `${recordId
 
 /** Whether its owner has kept a value of a record knowing this of it, whatever else was said then. */
 export const isCalledRight = (said: string, recordId: string, answers: readonly string[]): boolean =>
-  answers.some((answer) => answer.startsWith(answerTo('', recordId)) && answer.includes(said));
+  // Behind a space: “12 gr” ends with “2 gr”.
+  answers.some((answer) => answer.startsWith(answerTo('', recordId)) && answer.includes(` ${said}`));
 
 /** Nobody is asked about these again before clicks are calculated. */
 export const withConfirmed =

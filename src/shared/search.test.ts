@@ -5,7 +5,7 @@ const RIFLE = [
   'Match rifle',
   'Tikka · T3x TAC A1 · .308 Win',
   'S/N QX-4471',
-  'N 150 powder, 6,5 mm rod, Köln',
+  'N 150 powder, VVN140, 6,5 mm rod, Köln',
   '7.5×55 Swiss, chef-d’œuvre de l’été, 350–450 m',
   'Lot H 9, 30-06, 2026-12-21, 115 rounds',
 ];
@@ -21,6 +21,7 @@ test.each([
   ['4471', true],
   ['n150', true],
   ['N-150', true],
+  ['N 140', true],
   ['6.5mm', true],
   ['6,5', true],
   ['koln', true],

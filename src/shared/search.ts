@@ -45,7 +45,8 @@ export const searchable = (texts: readonly unknown[]): string => plain(texts.fil
 
 /** What nobody means who begins with it: the end of another word, of a longer number, or of a day. */
 const NOT_BEHIND: readonly [short: RegExp, before: RegExp][] = [
-  [/^[a-z]\d/, /[a-z]$/],
+  // With more figures it names a powder, also in “VVN140”.
+  [/^[a-z]\d\d?$/, /[a-z]$/],
   [/^\d\d?$/, /\d$|\d{4}-(?:\d\d-)?$/],
 ];
 const LONGEST_BEFORE = '2026-12-'.length;

@@ -67,6 +67,7 @@ function Editor(props: EditorProps) {
     changedTo: editor.changedTo,
     units: data.settings,
     onEnter: editor.enter,
+    onHeard: editor.hear,
     readOnly,
   });
   return (

@@ -10,7 +10,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
 import { hasForm } from '../../records/form-requests';
-import { changedTo } from '../../records/forms/follow-texts';
+import { changedTo, withHeard } from '../../records/forms/follow-texts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/settle-rifle';
 import { settleRounds } from '../../reloading/book/settle-rounds';
@@ -171,6 +171,8 @@ export function useItemEditor({
       }));
       setError('');
     },
+
+    hear: (key: string) => setEntries((current) => withHeard(current, key)),
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {

@@ -64,6 +64,12 @@ export function followTexts<Texts extends object>(
   };
 }
 
+/** The entries once their owner has said which value is right. */
+export const withHeard = <Entries extends Pick<Entered<unknown>, 'overtaken'>>(
+  entries: Entries,
+  key: string,
+): Entries => ({ ...entries, overtaken: new Set([...entries.overtaken].filter((each) => each !== key)) });
+
 /** What the record says by now where that was changed after something else had been entered. */
 export const changedTo = (now: FormTexts, { overtaken }: Pick<Entered<FormTexts>, 'overtaken'>): FormTexts =>
   Object.fromEntries([...overtaken].map((key) => [key, typedIn(now, key)]));

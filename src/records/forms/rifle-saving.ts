@@ -67,6 +67,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   lines: RIFLE_LINES,
   choices: [{ key: 'twistDirection', label: 'Twist direction' }],
   facts: RIFLE_FACTS,
+  typedAlike: clickTypedAlike,
   enter: enterRifleText,
   identity: ['name'],
   toldApartBy: 'caliber',
@@ -110,6 +111,14 @@ function rifleOfAnother(form: RifleForm, stored: RifleForm): RifleForm {
 }
 
 const hasOwnClick = (form: RifleForm): boolean => form.scopeAdjustmentSource === 'manual';
+
+/** A click says nothing without its unit, which may be another one here. */
+function clickTypedAlike(other: RifleForm, form: RifleForm): RifleForm {
+  const { manualClickUnit: unit, manualClickValue: value } = other;
+  const typed =
+    value && unit !== form.manualClickUnit ? `${value} ${unit === 'mil' ? 'MRAD' : 'MOA'}` : value;
+  return { ...other, manualClickValue: hasOwnClick(form) ? typed : form.manualClickValue };
+}
 
 /** Another rifle may have another zero, sight height or click. */
 function measuredOn(

@@ -44,9 +44,6 @@ export function EquipmentRecords(screen: RecordScreenProps) {
     () => document.reloadingEquipment.filter(isPersonalItemVisible),
     [document.reloadingEquipment],
   );
-  // Which tool a setting is of, only its owner knows: the only one here may be the first of several.
-  const settingForm = useRecordForm(settingSaving, screen, { emptyForm: () => emptySettingForm() });
-  const toolForm = useRecordForm(equipmentSaving, screen, { emptyForm: emptyEquipmentForm });
   const toolField = useMemo(
     () => ({
       ...TOOL_OF_SETTING,
@@ -57,6 +54,12 @@ export function EquipmentRecords(screen: RecordScreenProps) {
     }),
     [document.reloadingEquipment, tools],
   );
+  // Which tool a setting is of, only its owner knows: the only one here may be the first of several.
+  const settingForm = useRecordForm(settingSaving, screen, {
+    emptyForm: () => emptySettingForm(),
+    lines: [toolField, ...SETTING_FIELDS],
+  });
+  const toolForm = useRecordForm(equipmentSaving, screen, { emptyForm: emptyEquipmentForm });
   const tool = toolForm.draft;
   const setting = settingForm.draft;
   /** Whoever is typing over the record goes on with that. */

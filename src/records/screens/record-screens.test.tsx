@@ -569,6 +569,73 @@ test.each([
   },
 );
 
+test.each(['CHANGE TO 42\u00a0gr', 'KEEP 42.6\u00a0gr'])(
+  'what is typed after %s isn’t asked about again',
+  async (answer) => {
+    const stored = { ...match, powderChargeGrains: 42.4 };
+    const { update } = openRecords(LoadRecords, { rifles: [tikka], loads: [stored], activeRifleId: 'r1' });
+    press('EDIT');
+    type('Charge', '42.6');
+    await act(async () =>
+      update((document) => ({ ...document, loads: [{ ...stored, powderChargeGrains: 42 }] })),
+    );
+    press(answer);
+    type('Charge', '42.2');
+    fireEvent.blur(screen.getByLabelText('Charge'));
+    await act(async () => {});
+    expect(screen.queryByText(/after you had entered/)).toBeNull();
+  },
+);
+
+test('a setting whose tool was changed elsewhere, too, names both tools', async () => {
+  const reloadingEquipment = ['Press', 'Scale', 'Trickler'].map((name, i) => ({ id: `e${i}`, name }));
+  const setting = { id: 's1', equipmentId: 'e0', title: 'Shell holder', value: '3' };
+  const records = { reloadingEquipment, equipmentSettings: [setting] } as unknown as LocalData;
+  const { ask, update, latest } = openRecords(EquipmentRecords, records);
+  ask({ kind: 'equipmentSetting', id: 's1' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Equipment: Scale' }));
+  await act(async () =>
+    update((document) => ({
+      ...document,
+      equipmentSettings: document.equipmentSettings.map((each) => ({ ...each, equipmentId: 'e2' })),
+    })),
+  );
+  press('SAVE STANDARD SETTING');
+  screen.getByText(/was changed to Trickler after you had entered Scale/);
+  press('CHANGE TO Trickler');
+  expect(latest().equipmentSettings).toMatchObject([{ equipmentId: 'e2' }]);
+});
+
+test.each([
+  ['', 'CHANGE TO 0.125 MOA', { clickUnit: 'moa', clickValue: 0.125 }],
+  // Its own click isn’t on the screen any more.
+  ['Ridge', undefined, { clickUnit: 'mil', clickValue: 0.05 }],
+])(
+  'a click that was changed elsewhere is asked about with its unit, unless a published one is in force: %s',
+  async (scope, answer, saved) => {
+    const click = (unit: 'moa' | 'mil', value: number) =>
+      ({ clickUnit: unit, clickValue: value, manualClickUnit: unit, manualClickValue: value }) as const;
+    const stored = { ...tikka, ...click('moa', 0.25) } as RifleProfile;
+    const catalogClient = catalogOf(
+      catalogReply('scope_variant', 'Ridge', { 'scope.click_value': 0.05, 'scope.adjustment_unit': 'mil' }),
+    );
+    const { update, latest } = openRecords(RifleRecords, { rifles: [stored] }, { catalogClient });
+    press('EDIT');
+    fireEvent.click(screen.getByRole('radio', { name: 'Adjustment system: MRAD / MIL' }));
+    await act(async () =>
+      update((document) => ({ ...document, rifles: [{ ...stored, ...click('moa', 0.125) }] })),
+    );
+    if (scope) {
+      press('CHOOSE PUBLISHED SCOPE');
+      await pick(/^Ridge/);
+    }
+    press('SAVE CHANGES');
+    if (answer) press(answer);
+    await screen.findByText(/saved on this device/);
+    expect(latest().rifles).toMatchObject([saved]);
+  },
+);
+
 test('whoever enters the powder that a load has named completes that, and only the next one is asked about', () => {
   const noted = {
     id: 'component-0123456789abcdef',
@@ -589,6 +656,22 @@ test('whoever enters the powder that a load has named completes that, and only t
   expect(latest().components).toHaveLength(1);
   press('YES, A SECOND ONE');
   expect(latest().components).toHaveLength(2);
+});
+
+test('a unit that is entered alone for a bullet that a load has named leaves its weight as it is', () => {
+  const weight = { fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 168, unit: 'gr' };
+  const noted = {
+    id: 'component-0123456789abcdef',
+    categoryCode: 'projectile',
+    name: 'Karoo',
+    values: [weight],
+  } as unknown as ComponentRecord;
+  const { latest } = openRecords(ComponentRecords, { components: [noted] });
+  type('Part name', 'Karoo');
+  type('Manufacturer', 'Veld');
+  type('Unit', 'in');
+  press('ADD CUSTOM COMPONENT');
+  expect(latest().components).toMatchObject([{ id: noted.id, manufacturer: 'Veld', values: [weight] }]);
 });
 
 test('while the rifle in use lies in Trash, the loads’ page offers it and the others', () => {

@@ -12,7 +12,7 @@ import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
-import { changedTo, withSavedThen } from '../forms/follow-texts';
+import { changedTo, withHeard, withSavedThen } from '../forms/follow-texts';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
@@ -90,13 +90,15 @@ export interface RecordForm<Form, Item = never> {
 interface RecordFormOptions<Form> {
   /** Given the form that it replaces, and what the record is for where a page asks for that. */
   emptyForm(previous?: Form, begunFor?: string): Form;
+  /** The fields as the page draws them, where only that knows all there is to choose. */
+  lines?: RecordSaving<Form, never>['lines'];
 }
 
 /** The one way in which the record screens keep, save and start over a form. */
 export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   screen: RecordScreenProps,
-  { emptyForm }: RecordFormOptions<Form>,
+  { emptyForm, lines = saving.lines }: RecordFormOptions<Form>,
 ): RecordForm<Form, Item> {
   const { kind, facts } = saving;
   const { unsavedForms, documents, dialogs, request } = screen;
@@ -149,14 +151,15 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   );
   const form = useForm({
     name: kind,
-    lines: saving.lines,
+    lines,
     texts: draft.form,
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
     subjectsThen: documentsThen.map(judgedIn),
-    changedTo: changedTo(draft.untouched, draft),
+    changedTo: changedTo(saving.typedAlike?.(draft.untouched, draft.form) ?? draft.untouched, draft),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
+    onHeard: (key) => setDraft((current) => withHeard(current, key)),
     onStoodBy(_, key) {
       setDraft((current) => stoodBy(current, key));
       // Whoever was led here for this value has nothing to save.

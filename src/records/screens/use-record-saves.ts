@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { DocumentChange } from '../../document/document-store';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { makeId } from '../../shared/ids';
-import { textOf } from '../../shared/stored-values';
+import { membersOf, textOf } from '../../shared/stored-values';
 import type { FormState } from '../../ui/form/Form';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
@@ -117,7 +117,17 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     const noted = unsaved.isStored ? undefined : saving.completes?.(unsaved.form, documents.latest());
     if (!noted) return unsaved;
     const known = draftOfRecord(noted, saving);
-    const entered = Object.entries(unsaved.form).filter(([, text]) => textOf(text).trim() !== '');
+    const isSaid = (form: Form, key: string) => textOf(membersOf(form)[key]).trim() !== '';
+    const fieldOf = (key: string) => saving.fields[key as keyof Form];
+    // A unit without its value is none of the value that was noted.
+    const kept = new Set(
+      Object.keys(known.form)
+        .filter((key) => isSaid(known.form, key) && !isSaid(unsaved.form, key))
+        .map(fieldOf),
+    );
+    const entered = Object.entries(unsaved.form).filter(
+      ([key]) => isSaid(unsaved.form, key) && !kept.has(fieldOf(key)),
+    );
     return { ...known, form: { ...known.form, ...Object.fromEntries(entered) } };
   }
 

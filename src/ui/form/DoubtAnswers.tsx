@@ -13,7 +13,7 @@ import { asksForUnit } from './typed-unit';
 
 /** What the answers to a doubt do, for whatever draws the field. */
 export function useDoubtAnswers(field: FormField, text: string) {
-  const { guide, enter, onStoodBy, judge, leave } = useFormState();
+  const { guide, enter, onStoodBy, onHeard, judge, leave } = useFormState();
   const { key, keyboard, options } = field;
   const keepWords = use(KeptWords);
   const entered = useRef<string>(undefined);
@@ -46,15 +46,18 @@ export function useDoubtAnswers(field: FormField, text: string) {
         if (message && isKept) keepWords(text, message);
         guide.confirm(key, text);
         onStoodBy?.(text, key);
+        if (isPassing) onHeard?.(key);
       }),
     ),
     /** Enters what was meant. */
     change: useEvent((meant: string) =>
       guide.answer(() => {
+        const { isPassing } = guide.getState().problems[key] ?? {};
         // The same text may stay, with another unit beside it.
         guide.forget(key);
         entered.current = meant;
         enter(field, meant);
+        if (isPassing) onHeard?.(key);
       }),
     ),
   };

@@ -36,6 +36,8 @@ interface FormLook {
   onStrong?: boolean;
   /** The user says that a doubtful text is right. */
   onStoodBy?: (text: string, key: string) => void;
+  /** The user has said which value is right where the record was changed: what they type from now on, they type knowing that. */
+  onHeard?: (key: string) => void;
   /** The units that the user chose. The texts are kept in those of the fields always. */
   units?: AllUnits;
   /** The fields are filled in from paper: each keeps its unit, whichever was chosen. */

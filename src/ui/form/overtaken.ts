@@ -31,8 +31,8 @@ function isSameValue({ read }: FormField, typed: string, now: string): boolean {
 function toldIn(field: FormField, text: string): string | undefined {
   const { options, sides, suffix } = field;
   if (!text.trim()) return undefined;
-  const chosen = options?.find(({ value }) => value === text);
-  if (chosen) return chosen.label;
+  // What can't be chosen any more has no name here.
+  if (options) return options.find(({ value }) => value === text)?.label ?? 'another one';
   const unit = suffix ?? ownUnitOf(field);
   return [sides ? toldWithSide(text, sides) : asItCounts(text), unit].filter(Boolean).join('\u00a0');
 }
