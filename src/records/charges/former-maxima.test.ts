@@ -128,3 +128,23 @@ test('what was written over comes back with its note, and goes with its record',
   expect(changed(after, { notes: LOAD.notes }).formerMaxima).toEqual([]);
   expect(normalizeData({ ...after, loads: [] }).notedMaxima).toEqual([]);
 });
+
+test.each([
+  [{}, 1],
+  [{ powder: null, cartridge: 308, bulletWeightGrains: 'heavy' }, 1],
+  [{ list: 'scopes' }, 0],
+  [{ updatedAt: 'May' }, 0],
+])('a former maximum that is stored with %j keeps no account from opening', (odd, count) => {
+  const { id, updatedAt } = LOAD;
+  const former = {
+    id: 'former',
+    updatedAt,
+    words: 'max 43 gr',
+    recordId: id,
+    list: 'loads',
+    place: 'the load',
+  };
+  const opened = normalizeData({ ...account, formerMaxima: [null, { ...former, ...odd }] });
+  expect(opened.formerMaxima).toHaveLength(count);
+  expect(() => askedOf(opened, { powderChargeGrains: 43.4 })).not.toThrow();
+});
