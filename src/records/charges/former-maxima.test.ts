@@ -87,6 +87,14 @@ test('whoever loads more of another powder says once whether a maximum holds for
   expect(askedOf(no!, { ...load, powder: 'Kestrel N 150' })).toHaveLength(1);
 });
 
+test('a load that gets its powder back tells its maximum as before', () => {
+  const after = changed(changed(account, { powder: 'Harrier 7' }), { powder: LOAD.powder });
+  expect(after.formerMaxima).toEqual([]);
+  expect(askedOf(after, { id: 'load-2', powderChargeGrains: 43.4 })).toEqual(
+    askedOf(account, { id: 'load-2', powderChargeGrains: 43.4 }),
+  );
+});
+
 test('no button names a number that was only reckoned', () => {
   const load = { id: 'load-2', bulletWeightGrains: 175, powderChargeGrains: 42 };
   expect(askedOf(account, load)[0]?.kept).toBe('42 GR IS RIGHT ALL THE SAME');

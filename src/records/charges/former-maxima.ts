@@ -68,9 +68,10 @@ function lostIn<Noted extends NotedMaximum>(document: Held, known: readonly Note
       listOf(record.names) as string[],
       ...powderNames(document.components),
     ];
+    // Of another powder that the load had only for a while, nobody has written it.
     return (
       !isWrittenAt(record, noted) ||
-      !isForSame(noted, roundsOf(noted.list as Collection, record, document), renamed)
+      (!noted.writtenFor && !isForSame(noted, roundsOf(noted.list as Collection, record, document), renamed))
     );
   });
 }
