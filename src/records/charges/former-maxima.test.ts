@@ -95,6 +95,19 @@ test('a load that gets its powder back tells its maximum as before', () => {
   );
 });
 
+test('what was noted at a rifle is told as for rounds in its cartridge', () => {
+  const [rifle] = account.rifles;
+  const loads = account.loads.map((load) => ({ ...load, notes: '' }));
+  const noted = normalizeData({
+    ...{ ...account, loads, notedMaxima: [] },
+    rifles: [{ ...rifle, notes: 'N 150 max 43 gr' }],
+  });
+  const after = normalizeData({ ...noted, rifles: [rifle] });
+  expect(askedOf(after, { powderChargeGrains: 43.4 })[0]?.message).toContain(
+    ' for rounds in .308 Winchester.',
+  );
+});
+
 test('no button names a number that was only reckoned', () => {
   const load = { id: 'load-2', bulletWeightGrains: 175, powderChargeGrains: 42 };
   expect(askedOf(account, load)[0]?.kept).toBe('42 GR IS RIGHT ALL THE SAME');

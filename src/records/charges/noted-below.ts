@@ -365,10 +365,8 @@ const YES = ' Yes.';
 /** "for N 150 behind Match 155 gr in .308" */
 export function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
   const behind = bulletWithWeight(bullet);
-  const told = [powder, behind && `behind ${behind}`, cartridge && `in ${cartridge}`]
-    .filter(Boolean)
-    .join(' ');
-  return told && `for ${told}`;
+  const told = [behind && `behind ${behind}`, cartridge && `in ${cartridge}`].filter(Boolean);
+  return powder || told.length > 0 ? ['for', powder || 'rounds', ...told].join(' ') : '';
 }
 
 /** What its owner is asked of a maximum whose record has other words or another powder by now. */
