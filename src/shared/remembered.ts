@@ -1,3 +1,5 @@
+import { isReadLater } from './read-later';
+
 /**
  * Answers again what it answered before for the same list or record: nothing in the document is changed in place,
  * so the answer holds for as long as that object exists.
@@ -13,16 +15,20 @@ export function remembered<Subject extends object, Answer>(
   };
 }
 
-/** Answers again for as long as these parts of the subject are the same: every key typed elsewhere makes a new document. */
+/**
+ * Answers again for as long as these parts of the subject are the same: every key typed elsewhere makes a new document. A list that was still
+ * to be read is another one once it is.
+ */
 export function rememberedFor<Subject extends object, Answer>(
   parts: readonly (keyof Subject)[],
   work: (subject: Subject) => Answer,
 ): (subject: Subject) => Answer {
-  let known: { seen: readonly unknown[]; answer: Answer } | undefined;
+  let known: { seen: readonly unknown[]; unread: readonly unknown[]; answer: Answer } | undefined;
   return (subject) => {
     const seen = known?.seen;
-    if (!known || parts.some((part, i) => seen?.[i] !== subject[part])) {
-      known = { seen: parts.map((part) => subject[part]), answer: work(subject) };
+    if (!known?.unread.every(isReadLater) || parts.some((part, i) => seen?.[i] !== subject[part])) {
+      const now = parts.map((part) => subject[part]);
+      known = { seen: now, unread: now.filter(isReadLater), answer: work(subject) };
     }
     return known.answer;
   };

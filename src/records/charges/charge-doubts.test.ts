@@ -194,7 +194,7 @@ test('a lower maximum that gave way to a confirmed one is still told beside a ch
   const lower = published(41, { planId: 'other', plan: 'New list' });
   const higher = published(43, { overrules: [statementOf(lower)] });
   expect(saidOfMaximum(42, knownCharge(load(), [lower, higher]))).toMatch(
-    /gives 43 gr as the most .* “New list” gives only 41 gr: the higher one was confirmed since\.$/,
+    /gives 43 gr as the most .* “New list” gives only 41 gr: a higher one was confirmed since\.$/,
   );
 });
 

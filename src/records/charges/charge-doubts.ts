@@ -224,7 +224,7 @@ export function saidOfMaximum(grains: number, known: KnownCharge): string {
   const { published, setAside } = known;
   if (published) {
     const lower = setAside
-      ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: the higher one was confirmed since.`
+      ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
       : '';
     return saidWords(published) + lower;
   }

@@ -87,6 +87,27 @@ test('whoever loads more of another powder says once whether a maximum holds for
   expect(askedOf(no!, { ...load, powder: 'Kestrel N 150' })).toHaveLength(1);
 });
 
+test('a load that gets its powder back tells its maximum as before', () => {
+  const after = changed(changed(account, { powder: 'Harrier 7' }), { powder: LOAD.powder });
+  expect(after.formerMaxima).toEqual([]);
+  expect(askedOf(after, { id: 'load-2', powderChargeGrains: 43.4 })).toEqual(
+    askedOf(account, { id: 'load-2', powderChargeGrains: 43.4 }),
+  );
+});
+
+test('what was noted at a rifle is told as for rounds in its cartridge', () => {
+  const [rifle] = account.rifles;
+  const loads = account.loads.map((load) => ({ ...load, notes: '' }));
+  const noted = normalizeData({
+    ...{ ...account, loads, notedMaxima: [] },
+    rifles: [{ ...rifle, notes: 'N 150 max 43 gr' }],
+  });
+  const after = normalizeData({ ...noted, rifles: [rifle] });
+  expect(askedOf(after, { powderChargeGrains: 43.4 })[0]?.message).toContain(
+    ' for rounds in .308 Winchester.',
+  );
+});
+
 test('no button names a number that was only reckoned', () => {
   const load = { id: 'load-2', bulletWeightGrains: 175, powderChargeGrains: 42 };
   expect(askedOf(account, load)[0]?.kept).toBe('42 GR IS RIGHT ALL THE SAME');
@@ -127,4 +148,24 @@ test('what was written over comes back with its note, and goes with its record',
   expect(normalizeData(after)).toBe(after);
   expect(changed(after, { notes: LOAD.notes }).formerMaxima).toEqual([]);
   expect(normalizeData({ ...after, loads: [] }).notedMaxima).toEqual([]);
+});
+
+test.each([
+  [{}, 1],
+  [{ powder: null, cartridge: 308, bulletWeightGrains: 'heavy' }, 1],
+  [{ list: 'scopes' }, 0],
+  [{ updatedAt: 'May' }, 0],
+])('a former maximum that is stored with %j keeps no account from opening', (odd, count) => {
+  const { id, updatedAt } = LOAD;
+  const former = {
+    id: 'former',
+    updatedAt,
+    words: 'max 43 gr',
+    recordId: id,
+    list: 'loads',
+    place: 'the load',
+  };
+  const opened = normalizeData({ ...account, formerMaxima: [null, { ...former, ...odd }] });
+  expect(opened.formerMaxima).toHaveLength(count);
+  expect(() => askedOf(opened, { powderChargeGrains: 43.4 })).not.toThrow();
 });

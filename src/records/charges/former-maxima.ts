@@ -1,14 +1,15 @@
 import { listPart } from '../../document/items/item-part';
+import { canonicalTime } from '../../document/repair/values';
 import { preferStored } from '../../shared/prefer-stored';
 import { isReadLater } from '../../shared/read-later';
 import { rememberedFor } from '../../shared/remembered';
-import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, overDefaults, type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { isOneBullet, isOtherWeight } from '../bullet-names';
 import { isAmong, partNamesOf } from '../part-names';
 import { isSameCartridge } from '../same-cartridge';
 import type { NotedMaximum, Rounds } from './noted-below';
-import { COLLECTIONS, type Collection, type Held, isWrittenAt, roundsOf } from './noted-maxima';
+import { COLLECTIONS, type Collection, type Held, isWrittenAt, NO_ROUNDS, roundsOf } from './noted-maxima';
 import { isOneName } from './powder-names';
 import { powderNames } from './published-names';
 import { isExplained } from './which-maximum';
@@ -22,10 +23,17 @@ export interface FormerMaximum extends NotedMaximum {
   updatedAt: string;
 }
 
-const isFormerMaximum = (stored: unknown): stored is FormerMaximum => {
+/** Another phone may have stored less of it than is read here. */
+function formerMaximum(stored: unknown): FormerMaximum | [] {
   const { id, updatedAt, words, recordId, list, place } = membersOf(stored);
-  return [id, updatedAt, words, recordId, list, place].every((text) => textOf(text) !== '');
-};
+  const isSound =
+    [id, words, recordId, place].every((text) => typeof text === 'string' && text !== '') &&
+    canonicalTime(updatedAt) !== null &&
+    COLLECTIONS.includes(list as Collection);
+  return isSound
+    ? preferStored(stored, overDefaults(stored as FormerMaximum, NO_ROUNDS) as FormerMaximum)
+    : [];
+}
 
 /** Two phones that see one change keep the same. */
 const idOf = ({ recordId, words, amount, powder, cartridge, bullet, bulletWeightGrains }: NotedMaximum) =>
@@ -60,9 +68,10 @@ function lostIn<Noted extends NotedMaximum>(document: Held, known: readonly Note
       listOf(record.names) as string[],
       ...powderNames(document.components),
     ];
+    // Of another powder that the load had only for a while, nobody has written it.
     return (
       !isWrittenAt(record, noted) ||
-      !isForSame(noted, roundsOf(noted.list as Collection, record, document), renamed)
+      (!noted.writtenFor && !isForSame(noted, roundsOf(noted.list as Collection, record, document), renamed))
     );
   });
 }
@@ -75,7 +84,7 @@ interface Known extends Held {
 }
 
 const formerIn = rememberedFor<Known, FormerMaximum[]>([...COLLECTIONS, 'former', 'noted'], (document) => {
-  const former = lostIn(document, listOf(document.former).filter(isFormerMaximum));
+  const former = lostIn(document, listOf(document.former).flatMap(formerMaximum));
   const written = (listOf(document.noted) as NotedMaximum[]).filter(
     ({ list, formerly, words, amounts }) =>
       !formerly &&

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
+import { listReadLater } from '../../shared/read-later';
 import { answerTo } from '../called-right';
 import { withNameFollowed } from '../renamed-part';
 import { besideLoadDoubt, notedOfCharge } from './charge-doubts';
@@ -399,4 +400,14 @@ test.each([
   const known = { ...knownCharge(recipe, []), maxima };
   expect(notedBelow(grains, known)).toBeUndefined();
   expect(notedOfCharge(grains, known)).toHaveLength(lines);
+});
+
+test('a maximum noted at a batch still holds once the batches of years are read', () => {
+  const stored = account(batch('Book max 36 gr'));
+  const { reloadBatches } = stored;
+  const unread = listReadLater([{ length: 1, read: () => reloadBatches }]);
+  const opened = normalizeData({ ...stored, reloadBatches: unread });
+  expect([...opened.reloadBatches]).toHaveLength(1);
+  const after = normalizeData({ ...opened, chatMessages: ['Cold barrel'] });
+  expect(after.notedMaxima).toMatchObject([{ list: 'reloadBatches', words: 'Book max 36 gr' }]);
 });

@@ -91,13 +91,15 @@ const NO_ANSWERS: readonly string[] = [];
 /** The powders that all noted maxima are for or may name, and the names of each renamed one. As text, by which one list is known again. */
 const powdersOf = remembered((maxima: readonly NotedMaximum[]): string => {
   const renamed = [...new Set(maxima.flatMap(({ powderNames = [] }) => powderNames))];
-  const powders = [...new Set([...maxima.map((each) => each.powder), ...renamed.flat()])].filter(Boolean);
+  const powders = [...new Set([...maxima.map((each) => each.powder), ...renamed.flat()])]
+    .filter(Boolean)
+    .sort();
   return JSON.stringify({ powders, renamed });
 });
 
 /**
  * Gives what a noted maximum says of a powder: its record's own, or one that its words name. Whoever notes another one changes nothing of
- * that, as long as it names no new powder.
+ * that, as long as it names no new powder, and neither does an answer that is about no powder's name.
  */
 const saidOfPowder = rememberedText((known) => {
   const { powders, renamed }: Record<'powders', string[]> & Record<'renamed', string[][]> = JSON.parse(known);
@@ -105,12 +107,13 @@ const saidOfPowder = rememberedText((known) => {
     renamed
       .filter((names) => names.includes(name))
       .flatMap((names) => names.map((each) => ({ name: each, isSame: true })));
-  return remembered((answers: readonly string[]) =>
-    rememberedText((powder) => {
+  const besideNames = rememberedText((told) => {
+    const saidOf: Record<string, SaidOfName[]> = JSON.parse(told);
+    return rememberedText((powder) => {
       const kinOf = whichPowder(powder);
       const kin = new Map(
         powders.map((name) => {
-          const said = [...otherNames(name), ...saidOfNames({ powder: name }, answers)];
+          const said = [...otherNames(name), ...saidOf[name]!];
           return [name, kinOf({ powder: name, saidOfNames: said })];
         }),
       );
@@ -133,7 +136,14 @@ const saidOfPowder = rememberedText((known) => {
             : [];
         });
       });
-    }),
+    });
+  });
+  return remembered((answers: readonly string[]) =>
+    besideNames(
+      JSON.stringify(
+        Object.fromEntries(powders.map((name) => [name, saidOfNames({ powder: name }, answers)])),
+      ),
+    ),
   );
 });
 
@@ -355,10 +365,8 @@ const YES = ' Yes.';
 /** "for N 150 behind Match 155 gr in .308" */
 export function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
   const behind = bulletWithWeight(bullet);
-  const told = [powder, behind && `behind ${behind}`, cartridge && `in ${cartridge}`]
-    .filter(Boolean)
-    .join(' ');
-  return told && `for ${told}`;
+  const told = [behind && `behind ${behind}`, cartridge && `in ${cartridge}`].filter(Boolean);
+  return powder || told.length > 0 ? ['for', powder || 'rounds', ...told].join(' ') : '';
 }
 
 /** What its owner is asked of a maximum whose record has other words or another powder by now. */

@@ -23,7 +23,7 @@ import { withUnit } from './written-values';
 
 type Told = Pick<NotedMaximum, 'words' | 'amount' | 'amounts'> & { isName?: boolean };
 
-const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
+export const NO_ROUNDS: Rounds = { powder: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
 
 const roundsIn = (record: object | undefined): Rounds => {
   const { powder, cartridge, bullet, bulletWeightGrains } = membersOf(record);

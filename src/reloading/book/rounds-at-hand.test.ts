@@ -65,8 +65,17 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     false,
   ],
   [
-    'it is of another cartridge',
+    'its own load has another rifle and cartridge since, and it fits',
     recordWith({ loadId: 'former' }, [LOAD, { ...FORMER, rifleId: 'another', cartridge: '.22 LR' }]),
+    undefined,
+    true,
+  ],
+  [
+    'it is of another cartridge',
+    recordWith({ loadId: 'former', cartridge: '.22 LR' }, [
+      LOAD,
+      { ...FORMER, rifleId: 'another', cartridge: '.22 LR' },
+    ]),
     undefined,
     false,
   ],

@@ -9,6 +9,7 @@ import { isSameCartridge } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedBeside } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { Choice } from '../../ui/ChoiceRow';
@@ -107,9 +108,13 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
     if (publishedCharges.length + notedMaxima.length === 0) return [];
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
       const madeFor = loads.find(({ id }) => id === loadId) ?? formerLoad(document, loadId);
-      if (!madeFor || !mayBeFiredIn(madeFor, inUse)) return [];
+      if (!madeFor) return [];
       return rows.flatMap((row) => {
-        const notice = aboveNotice(document, row);
+        // Its load may be for another cartridge by now.
+        const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
+          mayBeFiredIn({ ...madeFor, cartridge }, inUse),
+        );
+        const notice = isFitting && aboveNotice(document, row);
         return notice ? { id: row.id, loadId, name: nameOf(row, document), notice } : [];
       });
     });

@@ -182,3 +182,19 @@ test.each<[string, Partial<LoadProfile>, string]>([
   expect(noticeAfter(WRONG)).toEqual(still);
   expect(noticeAfter(`THEY HOLD ${latter}`)).not.toEqual(still);
 });
+
+test('a box that is archived still stands on the shelf, and keeps its warning until somebody speaks of it', () => {
+  const { cartridge, powder, bullet } = LOAD;
+  const said = { planId: 'p', plan: 'Ladder', rifleId: 'ridge', cartridge, powder, bullet };
+  const both = withRecordBatch(recordWith({}, 42), boxOf('Box 8', 44));
+  const document = {
+    ...both,
+    publishedCharges: [{ ...said, bulletWeightGrains: 165, mostGrains: 43 }],
+    reloadBatches: both.reloadBatches.map((row) =>
+      row.id === 'Box 8' ? { ...row, lifecycle: { state: 'archived' } } : row,
+    ),
+  } as unknown as LocalData;
+  const { asked, after } = saved({ powder: 'Harrier' }, WRONG, document);
+  expect(asked[0]).toMatch(/“Box 8”.* 44 gr exceeds the published maximum of 43 gr/);
+  expect(chargeNotice(findBatchRow(after, 'Box 8')!, after)).toContain('exceeds the published maximum');
+});

@@ -1,5 +1,5 @@
 import type { DocumentChange } from '../../document/document-store';
-import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { chargeCaution } from '../../records/charges/charge-doubts';
@@ -43,7 +43,10 @@ export function settleRounds(
       load.id === now.id ? { ...load, recipeCorrectedAt: nowIso() } : load,
     ),
   });
-  const inDoubt = batchRows(document).filter((row) => isPersonalItemVisible(row) && followed(row).length > 0);
+  // An archived one still stands on the shelf.
+  const inDoubt = batchRows(document).filter(
+    (row) => lifecycleOf(row).state !== 'trashed' && followed(row).length > 0,
+  );
   if (!before || inDoubt.length === 0) {
     save((current) => current);
     return;

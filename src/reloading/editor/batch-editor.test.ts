@@ -435,6 +435,29 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
+test('in a column in grams, a charge that is too much is put back in grams', async () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: [],
+    customFields: [{ label: 'Charge', unit: 'g', kind: 'number' }],
+  });
+  const { editor, documents } = open(entryProblems, newBatch({ template }));
+  const input = entryValueInput(template.fields[0]!, FIRST);
+  editor.type(input, '2.92');
+  expect(await editor.save()).toBe(true);
+  const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, ...loaded })),
+    publishedCharges: [{ ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'r', mostGrains: 43 }],
+  }));
+  editor.type(input, '2.69');
+  expect(editor.judge(input)).toMatchObject({
+    message: expect.stringMatching(/^These rounds were recorded with 45\.\d+ gr\./),
+    answer: { enters: '2.92' },
+  });
+});
+
 test('rounds are held to what is published for the cartridge that they were loaded for, whatever their load is for by now', () => {
   const { documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
   const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };

@@ -182,9 +182,9 @@ export function createBatchEditor(
     const grains = grainsIn(input);
     const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
     const stored = store.getState().isBegun ? null : storedBatch();
-    const recorded = stored && grainsTyped(input, input.load(stored));
+    const before = stored ? input.load(stored) : '';
     return grains
-      ? (loweredDoubt(grains, recorded, knownIn(document)) ??
+      ? (loweredDoubt(grains, grainsTyped(input, before), knownIn(document), before) ??
           chargeDoubt(grains, knownIn(document), ofBatch) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()

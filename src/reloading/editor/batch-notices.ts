@@ -11,6 +11,7 @@ import {
   namedNotices,
   unexplainedNotices,
 } from '../../records/charges/words-notices';
+import { rememberedFor, rememberedText } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
@@ -49,9 +50,21 @@ const grainsOf = (row: ReloadBatchRow): number => {
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 };
 
+/** Whoever fires has the boxes of years judged, and most of one load hold the same: it is worked out once for all of these. */
+const tooMuchIn = rememberedFor(
+  ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges', 'notedMaxima'],
+  (document: Held) =>
+    rememberedText((told) => {
+      const { grains, ...rounds } = JSON.parse(told);
+      return tooMuchText(grains, knownForRounds(rounds, document));
+    }),
+);
+
 /** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
 export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
-  return tooMuchText(grainsOf(row), knownForRounds(row, document));
+  const { loadId, cartridge, powder, bullet, bulletWeightGrains } = row;
+  const rounds = { loadId, cartridge, powder, bullet, bulletWeightGrains };
+  return tooMuchIn(document)(JSON.stringify({ ...rounds, grains: grainsOf(row) }));
 }
 
 /**

@@ -190,17 +190,21 @@ export function chargeDoubt(
 export const tooMuchText = (grains: number, known: KnownCharge): string =>
   maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
 
-/** Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. */
+/**
+ * Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. `before` is what stood in its field, which
+ * may be in grams.
+ */
 export function loweredDoubt(
   grains: number,
   recorded: number | null | undefined,
   known: KnownCharge,
+  before = String(recorded),
 ): Doubt | undefined {
   const tooMuch = recorded && grains > 0 && grains < recorded && tooMuchText(recorded, known);
   return tooMuch && !tooMuchText(grains, known)
     ? {
         message: `These rounds were recorded with ${weighed(recorded)}. ${tooMuch} Were they loaded with ${weighed(grains)}?`,
-        answer: { label: `THEY HOLD ${weighed(recorded).toUpperCase()}`, enters: String(recorded) },
+        answer: { label: `THEY HOLD ${weighed(recorded).toUpperCase()}`, enters: before },
       }
     : undefined;
 }
