@@ -100,7 +100,12 @@ interface BoxAbove {
   notice: string;
 }
 
-/** The boxes that hold too much, and that may be fired with a load's rifle. An archived one still stands on the shelf. */
+const NONE_NOTED: LocalData['notedMaxima'] = [];
+
+/**
+ * The boxes that hold too much, and that may be fired with a load's rifle. An archived one still stands on the shelf. Those of other loads
+ * are held to what is published: to compare the boxes of years with all that was ever noted would keep whoever fires waiting.
+ */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
   [...JUDGED_BY, 'reloadBatches', 'settings'],
   (document, inUse) => {
@@ -109,12 +114,13 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
       const madeFor = loads.find(({ id }) => id === loadId) ?? formerLoad(document, loadId);
       if (!madeFor) return [];
+      const held = loadId === inUse.id ? document : { ...document, notedMaxima: NONE_NOTED };
       return rows.flatMap((row) => {
         // Its load may be for another cartridge by now.
         const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
           mayBeFiredIn({ ...madeFor, cartridge }, inUse),
         );
-        const notice = isFitting && aboveNotice(document, row);
+        const notice = isFitting && aboveNotice(held, row);
         return notice ? { id: row.id, loadId, name: nameOf(row, document), notice } : [];
       });
     });
