@@ -6,7 +6,7 @@ import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { Zeroing } from '../calibration/shots/zeroing';
 import type { PairInUse } from '../records/active-pair';
 import type { FormerMaximum } from '../records/charges/former-maxima';
-import type { NotedMaximum } from '../records/charges/noted-below';
+import type { NotedMaximum } from '../records/charges/left-by-notes';
 import type { PublishedCharge, ToldMaximum } from '../records/charges/published-charges';
 import type { ChronographSession } from '../records/chronograph-session';
 import type { FormerRecord } from '../records/former-records';

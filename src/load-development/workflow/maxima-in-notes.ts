@@ -1,5 +1,5 @@
+import type { NotedMaximum } from '../../records/charges/left-by-notes';
 import { tellsOfMaximum } from '../../records/charges/lower-maximum';
-import type { NotedMaximum } from '../../records/charges/noted-below';
 import { OF_PLANS, renamedIn } from '../../records/charges/noted-maxima';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';

@@ -1,5 +1,5 @@
 import type { Barrelled } from '../../records/barrel';
-import type { NotedMaximum } from '../../records/charges/noted-below';
+import type { NotedMaximum } from '../../records/charges/left-by-notes';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { isAmong, namesOf } from '../../records/part-names';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';

@@ -8,7 +8,7 @@ import { nowIso } from '../../shared/times';
 import { isOneBullet, isOtherWeight } from '../bullet-names';
 import { isAmong, partNamesOf } from '../part-names';
 import { isSameCartridge } from '../same-cartridge';
-import type { NotedMaximum, Rounds } from './noted-below';
+import type { NotedMaximum, Rounds } from './left-by-notes';
 import { COLLECTIONS, type Collection, type Held, isWrittenAt, NO_ROUNDS, roundsOf } from './noted-maxima';
 import { isOneName } from './powder-names';
 import { powderNames } from './published-names';

@@ -19,8 +19,8 @@ import type { LoadProfile } from '../record-types';
 import { testedMm, type UsualLengths } from '../round-lengths';
 import { isSameCartridge } from '../same-cartridge';
 import { countingFor, isPublishedFor } from './counting-maxima';
+import type { NotedMaximum } from './left-by-notes';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './left-by-others';
-import type { NotedMaximum } from './noted-below';
 import type { NotedCharge } from './noted-rounds';
 import { powderKinship } from './powder-names';
 import { type PublishedCharge, statementOf } from './published-charges';
@@ -242,7 +242,9 @@ export type Maxima = Pick<LocalData, 'publishedCharges' | 'notedMaxima' | 'confi
 export const maximaIn = rememberedFor(
   ['publishedCharges', 'notedMaxima', 'confirmedChanges'],
   ({ publishedCharges, notedMaxima, confirmedChanges }: Maxima): Maxima => ({
-    ...{ publishedCharges, notedMaxima, confirmedChanges },
+    publishedCharges,
+    notedMaxima,
+    confirmedChanges,
   }),
 );
 

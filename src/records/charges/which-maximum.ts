@@ -1,6 +1,6 @@
 import { weighed } from '../../shared/units';
 import type { KnownCharge } from './known-charge';
-import type { Below, NotedMaximum } from './noted-below';
+import type { Below, NotedMaximum } from './left-by-notes';
 import { openMaximaIn } from './open-maxima';
 
 // "Start load 39.0, max load 41.5", "Moenie 41.5 gr oorskry nie": where words don't tell surely which number is the most, their owner says so once.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NotedMaximum } from './noted-below';
+import type { NotedMaximum } from './left-by-notes';
 import type { PublishedCharge } from './published-charges';
 import type { Subject } from './written-charges';
 import { writtenDoubt, writtenNotice, writtenValueDoubt } from './written-charges';

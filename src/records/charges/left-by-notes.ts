@@ -1,0 +1,241 @@
+import { remembered, rememberedText } from '../../shared/remembered';
+import { weighed } from '../../shared/units';
+import { bareName } from '../../shared/words';
+import { type Bullet, isOfOtherLine, isOtherWeight, mayBothWeigh, weightsInName } from '../bullet-names';
+import { mayBeSameCartridge } from '../case-capacities';
+import { partsOf } from './bare-numbers';
+import { type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
+import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
+import { grainsOfAmount, isNearMaximum, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
+import { saidOfBarrels } from './named-barrels';
+import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
+import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
+import { saidOfNames } from './powder-question';
+import type { PublishedCharge } from './published-charges';
+import { asWritten } from './spelled-numbers';
+import { namesNothing } from './unknown-names';
+import { type SaidOfName, whichPowder } from './which-powder';
+
+// What a noted maximum leaves to certain rounds: it may be for another powder, bullet or cartridge, and says so in its owner’s words.
+
+/** What a maximum is for. */
+export interface Rounds extends Bullet {
+  powder: string;
+  cartridge: string;
+}
+
+/** Words that tell a maximum, with what their record says of the rounds. */
+export interface NotedMaximum extends Rounds {
+  list: string;
+  recordId: string;
+  /** "the part “Kestrel N 150”". */
+  place: string;
+  words: string;
+  /** Of a value by itself, whose name says that it is the most. */
+  amount?: string;
+  /** Of a name, the charges that its record has or had. */
+  ownCharges?: readonly number[];
+  /** Said of a rifle or bullet, and of no powder: it may hold for any. */
+  isForAny?: boolean;
+  /** Numbers of which no word says that one is the most: whoever loads more than any is asked once. */
+  amounts?: readonly string[];
+  /** Until when it stood there, or for what, where its record has other words or rounds by now: see `formerMaxima`. */
+  formerly?: string;
+  /** Its words are gone: whoever loads more is asked once whether it still holds. */
+  isWrittenOver?: boolean;
+  /** For what it was written, where its record has another powder by now: whoever loads more of that is asked once whether it holds there, too. */
+  writtenFor?: string;
+  /** All names of each renamed powder that is named there: it holds under any of them. */
+  powderNames?: readonly (readonly string[])[];
+}
+
+/** For a recipe's powder, or `maybe` for one that only its owner can tell from that. */
+export type Meant = NotedMaximum & {
+  maybe?: string;
+  /** What the words say of that one, where they name others, too. */
+  said?: string;
+};
+
+/** The powders that all noted maxima are for or may name, and the names of each renamed one. As text, by which one list is known again. */
+const powdersOf = remembered((maxima: readonly NotedMaximum[]): string => {
+  const renamed = [...new Set(maxima.flatMap(({ powderNames = [] }) => powderNames))];
+  const powders = [...new Set([...maxima.map((each) => each.powder), ...renamed.flat()])]
+    .filter(Boolean)
+    .sort();
+  return JSON.stringify({ powders, renamed });
+});
+
+/**
+ * Gives what a noted maximum says of a powder: its record's own, or one that its words name. Whoever notes another one changes nothing of
+ * that, as long as it names no new powder, and neither does an answer that is about no powder's name.
+ */
+const saidOfPowder = rememberedText((known) => {
+  const { powders, renamed }: Record<'powders', string[]> & Record<'renamed', string[][]> = JSON.parse(known);
+  const otherNames = (name: string): SaidOfName[] =>
+    renamed
+      .filter((names) => names.includes(name))
+      .flatMap((names) => names.map((each) => ({ name: each, isSame: true })));
+  const besideNames = rememberedText((told) => {
+    const saidOf: Record<string, SaidOfName[]> = JSON.parse(told);
+    return rememberedText((powder) => {
+      const kinOf = whichPowder(powder);
+      const kin = new Map(
+        powders.map((name) => {
+          const said = [...otherNames(name), ...saidOf[name]!];
+          return [name, kinOf({ powder: name, saidOfNames: said })];
+        }),
+      );
+      const isKin = (name: string) => ['same', 'alike'].includes(kin.get(name) ?? kinOf({ powder: name }));
+      const parts = [powder, ...powders.filter(isKin)].flatMap(partsOfName);
+      return remembered((noted: NotedMaximum): readonly Meant[] => {
+        const isOwn = noted.powder !== '' && isKin(noted.powder);
+        const bare = bareName(noted.words);
+        // Which powder words name isn't soon seen, and most of them can't mean this one.
+        if (!isOwn && !parts.some((part) => bare.includes(part))) return [];
+        const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder).filter(
+          (name) => noted.powder === '' || isNamedItself(noted.words, name),
+        );
+        // "Harrier max 36, N 140 38" tells one of each.
+        return saidOfPowders(noted.words, named).flatMap((each) => {
+          const called = each.named.length > 0 ? each.named.find(isKin) : isOwn && noted.powder;
+          const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
+          return called
+            ? { ...noted, isForAny: false, said: each.said, ...(isOpen && { maybe: called }) }
+            : [];
+        });
+      });
+    });
+  });
+  return remembered((answers: readonly string[]) =>
+    besideNames(
+      JSON.stringify(
+        Object.fromEntries(powders.map((name) => [name, saidOfNames({ powder: name }, answers)])),
+      ),
+    ),
+  );
+});
+
+/** The noted maxima that are for a powder, or may be, each with what it says of that. */
+export const notedOfPowder = (
+  maxima: readonly NotedMaximum[],
+  powder: string,
+  answers: readonly string[],
+): readonly Meant[] => maxima.flatMap(saidOfPowder(powdersOf(maxima))(answers)(powder));
+
+/** What labels say without the cartridge that the first of them names; undefined where that is another one. */
+function besideCartridge(
+  labels: readonly string[],
+  told: string,
+  { rifleId, cartridge }: Recipe,
+): string[] | undefined {
+  const said = labels.map((label) => saidOfBarrels(label, [{ rifleId, name: '', cartridge }]));
+  const named = said.find((each) => each.some((barrel) => barrel.named !== undefined));
+  const isOwn = named
+    ? named.some((barrel) => barrel.named?.length)
+    : !told || !cartridge || mayBeSameCartridge(told, cartridge);
+  return isOwn ? said.map((each) => each.map((barrel) => barrel.said).join(' ')) : undefined;
+}
+
+const NAME_BEHIND = /^[\s-]*(?:gr\p{L}*[\s-]+)?((?:\p{Lu}[\p{L}\d]*[\s-]*)+)/u;
+
+/** "130 TMK": the bullet that is named beside a maximum. The powder has numbers, too. */
+function bulletIn(words: string, own: Recipe): Bullet | undefined {
+  const ofPowder = partsOf(own.powder);
+  const weights = weightsInName(words).filter(
+    (weight) => !ofPowder.includes(String(weight)) && mayBothWeigh(weight, own.bulletWeightGrains),
+  );
+  const bulletWeightGrains = weights.find((weight) => weight === own.bulletWeightGrains) ?? weights[0];
+  if (!bulletWeightGrains) return undefined;
+  const behind = words.slice(words.indexOf(String(bulletWeightGrains)) + String(bulletWeightGrains).length);
+  return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
+}
+
+/** What a noted maximum leaves to certain rounds. */
+export interface Below extends ToldMaximum {
+  noted: Meant;
+  /** For the load's own bullet. */
+  leavesGrains: number;
+  because?: string;
+  /** It names the weight of the load's bullet. */
+  isForOwn: boolean;
+  /** All that the note may mean by the most for these rounds, as far as only its owner knows which it is. */
+  among?: readonly Below[];
+}
+
+/** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
+function leftTo(
+  { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
+  grains: number | undefined,
+  noted: Meant,
+): Below[] {
+  const { words, amount, amounts, said: saidOfPowder = words } = noted;
+  const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
+  const told = amount
+    ? [
+        {
+          shown: words.includes(amount) ? words : `${words} ${amount}`,
+          amount,
+          grains: grainsOfAmount(amount),
+        },
+      ]
+    : amounts
+      ? amounts
+          .map((each) => ({ shown: words, amount: each, grains: grainsOfAmount(each) }))
+          .filter((each) => isNearMaximum(each, grains, others))
+      : noted.ownCharges
+        ? maximaIn(words, grains, others, noted.ownCharges)
+        : perhapsMaximaIn(words, grains, others);
+  const saidOfOwn = amounts ? saidOfPowder : plainWords(saidOfPowder);
+  const ofPowder = amount ? told : told.filter((each) => saidOfOwn.includes(each.amount));
+  const labelled = ofPowder.flatMap((each) =>
+    labelsAt(each, words, told).map((labels) => ({ each, labels })),
+  );
+  const left = labelled.flatMap(({ each, labels }) => {
+    const said = besideCartridge(labels, noted.cartridge, recipe);
+    if (said === undefined) return [];
+    const named = said.map((label) => bulletIn(label, recipe)).find((bullet) => bullet);
+    // What was noted at a load with another one of that weight is asked about, as it is where a plan says so.
+    const isOther = (bullet: string) =>
+      named && isOfOtherLine(named, { ...recipe, bullet }) && !hasLettersOf(named.bullet, bullet);
+    if (isOther(recipe.bullet) && otherPartNamesOf(recipe, 'bullet', publishedCharges).every(isOther))
+      return [];
+    const bullet = named ?? noted;
+    const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
+    const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
+    const ofOwn = !isOtherWeight(bullet, recipe)
+      ? most
+      : isLighter
+        ? forLighter(most, recipe)
+        : forHeavier(most, recipe, TO_CHARGES);
+    const { because } = ofOwn as { because?: string };
+    const isForOwn = named !== undefined && ofOwn === most;
+    const shown = asWritten(each.shown, words);
+    const leavesGrains = mostBehind(ofOwn);
+    // What was only reckoned stands in no book: it is told out of what.
+    const from =
+      leavesGrains === each.grains
+        ? ''
+        : `${weighed(each.grains)} is the most behind ${bullet.bulletWeightGrains} gr. `;
+    return { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
+  });
+  // Where one is given for the very weight, those for others say nothing.
+  return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
+}
+
+/** A load's charge, name and notes are held to the same maxima, also once another one was noted. */
+const leftToAny = remembered((publishedCharges: readonly PublishedCharge[]) =>
+  rememberedText((told) => {
+    const of = { recipe: JSON.parse(told), publishedCharges };
+    return remembered((noted: Meant) =>
+      rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
+    );
+  }),
+);
+
+/** What a noted maximum leaves to these rounds beside so much powder, whichever record they are read of. */
+export function leftToRounds({ recipe, publishedCharges }: NonNullable<KnownCharge['of']>, grains: number) {
+  const { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames } = recipe;
+  const rounds = { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames };
+  const left = leftToAny(publishedCharges)(JSON.stringify(rounds));
+  return (noted: Meant): readonly Below[] => left(noted)(String(grains));
+}
