@@ -1,7 +1,8 @@
 import type { World } from '../../account/record-sync/testing/world';
 import { fieldOf, NAME, WORDS } from './form-words';
 import type { FormKind } from './ledger';
-import { type Person, saying, type Work } from './person';
+import { type Person, saying } from './person';
+import type { Work } from './work';
 
 /** Where a way to a new record led. */
 export interface OpenedForm {
@@ -110,7 +111,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       isThere: kind !== 'reloadBatch' && phone.works.some((work) => work.kind === kind && !work.isGuarded),
       async go() {
         if (!(await toPage(page))) return null;
-        const goOn = ({ typed }: Work) => `GO ON WITH ${nameOf({ kind, texts: typed }).toUpperCase()}`;
+        const goOn = ({ typed }: Work) => `GO ON WITH ${nameOf({ texts: typed }).toUpperCase()}`;
         const work = pick(
           phone.works.filter((each) => each.kind === kind && !each.isGuarded && phone.sees(goOn(each))),
         );

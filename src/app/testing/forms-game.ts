@@ -10,8 +10,9 @@ import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
 import { DOUBT, FOR_THIS_BARREL, fieldOf, NAME, NEEDED, typedKeys, WORDS } from './form-words';
 import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
-import { createPerson, type Work } from './person';
+import { createPerson } from './person';
 import { createPhotographer } from './photographed-sheets';
+import type { Work } from './work';
 
 const STEPS = 40;
 const DAY_MS = 24 * 60 * 60 * 1000;

@@ -69,6 +69,8 @@ export interface Entry {
   cartridge: string;
 }
 
+export const nameOf = ({ texts }: Pick<Entry, 'texts'>): string => texts.name ?? texts.title ?? '';
+
 const OWNERS: Partial<Record<FormKind, string>> = {
   load: 'rifleId',
   equipmentSetting: 'equipmentId',
@@ -116,7 +118,7 @@ export function createLedger() {
   let chosen = { rifle: '', load: '' };
   /** The rifle and load that were last in use together. */
   let last = chosen;
-  const nameOf = (id: string) => entries.get(id)?.texts.name ?? (id || 'none');
+  const nameById = (id: string) => entries.get(id)?.texts.name ?? (id || 'none');
 
   /** Nobody can fire a load that was made for another barrel. */
   function fits(load: Entry): boolean {
@@ -140,13 +142,13 @@ export function createLedger() {
   }
 
   function faultsOf(entry: Entry, found: Entry | undefined, rifle: Partial<RifleProfile> = {}): string[] {
-    const name = `${entry.kind} ${entry.texts.name ?? entry.texts.title}`;
+    const name = `${entry.kind} ${nameOf(entry)}`;
     if (!found) return [`${name} is gone.`];
     const faults = Object.entries(entry.texts)
       .filter(([key, text]) => plain(text) !== found.texts[key])
       .map(([key, text]) => `${name}: ${key} is “${found.texts[key]}”, not “${text}”.`);
     if (found.state !== entry.state) faults.push(`${name} is ${found.state}, not ${entry.state}.`);
-    if (found.owner !== entry.owner) faults.push(`${name} belongs to ${nameOf(found.owner)}.`);
+    if (found.owner !== entry.owner) faults.push(`${name} belongs to ${nameById(found.owner)}.`);
     // What was begun under a former name of its cartridge may still say that.
     if (entry.cartridge && !isOneCartridge(rifle, found.cartridge, entry.cartridge)) {
       faults.push(`${name} is for ${found.cartridge}, not ${entry.cartridge}.`);
@@ -217,11 +219,13 @@ export function createLedger() {
           const rifle = document.rifles.find(({ id }) => id === entry.owner);
           return faultsOf(entry, byId.get(entry.id), rifle);
         }),
-        ...unknown.map(({ kind, texts }) => `Nobody made the ${kind} ${texts.name ?? texts.title}.`),
+        ...unknown.map((record) => `Nobody made the ${record.kind} ${nameOf(record)}.`),
         ...(['rifle', 'load'] as const)
           .filter((kind) => now[kind] !== meant[kind])
-          .map((kind) => `The active ${kind} is ${nameOf(now[kind])}, not ${nameOf(meant[kind])}.`),
+          .map((kind) => `The active ${kind} is ${nameById(now[kind])}, not ${nameById(meant[kind])}.`),
       ];
     },
   };
 }
+
+export type Ledger = ReturnType<typeof createLedger>;

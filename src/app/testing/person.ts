@@ -1,23 +1,22 @@
 import { join } from 'node:path';
 import type { LocalServer } from '../../../local-server/server';
 import type { World } from '../../account/record-sync/testing/world';
-import { isSameCartridge } from '../../records/same-cartridge';
 import { reloadBatchDisplayNumber } from '../../reloading/batch/create-batch';
-import { localDateOnly } from '../../shared/times';
+import { createBookkeeping } from './bookkeeping';
 import {
   AND_USE,
   BY_HAND,
   DOUBT,
   FOR_THIS_BARREL,
   fieldOf,
-  NAME,
   PUBLISHED,
   SAME,
   typedKeys,
   WORDS,
 } from './form-words';
-import { createLedger, type Entry, type FormKind, inRounds, recordsIn, type Texts } from './ledger';
+import { createLedger, type Entry, type FormKind, inRounds, nameOf, type Texts } from './ledger';
 import { phoneInHand } from './phone-in-hand';
+import { beginAnswer, giveUp, type Work } from './work';
 
 const OWNER = { 'Email address': 'owner@example.com', Password: 'a long enough phrase' };
 
@@ -50,45 +49,6 @@ export const saying = (before: string, name: string, after = ''): RegExp =>
 /** The end of a batch's number, by which its form is known again. */
 export const sheetOf = (id: string) => reloadBatchDisplayNumber('', id).replace('UNDATED-', '');
 
-/** What a person is at in one form. */
-export interface Work {
-  kind: FormKind;
-  /** Null: a new record. */
-  id: string | null;
-  /** The rifle that a load is for, the tool of a setting, or the load of a batch. */
-  owner: string;
-  /** Every batch has a form of its own, with its number; the quick one has none. */
-  sheet?: string;
-  typed: Texts;
-  /** What stood in the fields when they began. */
-  found: Texts;
-  /** The form belongs to a stored record, so leaving it is asked about. */
-  isGuarded: boolean;
-  /** The rifle's new caliber is only another name for the former one. */
-  isRenamed?: boolean;
-  /** The rifle's loads had its new caliber all the time, before they were called otherwise. */
-  areLoadsBack?: boolean;
-  /** The stored record whose form it was, also where a new one comes of it. */
-  madeOf?: string;
-  /** The fields whose texts don't hold for a new record, as they have said. */
-  emptied?: readonly string[];
-  /** Of those, what they had typed: the form waits for what holds there. */
-  toEnter?: Texts;
-  /** What they had typed and emptied before they said what holds for the new record, by the question. */
-  before?: { readonly [question: string]: Pick<Work, 'typed' | 'emptied'> };
-  /** What a load's rifle had when they began the load, or said that it fits. */
-  barrel?: string;
-  /** What their load says by now is in the next rounds, and not what the former batch has. */
-  ofLoad?: Texts;
-  /** What stood there as the day belongs to the former batch. */
-  isOfToday?: boolean;
-  /** The load's record was wrong, and so is what its boxes say. */
-  wasWrong?: boolean;
-  /** They were asked for which barrel a load is. */
-  isBarrelSaid?: boolean;
-}
-
-/** Of what was found out with another barrel or rifle. */
 const DELETED_MEANWHILE = / was deleted for good while /;
 const ASKS_WHETHER_IT_HOLDS = /^(Measured with|Worked up for) /;
 
@@ -109,12 +69,21 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
   const isOn = (kind: FormKind) => phone.isOn(WORDS[kind].page);
   const inUse = (kind: FormKind) =>
     ledger.entries().filter((entry) => entry.kind === kind && entry.state === 'active');
-  const nameOf = ({ kind, texts }: Pick<Entry, 'kind' | 'texts'>) => texts[NAME[kind]] ?? '';
-  const isCalled = (entry: Entry, texts: Texts) => nameOf(entry) === nameOf({ kind: entry.kind, texts });
   const barrelOf = ({ owner }: Work) => ledger.get(owner)?.texts.caliber;
   const drop = (...works: Work[]) => {
     phone.works = phone.works.filter((other) => !works.includes(other));
   };
+  const books = createBookkeeping(
+    ledger,
+    () => phone,
+    () => phones.flatMap(({ works }) => works),
+  );
+  const { check } = books;
+  /** What was saved is no longer begun. */
+  function book(work: Work, isUsed: boolean): Promise<void> {
+    drop(work);
+    return books.write(work, isUsed);
+  }
   /** Of several that were begun, the app shows the one that was worked on last. */
   function takeUp(work: Work): void {
     drop(work);
@@ -139,140 +108,6 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const stored = savedAs(sheetInHand());
     const load = kind === 'reloadBatch' && ledger.get(owner);
     return { ...(stored ? stored.texts : load && inRounds(load)), ...textsIn(kind) };
-  }
-
-  /** Compares what the phone has stored with what the person typed. */
-  async function check(): Promise<void> {
-    const faults = ledger.faults(await phone.stored());
-    if (faults.length > 0) throw new Error(faults.join('\n'));
-  }
-
-  /** Writes down what was saved, and whether that put it into use. */
-  async function book(work: Work, isUsed: boolean): Promise<void> {
-    const { kind, id, typed, owner } = work;
-    const found = { ...work.found, ...work.ofLoad };
-    drop(work);
-    const records = recordsIn(await phone.stored());
-    const name = nameOf({ kind, texts: { ...found, ...typed } });
-    const isIt = (record: Entry) => record.kind === kind && !ledger.get(record.id) && nameOf(record) === name;
-    const saved = records.find((record) => (id === null ? isIt(record) : record.id === id));
-    if (!saved) {
-      await check();
-      throw new Error(`The ${kind} ${name} was not saved.`);
-    }
-    const before = ledger.get(saved.id);
-    const meant = Object.entries(saved.texts).map(([key, text]) => {
-      // What the other phone has changed meanwhile may stand there, or what the person saw.
-      const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';
-      const notes = key === 'notes' ? [typed.notes, before?.texts.notes] : [];
-      // What was noted on both phones stays.
-      if (notes.length > 0 && notes.every((note) => note && text.includes(note))) return [key, text];
-      if (!(key in typed) && work.emptied?.includes(key)) return [key, ''];
-      // What the former batch didn't say was in its load, which is what the next one has.
-      const part = work.isGuarded && kind === 'reloadBatch' && !known && inRounds(ledger.get(owner)!)[key];
-      if (!before && key !== 'charge' && part) return [key, part];
-      if (!before && key === 'date' && work.isOfToday && !(key in typed)) return [key, localDateOnly()];
-      // A new tool that is made out of a stored one has a number of its own.
-      if (!before && key === 'serialNumber' && !(key in typed) && text === '') return [key, ''];
-      // What was noted for another cartridge says so.
-      const isOfOther = key === 'notes' && known && work.emptied?.includes('charge');
-      if (isOfOther && /^For .+: /.test(text) && text.endsWith(known)) return [key, text];
-      return [key, key in typed || text !== found[key] ? known : text];
-    });
-    const entry = {
-      ...saved,
-      texts: Object.fromEntries(meant),
-      state: 'active' as const,
-      owner: before?.owner ?? owner,
-    };
-    // A new load that is made out of a stored one is for what that was for.
-    const madeOf =
-      before ??
-      ledger.get(work.madeOf ?? '') ??
-      ledger.entries().find((other) => other.kind === kind && isCalled(other, found));
-    entry.cartridge = work.barrel ?? madeOf?.cartridge ?? '';
-    if (kind === 'load' && ledger.fits(entry)) entry.cartridge = barrelOf(work) ?? '';
-    else if (kind === 'load' && !before && !work.isBarrelSaid) {
-      throw new Error(`Nobody said that the new load ${name} is for ${entry.cartridge}.`);
-    }
-    ledger.write(entry);
-    if (kind === 'load' && before) ledger.changeLoad(before, entry, work.wasWrong ?? false);
-    if (kind === 'load' && !before) bringBackBullet(entry, records);
-    if (kind === 'rifle' && before) hearOfCartridge(work, before, entry.texts.caliber!);
-    if (kind === 'component' && before) renameBullet(nameOf(before), nameOf(entry));
-    if (!isUsed) return;
-    if (kind === 'load' && ledger.fits(entry)) ledger.choose({ rifle: saved.owner, load: saved.id });
-    if (kind === 'rifle' && ledger.pair().rifle !== saved.id) ledger.takeRifle(saved.id);
-  }
-
-  /** Whoever makes a new load with a bullet that was put away uses that again. */
-  function bringBackBullet({ texts: { bullet } }: Entry, records: readonly Entry[]): void {
-    const part = ledger
-      .entries()
-      .find((entry) => entry.kind === 'component' && entry.state !== 'active' && nameOf(entry) === bullet);
-    const isAnother = records.some(
-      (record) => record.kind === 'component' && record.id !== part?.id && nameOf(record) === bullet,
-    );
-    if (part && !isAnother) ledger.write({ ...part, state: 'active' });
-  }
-
-  /** Loads and batches go by the new name of what they are made with. */
-  function renameBullet(former: string, bullet: string): void {
-    for (const entry of ledger.entries()) {
-      if (entry.kind !== 'component' && entry.texts.bullet === former) {
-        ledger.write({ ...entry, texts: { ...entry.texts, bullet } });
-      }
-    }
-  }
-
-  /** Writes down what the person has said of the rifle's former and new caliber. */
-  function hearOfCartridge({ isRenamed, areLoadsBack }: Work, rifle: Entry, now: string): void {
-    const former = rifle.texts.caliber!;
-    const said = ledger.said(rifle.id, former, now);
-    if (areLoadsBack) {
-      for (const id of said?.renamed ?? []) {
-        const load = ledger.get(id);
-        if (!load || !isSameCartridge(load.cartridge, former)) continue;
-        ledger.write({ ...load, cartridge: now });
-        for (const work of phones.flatMap(({ works }) => works)) if (work.id === id) work.barrel = now;
-      }
-    }
-    // Nobody is asked where no load is in sight: then an earlier word on the two names counts no more.
-    const isSame = isRenamed ?? (said?.isSame && !isSameCartridge(former, now) ? false : undefined);
-    if (isSame === undefined) return;
-    const renamed = isSame ? renameLoads(rifle, now) : [];
-    ledger.hear(rifle.id, { names: [former, now], isSame, renamed });
-  }
-
-  function renameLoads(rifle: Entry, cartridge: string): string[] {
-    const renamed = ledger
-      .entries()
-      .filter((load) => load.owner === rifle.id && isSameCartridge(load.cartridge, rifle.texts.caliber));
-    for (const load of renamed) ledger.write({ ...load, cartridge });
-    // What was begun for the former name goes on under the new one, also on the other phone.
-    for (const work of phones.flatMap(({ works }) => works)) {
-      const isMeant = work.owner === rifle.id && isSameCartridge(work.barrel, rifle.texts.caliber);
-      if (isMeant) work.barrel = cartridge;
-    }
-    return renamed.map(({ id }) => id);
-  }
-
-  /** Forgets what doesn't hold for the new record. Gives what they had typed of it. */
-  function giveUp(work: Work, keys: readonly string[]): Texts | undefined {
-    const isGivenUp = ([key]: [string, string]) => keys.includes(key);
-    const typed = Object.entries(work.typed);
-    const givenUp = typed.filter(isGivenUp);
-    work.emptied = [...(work.emptied ?? []), ...keys];
-    work.typed = Object.fromEntries(typed.filter((each) => !isGivenUp(each)));
-    return givenUp.length > 0 ? Object.fromEntries(givenUp) : undefined;
-  }
-
-  /** A save that failed asks again: then only the last answer counts. */
-  function beginAnswer(work: Work, question: string): void {
-    const { typed, emptied } = work.before?.[question] ?? work;
-    work.typed = { ...typed, ...work.typed };
-    work.emptied = emptied;
-    work.before = { ...work.before, [question]: { typed: work.typed, emptied } };
   }
 
   /** Answers what is asked. False: the person stays with what they were at. */

@@ -1,7 +1,8 @@
 import type { World } from '../../account/record-sync/testing/world';
 import { localDateOnly } from '../../shared/times';
 import { type Entry, inRounds, recordsIn, type Texts } from './ledger';
-import { type Person, sheetOf, type Work } from './person';
+import { type Person, sheetOf } from './person';
+import type { Work } from './work';
 
 const IMPORT = 'IMPORT INTO ONE BATCH FOR REVIEW';
 const CLOSE = 'CLOSE BATCH REVIEW';
