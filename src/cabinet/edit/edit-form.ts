@@ -13,7 +13,8 @@ import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/s
 import type { FormField, FormLine } from '../../ui/form/fields';
 import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
-import { EDIT_KINDS, type EditKind, PHOTO_REVIEW_REFUSAL } from './form-table';
+import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
+import type { EditKind } from './kinds/edit-kind';
 import { tellingOfNewName } from './other-part';
 import { toldInClicks } from './told-in-clicks';
 

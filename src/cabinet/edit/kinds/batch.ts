@@ -1,0 +1,108 @@
+import { besideLoadDoubt } from '../../../records/charges/charge-doubts';
+import {
+  nameDoubt,
+  numberDoubt,
+  partDoubt,
+  powderDoubt,
+  roundsNoteDoubt,
+} from '../../../records/charges/words-doubts';
+import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
+import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
+import { numberOnPaper } from '../../../reloading/batch/batch-words';
+import { loadedChargeText } from '../../../reloading/batch/charge';
+import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batch';
+import { roundsOf, roundsText } from '../../../reloading/batch/round-count';
+import { findBatchRow } from '../../../reloading/batch/stored-batches';
+import { bareLoadOfBatch } from '../../../reloading/book/load-names';
+import { loweredDoubt, otherPowderDoubt } from '../../../reloading/editor/value-doubts';
+import { roundTo } from '../../../shared/numbers';
+import { remembered } from '../../../shared/remembered';
+import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
+import { knownOfBatch, knownOfItsLoad } from '../../charge-limits';
+import { date, measure, NOTES, optionalNumber, text } from '../fields';
+import { besideCharge, ofLoad, ofRounds, partBeside } from '../judged-fields';
+import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
+
+/** A batch begins with its load's charge, and keeps it whatever its rounds were measured to have. */
+function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | undefined {
+  const batch = normalizeReloadRecordBatch(recordV2);
+  const measured = batch && loadedChargeText({ ...batch, powderChargeGrains: null });
+  // A load that was weighed in grams has more digits than its rounds.
+  const begun = String(roundTo(numberOr(powderChargeGrains, 0), 3));
+  return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
+}
+
+export const BATCH: EditKind = {
+  title: 'Edit reload batch',
+  wordsDoubt: besideCharge(roundsNoteDoubt, knownOfBatch),
+  context: {
+    label: 'Load',
+    value: (batch, document) => bareLoadOfBatch(document, batch as ReloadBatchRow) || UNKNOWN_LOAD,
+  },
+  links: ['loadId'],
+  changedBy: ({ recordV2 }) => (normalizeReloadRecordBatch(recordV2) ? 'OPEN SHEET AND ROUNDS' : undefined),
+  lines: remembered((item: Stored) => [
+    date('loadedAt', 'Loaded date / time', 'Loaded date'),
+    text('lot', 'Lot / batch name', undefined, {
+      hint: numberOnPaper(item) || undefined,
+      doubtAmong: besideCharge(nameDoubt, knownOfBatch),
+    }),
+    [
+      {
+        ...optionalNumber('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }, null),
+        load: (batch) => textOf(roundsOf(batch)),
+        hint: roundsOf(item) ? undefined : roundsText(item) || undefined,
+      },
+      {
+        ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
+        hint: measuredChargeHint(item),
+        doubtAmong: (value, batch, document) => {
+          const recorded = findBatchRow(document, textOf(batch.id))?.powderChargeGrains;
+          const known = knownOfBatch(batch, document);
+          const grains = numberOr(value, 0);
+          return loweredDoubt(grains, recorded, known) ?? besideLoadDoubt(grains, known);
+        },
+      },
+    ],
+    'What is in these rounds, whatever the load says today',
+    text('powder', 'Powder', undefined, {
+      doubtAmong: (name, batch, document) =>
+        partBeside(powderDoubt, knownOfBatch)(name, batch, document) ??
+        otherPowderDoubt(
+          textOf(name),
+          numberOr(batch.powderChargeGrains, 0),
+          knownOfItsLoad(batch, document),
+        ),
+    }),
+    text('bullet', 'Bullet', undefined, {
+      doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
+      doubtAmong: partBeside(numberDoubt, knownOfBatch),
+    }),
+    {
+      ...ofLoad(measure('bulletWeightGrains', 'Bullet weight (gr)', 'Bullet weight', POSITIVE), weightDoubt),
+      required: false,
+    },
+    text('primer', 'Primer', undefined, { doubtAmong: partBeside(partDoubt, knownOfBatch) }),
+    text('brass', 'Brass', undefined, { doubtAmong: partBeside(partDoubt, knownOfBatch) }),
+    'Cartridge measurements',
+    [
+      ofRounds(item, 'coal', optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null)),
+      ofRounds(item, 'cbto', optionalNumber('cbtoMm', 'CBTO (mm)', 'CBTO', NOT_NEGATIVE, null)),
+    ],
+    [
+      optionalNumber('shoulderBumpMm', 'Shoulder bump (mm)', 'Shoulder bump', {}, null),
+      optionalNumber('neckTensionMm', 'Neck tension (mm)', 'Neck tension', NOT_NEGATIVE, null),
+    ],
+    [
+      ofRounds(
+        item,
+        'case_length',
+        optionalNumber('caseLengthMm', 'Case length (mm)', 'Case length', NOT_NEGATIVE, null),
+      ),
+      optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
+    ],
+    NOTES,
+  ]),
+  note: ({ photoUri, photoMediaId }) =>
+    photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,
+};

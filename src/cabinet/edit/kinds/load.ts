@@ -1,0 +1,174 @@
+import { findItem } from '../../../document/items/items';
+import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
+import { oneKeyOffDoubt } from '../../../records/charges/one-key-off';
+import {
+  loadNotesDoubt,
+  moreWrittenDoubt,
+  nameDoubt,
+  numberDoubt,
+  partDoubt,
+  powderDoubt,
+} from '../../../records/charges/words-doubts';
+import {
+  formerDiameterDoubt,
+  formerG7Doubt,
+  formerLengthDoubt,
+  formerReferenceDoubt,
+  formerVelocityDoubt,
+} from '../../../records/former-values';
+import { cartridgeDoubt } from '../../../records/load-fit';
+import { formerFirst } from '../../../records/plausible/left-over';
+import {
+  bulletDoubt,
+  bulletElsewhereDoubt,
+  diameterDoubt,
+  G7_HINT,
+  g7Doubt,
+  publishedG7Doubt,
+  valuesOfLoad,
+  velocityDoubt,
+  weightDoubt,
+} from '../../../records/plausible/plausible-load';
+import { besideMeasuredDoubt } from '../../../records/plausible/plausible-velocity';
+import type { LoadProfile } from '../../../records/record-types';
+import { formerNameDoubt, otherNameDoubt } from '../../../records/renamed-part';
+import { numberOr, textOf } from '../../../shared/stored-values';
+import { knownOfLoad } from '../../charge-limits';
+import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '../fields';
+import {
+  besideCharge,
+  besideFormerLoad,
+  besideKnownBullets,
+  besideTwist,
+  notTaken,
+  ofLoad,
+  ofLoadOrFormer,
+  partBeside,
+} from '../judged-fields';
+import { withBullet } from '../other-part';
+import { type EditKind, POSITIVE, recordName } from './edit-kind';
+
+/** What a load can't be without is told before how much of it there is. */
+const LOAD_ORDER = [
+  'name',
+  'cartridge',
+  'bullet',
+  'powder',
+  'primer',
+  'brass',
+  'bulletWeightGrains',
+  'bulletLengthInches',
+  'bulletDiameterInches',
+  'bcG7',
+];
+
+const G7_BC = { ...POSITIVE, max: 2 };
+
+/** Of a load's other texts, nobody expects a charge. */
+const besideLoad = besideCharge(
+  (words, known) => moreWrittenDoubt(words, { ...known, onlyWithUnit: true }),
+  knownOfLoad,
+);
+
+const chargeAmong: DoubtAmong = (value, load, document) =>
+  enteredChargeDoubt(numberOr(value, 0), valuesOfLoad(load), knownOfLoad(load, document));
+
+/** A part's name, which may be the former one of another. */
+const besideParts =
+  (kind: Parameters<typeof formerNameDoubt>[1], judge: typeof numberDoubt): DoubtAmong =>
+  (name, load, document) =>
+    partBeside(judge, knownOfLoad)(name, load, document) ??
+    formerNameDoubt(document.components, kind, textOf(name)) ??
+    besideLoad(name, load, document);
+
+export const LOAD: EditKind = {
+  title: 'Edit load',
+  wordsDoubt: besideLoad,
+  context: {
+    label: 'Rifle',
+    value: ({ rifleId }, document) => recordName(document, 'rifle', rifleId),
+    isGone: ({ rifleId }, document) => !findItem(document, { kind: 'rifle', id: textOf(rifleId) }),
+  },
+  links: ['rifleId'],
+  lines: [
+    text('name', 'Load name', 'Load name is required.', {
+      doubtAmong: notTaken('load', 'name', besideCharge(nameDoubt, knownOfLoad)),
+    }),
+    text('cartridge', 'Cartridge', 'Cartridge is required.', {
+      doubtAmong: (cartridge, { rifleId }, document) =>
+        cartridgeDoubt({ rifleId: textOf(rifleId), cartridge: textOf(cartridge) }, document),
+    }),
+    text('bullet', 'Projectile', undefined, {
+      required: true,
+      namedAnew: withBullet,
+      doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
+      doubtAmong: (bullet, load, document) =>
+        bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
+        besideParts('projectile', numberDoubt)(bullet, load, document) ??
+        otherNameDoubt(document.components, {
+          ...(load as unknown as LoadProfile),
+          bullet: textOf(bullet),
+        }),
+    }),
+    [
+      {
+        ...ofLoad(
+          measure('bulletWeightGrains', 'Weight (gr)', 'Projectile weight', { min: 0.01 }),
+          weightDoubt,
+        ),
+        doubtAmong: besideKnownBullets,
+      },
+      {
+        ...ofLoad(
+          optionalNumber('bulletDiameterInches', 'Diameter (in)', 'Projectile diameter', POSITIVE),
+          diameterDoubt,
+        ),
+        doubtAmong: besideFormerLoad(formerDiameterDoubt),
+      },
+    ],
+    {
+      ...optionalNumber('bulletLengthInches', 'Projectile length (in)', 'Projectile length', POSITIVE),
+      doubtAmong: (...length) =>
+        formerFirst(besideFormerLoad(formerLengthDoubt)(...length), besideTwist(...length)),
+    },
+    'Ballistic inputs',
+    [
+      {
+        ...measure('publishedBcG7', 'Published G7 BC', 'Published G7 BC', G7_BC),
+        ...ofLoadOrFormer(publishedG7Doubt, formerReferenceDoubt),
+      },
+      {
+        ...measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC),
+        ...ofLoadOrFormer(g7Doubt, formerG7Doubt),
+        hint: G7_HINT,
+      },
+    ],
+    {
+      ...measure('muzzleVelocityFps', 'Muzzle velocity (fps)', 'Muzzle velocity', { min: 300, max: 5000 }),
+      doubt: undefined,
+      doubtAmong: (velocity, load, document) =>
+        ofLoadOrFormer(velocityDoubt, formerVelocityDoubt).doubtAmong(velocity, load, document) ??
+        besideMeasuredDoubt(numberOr(velocity, 0), load as unknown as LoadProfile, document),
+    },
+    optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
+    'Load components',
+    text('powder', 'Powder', undefined, {
+      required: true,
+      doubtAmong: (powder, load, document) =>
+        besideParts('powder', powderDoubt)(powder, load, document) ??
+        oneKeyOffDoubt(textOf(powder), document),
+    }),
+    {
+      ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
+      doubt: undefined,
+      doubtAmong: chargeAmong,
+    },
+    text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
+    text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
+    yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
+    { ...NOTES, doubtAmong: besideCharge(loadNotesDoubt, knownOfLoad) },
+  ],
+  readFirst: LOAD_ORDER,
+  checkFirst: LOAD_ORDER,
+  complete: (read) => ({ ...read, dragModel: 'G7' }),
+};
