@@ -43,6 +43,8 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
       // What was noted for another cartridge says so.
       const isOfOther = key === 'notes' && known && work.emptied?.includes('charge');
       if (isOfOther && /^For .+: /.test(text) && text.endsWith(known)) return [key, text];
+      // Of a stored record, only what they have typed is another value than before: what they saw may be old by now.
+      if (before && kind !== 'reloadBatch') return [key, known];
       return [key, key in typed || text !== found[key] ? known : text];
     });
     const entry = {

@@ -8,7 +8,7 @@ import { membersOf } from '../../shared/stored-values';
 import { localDateOnly, nowMs } from '../../shared/times';
 import { COMPLETE, developLoad } from './develop-load';
 import { openNew } from './doors';
-import { DOUBT, FOR_THIS_BARREL, fieldOf, NAME, NEEDED, typedKeys, WORDS } from './form-words';
+import { DOUBT, FOR_THIS_BARREL, fieldOf, NAME, NEEDED, OVERTAKEN, typedKeys, WORDS } from './form-words';
 import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson } from './person';
 import { createPhotographer } from './photographed-sheets';
@@ -19,6 +19,9 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** The next line of a notebook, where the loads of one bullet have one name. */
 const RECIPE = ['powder', 'charge', 'velocity'];
+
+/** With another one of these, it may be another record. */
+const IDENTITY = ['name', 'caliber', 'bullet', 'weight', 'powder'];
 
 /** What a person does with a record in the cabinet. */
 const ACTIONS = {
@@ -236,17 +239,19 @@ export async function simulate(seed: number, steps = STEPS) {
     } else if (chance(0.6)) await save(work);
   }
 
-  /** Leaves a charge in an open form, and saves another one with the other phone. */
+  /** Leaves something in an open form, and changes the same record with the other phone: also other fields of it, or the same one. */
   async function changeBehindForm(): Promise<void> {
-    const chosen = await openCard('load');
+    const kind = pick(['rifle', 'load', 'component'] as const)!;
+    const chosen = await openCard(kind);
     if (!chosen) return;
-    await change(chosen.id, ['charge']);
+    const here = await change(chosen.id, someFields(kind).slice(0, 2).concat('notes'));
     await person.takeOtherPhone();
-    if (!(await openCard('load', chosen.id))) return;
-    await save(await change(chosen.id, ['charge']));
+    if (!(await openCard(kind, chosen.id))) return;
+    const there = chance(0.5) ? someFields(kind).slice(0, 2) : Object.keys(here.typed).slice(0, 1);
+    await save(await change(chosen.id, there.length > 0 ? there : ['notes']));
     await person.takeOtherPhone();
-    const open = (await toPage('loads')) && phone().works.find(({ id }) => id === chosen.id);
-    if (open && phone().textIn('load-charge') === open.typed.charge) await save(open);
+    const open = (await toPage(WORDS[kind].page)) && phone().works.find(({ id }) => id === chosen.id);
+    if (open && phone().textIn(fieldOf(kind, 'notes')) === open.typed.notes) await save(open);
   }
 
   /** Types into the form that was opened of a record. */
@@ -343,39 +348,83 @@ export async function simulate(seed: number, steps = STEPS) {
     else if (ledger.fits(chosen)) ledger.choose({ rifle: chosen.owner, load: chosen.id });
   }
 
-  /** Puts a record away, brings it back, or writes a note into it, all of it in the cabinet. */
-  async function tidyUp(): Promise<void> {
-    if (!(await toPage('cabinet'))) return;
-    const chosen = pick(ledger.entries());
-    if (!chosen) return;
-    const { kind, id, state: before } = chosen;
+  /** Finds a record in the cabinet, and presses this on its card. */
+  async function findInCabinet({ kind, id, state, ...chosen }: Entry, action: string): Promise<void> {
     const name = nameOf(chosen);
-    // The app tells namesakes apart by what a person may not know of them.
-    if (ledger.entries().some((other) => other.kind === kind && other.id !== id && nameOf(other) === name))
-      return;
-    const action = pick(ACTIONS[before])!;
     tell(`${action} ${name}`);
     // Among all kinds, what is found may lie farther down than the list draws at first.
-    await follow(`cabinet-kind-${kind}`, `cabinet-state-${before}`);
+    await follow(`cabinet-kind-${kind}`, `cabinet-state-${state}`);
     await phone().search('cabinet-search', name);
     const details = `Show details for ${name}`;
     if (phone().sees(details)) await phone().press(details);
     await follow(`cabinet-action-${kind}-${id}-${action}`);
-    if (action === 'edit') {
-      const typed = invent(kind, kind === 'load' && chance(0.5) ? ['notes', 'charge'] : ['notes']);
-      for (const [key, text] of Object.entries(typed)) {
-        await phone().type(`personal-editor-${membersOf(MEMBERS[kind])[key]}`, text);
-      }
-      const work: Work = { kind, id, owner: chosen.owner, typed, found: chosen.texts, isGuarded: true };
-      await phone().press('Save item changes');
+  }
+
+  async function leaveCabinet(): Promise<void> {
+    await phone().search('cabinet-search', '');
+    await follow('cabinet-kind-all', 'cabinet-state-active');
+  }
+
+  /** The app tells namesakes apart by what a person may not know of them. */
+  const hasNamesake = (entry: Entry) =>
+    ledger
+      .entries()
+      .some((other) => other.kind === entry.kind && other.id !== entry.id && nameOf(other) === nameOf(entry));
+
+  const editorField = (kind: FormKind, key: string) => `personal-editor-${membersOf(MEMBERS[kind])[key]}`;
+
+  async function typeInEditor({ kind, id, owner, texts }: Entry, keys: readonly string[]): Promise<Work> {
+    const typed = invent(kind, keys);
+    for (const [key, text] of Object.entries(typed)) await phone().type(editorField(kind, key), text);
+    tell(`types ${Object.values(typed).join(', ')} in the cabinet`);
+    return { kind, id, owner, typed, found: texts, isGuarded: true };
+  }
+
+  async function saveEditor(work: Work): Promise<void> {
+    await phone().press('Save item changes');
+    await person.answer(work);
+    while (phone().sees(DOUBT) || phone().reads(OVERTAKEN)) {
+      if (!(await person.compare(work))) await phone().press(DOUBT);
       await person.answer(work);
-      while (phone().sees(DOUBT)) {
-        await phone().press(DOUBT);
-        await person.answer(work);
-      }
-      const changed = { ...chosen, texts: { ...chosen.texts, ...typed } };
-      ledger.write(changed);
-      if (kind === 'load') ledger.changeLoad(chosen, changed, work.wasWrong ?? false);
+    }
+    await person.book(work, false);
+  }
+
+  /** Types into the cabinet's editor, and saves other things of the same record with the other phone before they save that. */
+  async function changeBehindEditor(): Promise<void> {
+    const chosen = pick(inUse(pick(['rifle', 'load', 'component', 'equipment'] as const)!));
+    if (!chosen || hasNamesake(chosen) || !(await toPage('cabinet'))) return;
+    const { kind, id } = chosen;
+    const keys = () => [
+      'notes',
+      ...someFields(kind)
+        .filter((key) => !IDENTITY.includes(key))
+        .slice(0, 2),
+    ];
+    await findInCabinet(chosen, 'edit');
+    const here = await typeInEditor(chosen, keys());
+    await person.takeOtherPhone();
+    if (!(await toPage('cabinet'))) return;
+    await findInCabinet(ledger.get(id)!, 'edit');
+    await saveEditor(await typeInEditor(ledger.get(id)!, keys()));
+    await leaveCabinet();
+    await person.takeOtherPhone();
+    if (phone().textIn(editorField(kind, 'notes')) !== undefined) await saveEditor(here);
+    await leaveCabinet();
+  }
+
+  /** Puts a record away, brings it back, or writes a note into it, all of it in the cabinet. */
+  async function tidyUp(): Promise<void> {
+    if (!(await toPage('cabinet'))) return;
+    const chosen = pick(ledger.entries());
+    if (!chosen || hasNamesake(chosen)) return;
+    const { kind, id } = chosen;
+    const action = pick(ACTIONS[chosen.state])!;
+    await findInCabinet(chosen, action);
+    if (action === 'edit') {
+      await saveEditor(
+        await typeInEditor(chosen, kind === 'load' && chance(0.5) ? ['notes', 'charge'] : ['notes']),
+      );
     } else if (action === 'permanent-delete') ledger.strike(id);
     else {
       const state = ({ archive: 'archived', trash: 'trashed', restore: 'active' } as const)[action];
@@ -384,8 +433,7 @@ export async function simulate(seed: number, steps = STEPS) {
       if (state !== 'active') ledger.putAway(id);
       else if (kind === 'load' && chosen.owner === rifle && !load) ledger.takeRifle(rifle);
     }
-    await phone().search('cabinet-search', '');
-    await follow('cabinet-kind-all', 'cabinet-state-active');
+    await leaveCabinet();
   }
 
   async function lookElsewhere(): Promise<void> {
@@ -401,7 +449,8 @@ export async function simulate(seed: number, steps = STEPS) {
     [10, () => add()],
     [6, correct],
     [2, renameCartridge],
-    [2, changeBehindForm],
+    [3, changeBehindForm],
+    [3, changeBehindEditor],
     [6, () => add('reloadBatch')],
     [2, () => typeOver('reloadBatch')],
     [3, () => typeOver('load')],

@@ -9,6 +9,7 @@ import {
   DOUBT,
   FOR_THIS_BARREL,
   fieldOf,
+  OVERTAKEN,
   PUBLISHED,
   SAME,
   typedKeys,
@@ -256,6 +257,20 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     work.found = { ...work.found, ...inRounds(ledger.get(work.owner)!) };
   }
 
+  /** Says which value is right where the other phone has changed what the form still had otherwise. False: nothing is asked. */
+  async function compare(work: Work): Promise<boolean> {
+    const [, now, before] = OVERTAKEN.exec(phone.textLike(OVERTAKEN) ?? '') ?? [];
+    if (now === undefined || before === undefined) return false;
+    const typed = Object.entries(work.typed).find(([, text]) => text && before.startsWith(text));
+    const isKept = typed && chance(0.7);
+    const label = isKept ? `KEEP ${before}` : now === 'nothing' ? 'LEAVE IT EMPTY' : `CHANGE TO ${now}`;
+    tell(label);
+    if (typed && !isKept)
+      work.typed = Object.fromEntries(Object.entries(work.typed).filter((each) => each[0] !== typed[0]));
+    await phone.press(label);
+    return true;
+  }
+
   async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {
     await restoreRifleOf(work);
     tell(`saves the ${work.kind}`);
@@ -279,7 +294,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     }
     async function press(): Promise<void> {
       await pressSave();
-      while (phone.sees(DOUBT) || work.toEnter) {
+      while (phone.sees(DOUBT) || phone.reads(OVERTAKEN) || work.toEnter) {
         const { toEnter } = work;
         work.toEnter = undefined;
         if (toEnter) {
@@ -288,7 +303,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         } else {
           // With the last answer, the save goes on by itself. What has become a new record meanwhile is in use then.
           isUsed ||= work.id === null && !phone.sees(AND_USE);
-          await phone.press(DOUBT);
+          if (!(await compare(work))) await phone.press(DOUBT);
           await answer(work);
         }
       }
@@ -387,6 +402,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     choosePublished,
     chooseSame,
     save,
+    compare,
+    book,
     claim,
     drop,
     takeUp,
@@ -400,7 +417,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
 
     /** Both phones are in step before the person goes on with the other one. */
     async takeOtherPhone(): Promise<void> {
-      await until('The upload', () => phone.sees(/no local edits queued/));
+      await until('The upload', phone.isInStep);
       await phone.putAway();
       const other = phones.find((each) => each !== phone);
       phone = other ?? buyPhone('B');

@@ -31,6 +31,7 @@ function readingOf(request: unknown, written: Readonly<Record<string, string>>):
   return { observedTemplateHash: worksheetTemplate.hash, rows: [{ cells }] };
 }
 
+const HIDDEN = '[aria-hidden="true"]';
 const settle = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isCalled = (text: string, name: string | RegExp) =>
   typeof name === 'string' ? text === name : name.test(text);
@@ -133,12 +134,18 @@ export function phoneInHand(server: LocalServer, folder: string) {
     });
   }
 
+  /** The open ones, each above the last. They stand beside the app that has opened them. */
+  const windows = () =>
+    [...document.querySelectorAll('[aria-modal="true"]')].filter((each) => !each.closest(HIDDEN));
+  /** What belongs to this phone while the other one is in hand. */
+  let laidAside: Element[] = [];
+
   /** What a window covers is out of reach. */
   function isOnShow(control: Element): boolean {
-    const open = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+    const open = windows().at(-1);
     return (
       (!open || open.contains(control)) &&
-      !control.closest('[aria-hidden="true"]') &&
+      !control.closest(HIDDEN) &&
       control.getAttribute('aria-disabled') !== 'true'
     );
   }
@@ -155,6 +162,8 @@ export function phoneInHand(server: LocalServer, folder: string) {
     sees: (name: string | RegExp) => controls(name).length > 0,
     /** Whether this page of MY WORKSPACE is the one on show. */
     isOn: (page: string) => controls(`record-type-${page}`)[0]?.getAttribute('aria-selected') === 'true',
+    /** Also while a window covers the line that tells it. */
+    isInStep: () => app.container.querySelector('[aria-label*="no local edits queued"]') !== null,
     reads: (text: string | RegExp) =>
       [...document.querySelectorAll('[dir="auto"]')].some(
         (part) => isCalled(part.textContent ?? '', text) && isOnShow(part),
@@ -265,13 +274,14 @@ export function phoneInHand(server: LocalServer, folder: string) {
 
     /** Only one phone is in hand. */
     async take(): Promise<void> {
-      app.container.removeAttribute('aria-hidden');
+      for (const part of laidAside) part.removeAttribute('aria-hidden');
       await act(async () => app.setAppState('active'));
       await pass(1);
     },
     async putAway(): Promise<void> {
       await act(async () => app.setAppState('background'));
-      app.container.setAttribute('aria-hidden', 'true');
+      laidAside = [app.container, ...windows()];
+      for (const part of laidAside) part.setAttribute('aria-hidden', 'true');
     },
 
     close(): void {
