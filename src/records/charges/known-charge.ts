@@ -316,7 +316,7 @@ const isOfGrams = (grains: number): boolean =>
   roundTo(roundTo(grains / GRAINS_PER_GRAM, 2) * GRAINS_PER_GRAM, 2) === roundTo(grains, 2);
 
 /** Up to where a charge is no more than this: a maximum of 2.85 g is one of 44 gr, though it has 43.98. In grains, it has what was typed. */
-export const endOf = (mostGrains: number, grains = mostGrains): number =>
+const endOf = (mostGrains: number, grains = mostGrains): number =>
   mostGrains + ([mostGrains, grains].some(isOfGrams) ? GRAINS_PER_GRAM / 200 : 0.005);
 
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean =>
