@@ -7,6 +7,7 @@ import { saidOfNames } from '../../records/charges/powder-question';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { whichPowder } from '../../records/charges/which-powder';
 import { grouped } from '../../shared/grouped';
+import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
@@ -75,11 +76,14 @@ const maximaToCompare = (plan: PowderPlan): Maximum[] =>
 interface Asked {
   question: Question;
   maxima: Maximum[];
+  /** Where others give less for the same: the answer that leaves that in force. */
+  bothStand?: string;
 }
 
 /**
- * Asks once of all maxima that something speaks against. Whoever says yes overrules what other plans give for the same, so the question
- * passes over none of that; a maximum that stays is compared with nothing else, and with nothing at all where none was entered.
+ * Asks once of all maxima that something speaks against. Whoever says that one is published knows its source, and not that of somebody
+ * else’s lower one: this goes on to hold until an answer names both. So the question passes over none of those; a maximum that stays is
+ * compared with nothing else, and with nothing at all where none was entered.
  */
 export function maximumQuestion(
   place: PlanAtHand,
@@ -100,7 +104,11 @@ export function maximumQuestion(
     const isLowest = other && held.every(({ mostGrains }) => other.mostGrains < mostGrains);
     const told = isLowest ? [other, ...held.filter((said) => !isSurelyOne(said.powder, other.powder))] : held;
     return told.length > 0
-      ? { entered, said: told.map((said) => saidWords(withReason(said, entered, place))).join('\n\n') }
+      ? {
+          entered,
+          lower: held[0],
+          said: told.map((said) => saidWords(withReason(said, entered, place))).join('\n\n'),
+        }
       : [];
   });
   if (doubted.length === 0) return null;
@@ -111,16 +119,25 @@ export function maximumQuestion(
   );
   const numbers = listed(maxima.map(({ maximum }) => chargeText(maximum)));
   const isOne = maxima.length === 1;
-  const compare = `Compare ${numbers} with ${isOne ? 'its' : 'their'} source, digit by digit.`;
+  const lower = doubted.flatMap((each) => each.lower ?? []);
+  const compare = [
+    `Compare ${numbers} with ${isOne ? 'its' : 'their'} source, digit by digit.`,
+    ...(lower.length > 0 ? ['Until you say that it doesn’t count, the lower maximum holds.'] : []),
+  ].join(' ');
+  const isPublished = isOne ? `${numbers.toUpperCase()} IS PUBLISHED` : 'ALL ARE PUBLISHED';
+  const counts = isOne
+    ? `${numbers} counts, not ${lower.map(({ mostGrains }) => weighed(mostGrains)).join()}`
+    : 'These count, not the lower ones';
   return {
     maxima,
+    ...(lower.length > 0 && { bothStand: `${isPublished}, TOO` }),
     question: {
       title:
         against.size > 1
           ? 'Are these maxima published?'
           : `Is ${listed(maxima.map((each, i) => maximumText(each, i === 0 ? ' published' : '')))}?`,
       message: against.size > 1 ? [...lines, compare].join('\n\n') : `${lines[0]} ${compare}`,
-      confirm: isOne ? `${numbers.toUpperCase()} IS PUBLISHED` : 'ALL ARE PUBLISHED',
+      confirm: lower.length > 0 ? counts.toUpperCase() : isPublished,
       cancel: 'CHANGE IT',
       isDestructive: true,
       isCancelFirst: true,
