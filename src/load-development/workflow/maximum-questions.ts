@@ -41,7 +41,7 @@ function saidAgainst(
   // A powder that has its own maximum by now, and looks like no other, is known: one of N 135 says nothing of N 150.
   const all = [...published, ...beside];
   const kinOf = whichPowder(entered.powder);
-  const meant = all.filter((said) => ['same', 'alike'].includes(kinOf(said)));
+  const meant = all.filter((said) => ['same', 'alike', 'apart'].includes(kinOf(said)));
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);
   if (below) return below;

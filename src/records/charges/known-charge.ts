@@ -180,7 +180,12 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const kinOf = whichPowder(textOf(load.powder));
+  const meant = whichPowder(textOf(load.powder));
+  const isOwnKnown = publishedCharges.some((said) => meant(said) === 'same');
+  const kinOf: typeof meant = (said) => {
+    const kin = meant(said);
+    return kin === 'apart' && isOwnKnown ? 'other' : kin;
+  };
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   const published = lowest(exact);
   const setAside = known.filter(
@@ -230,6 +235,9 @@ export function knownCharge(
     similar: similar && {
       ...similar,
       ...(similar.isClose && { isSettled: isSettled(similar) }),
+      ...(kinOf(similar) === 'apart' && {
+        because: `You called ${textOf(load.powder)} another powder, and no maximum is known for that.`,
+      }),
       ...maybeNamed(similar, rounds),
     },
   };
@@ -269,7 +277,7 @@ const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boo
 function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<Said, 'maybe'> {
   const kin = kinOf(similar);
   const isOpen = similar.powder !== '' && !namesNothing(textOf(load.powder)) && kin !== 'same';
-  if (similar.otherCartridge || !isOpen || kin === 'other') return {};
+  if (similar.otherCartridge || !isOpen || kin === 'other' || kin === 'apart') return {};
   const others = beside.filter(
     (said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin,
   );
