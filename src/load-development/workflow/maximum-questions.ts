@@ -13,6 +13,8 @@ import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
+import { notedBelowMaximum } from './above-noted';
+import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { heldElsewhere, publishedBy } from './published-by-plans';
 
@@ -55,6 +57,21 @@ function saidAgainst(
   return moreForHeavier(ofPowder, entered);
 }
 
+/** The same of what no plan says: a note, or what its owner has loaded so far. */
+function saidByCabinet(
+  { plan, snapshot }: PlanAtHand,
+  content: Content,
+  entered: Maximum,
+  cabinet: Cabinet,
+): string | undefined {
+  const profile = profileOf({ plan, snapshot });
+  return (
+    notedBelowMaximum({ plan, snapshot }, content, entered) ??
+    (profile &&
+      oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet))
+  );
+}
+
 /** With the reason why it has to do with the one that is entered, also where neither bullet nor case explains a difference. */
 function withReason(said: Said, { powder }: Maximum, place: PlanAtHand): Said {
   const isCalled = (name: string, other = '') => bareName(name) === bareName(other);
@@ -89,7 +106,7 @@ export function maximumQuestion(
   place: PlanAtHand,
   before: PowderPlan,
   content: Content,
-  published: readonly PublishedCharge[],
+  cabinet: Cabinet,
   hasEnteredMaximum: boolean,
 ): Asked | null {
   const doubted = maximaToCompare(content).flatMap((entered) => {
@@ -100,16 +117,14 @@ export function maximumQuestion(
     );
     if (isKept && !hasEnteredMaximum) return [];
     const held = heldElsewhere(place, entered);
-    const other = isKept ? undefined : saidAgainst(place, content, entered, published);
+    const other = isKept ? undefined : saidAgainst(place, content, entered, cabinet.publishedCharges);
     const isLowest = other && held.every(({ mostGrains }) => other.mostGrains < mostGrains);
-    const told = isLowest ? [other, ...held.filter((said) => !isSurelyOne(said.powder, other.powder))] : held;
-    return told.length > 0
-      ? {
-          entered,
-          lower: held[0],
-          said: told.map((said) => saidWords(withReason(said, entered, place))).join('\n\n'),
-        }
-      : [];
+    const plans = isLowest
+      ? [other, ...held.filter((said) => !isSurelyOne(said.powder, other.powder))]
+      : held;
+    const told = plans.map((said) => saidWords(withReason(said, entered, place)));
+    const said = told.join('\n\n') || (!isKept && saidByCabinet(place, content, entered, cabinet));
+    return said ? { entered, lower: held[0], said } : [];
   });
   if (doubted.length === 0) return null;
   const maxima = doubted.map(({ entered }) => entered);

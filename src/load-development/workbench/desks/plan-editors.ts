@@ -165,7 +165,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             { plan, snapshot },
             revision,
             content,
-            documents.latest().publishedCharges,
+            documents.latest(),
             maximaEnteredFor(draft.state).length > 0,
           );
           const isSettled = asked && (await isLowerSettled(asked));
