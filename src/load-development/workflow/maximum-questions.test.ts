@@ -384,3 +384,13 @@ test('a maximum above what was noted for the powder is asked about, unless its c
   ]);
   expect([told('41.9', '41'), told('42.9', '42.5')]).toEqual([[], []]);
 });
+
+test('a printed line that another plan has in grams is not asked about', () => {
+  const limits = { ...revision.safetyEnvelope, publishedMaxCharge: charge('3.44', 'g') };
+  const others = [another({ ...revision, safetyEnvelope: limits, title: 'In grams' })];
+  const beside = { before: EMPTY, others };
+  expect([asked(withMaximum('53.1'), beside), asked(withMaximum('53.4'), beside)]).toEqual([
+    [],
+    [['Is 53.4 gr published for Kestrel N 150?', '53.09 gr']],
+  ]);
+});

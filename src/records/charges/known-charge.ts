@@ -181,10 +181,11 @@ export function knownCharge(
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const meant = whichPowder(textOf(load.powder));
-  const isOwnKnown = publishedCharges.some((said) => meant(said) === 'same');
+  // Hardly any powder was ever called another one, and all cards ask.
+  const isOwnKnown = () => publishedCharges.some((said) => meant(said) === 'same');
   const kinOf: typeof meant = (said) => {
     const kin = meant(said);
-    return kin === 'apart' && isOwnKnown ? 'other' : kin;
+    return kin === 'apart' && isOwnKnown() ? 'other' : kin;
   };
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   const published = lowest(exact);
