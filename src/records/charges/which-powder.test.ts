@@ -245,6 +245,12 @@ test.each([
   expect(inForm?.message).toEqual(told && expect.stringContaining(told));
   const { answers = [{ label: '', keeps: [inForm?.message ?? ''] }] } = inForm ?? {};
   const confirmedChanges = answers.at(-1)!.keeps.map((each) => answerTo(each, '60'));
+  // What is only called another powder has no maximum of its own yet.
+  const { inForm: next } = askedIn(account([], {}, { ...loads, confirmedChanges }));
+  expect(next?.message).toEqual(
+    told?.startsWith('Is “') ? expect.stringContaining('Is 60 gr right for') : undefined,
+  );
+  if (next) confirmedChanges.push(answerTo(next.message, '60'));
   expect(askedIn(account([], {}, { ...loads, confirmedChanges })).inForm).toBeUndefined();
 });
 
