@@ -6,7 +6,6 @@ import {
   VELOCITY_LIST,
   velocityListProblem,
 } from '../../chronograph/velocity-lists';
-import { notesDoubt } from '../../records/charges/words-doubts';
 import { groupDoubt } from '../../records/plausible/plausible-group';
 import { stringDoubt } from '../../records/plausible/plausible-string';
 import { roundTo } from '../../shared/numbers';
@@ -14,7 +13,8 @@ import { textOf } from '../../shared/stored-values';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
-import { mostPublished } from '../model/plans/round-charge';
+import { publishedDoubt } from '../model/plans/printed-words';
+import { roundsAt } from '../model/plans/round-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { angleDoubt } from '../run-editor/impossible-results';
 import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
@@ -157,8 +157,7 @@ export function rowNotesDoubt(
   const row = rows.find((each) => intakeFieldKey(each, 'notes') === key);
   if (!row) return undefined;
   const { testPointId, proposed } = row;
-  const published = mostPublished(powder.rounds);
-  const above = published && notesDoubt(proposed.notes, published);
+  const above = publishedDoubt(proposed.notes, roundsAt(powder.rounds, testPointId));
   const question = notedQuestion([{ note: proposed.notes, testPointId }], powder);
   const message = above?.message ?? (question && `${question.message} ${question.title}`);
   return message ? { key, message, mayStand: true } : undefined;

@@ -4,7 +4,7 @@ import { withoutPages } from '../../records/charges/number-neighbours';
 import { lowerMaximumIn } from '../../records/charges/perhaps-maximum';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
 import { decimal } from '../../records/charges/weights-in-words';
-import { notesDoubt, partDoubt, powderDoubt } from '../../records/charges/words-doubts';
+import { partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { doubtOf } from '../../records/plausible/plausible';
 import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { roundDown, roundTo } from '../../shared/numbers';
@@ -22,8 +22,9 @@ import {
   publishedIn,
 } from '../model/plans/plan-powders';
 import { isNamed, powderText } from '../model/plans/powder';
+import { publishedDoubt } from '../model/plans/printed-words';
 import type { RecipeText } from '../model/plans/recipe-parts';
-import { leastPublished, mostPublished, roundCharges } from '../model/plans/round-charge';
+import { leastPublished, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import type { DevelopmentStep, RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
@@ -45,8 +46,7 @@ export function printedWordsDoubt(
       ({ point, by }) => !stepOrPointId || (by !== 'recipe' && [step.id, point.id].includes(stepOrPointId)),
     ),
   );
-  const known = mostPublished(rounds, words);
-  return known && notesDoubt(words, known);
+  return publishedDoubt(words, rounds);
 }
 
 /** What the recipe's parts are called. Which powders have such a number in their name is known once the plan is saved, and asked there. */
@@ -91,15 +91,15 @@ function toldMaximumDoubt(words: string, { safetyEnvelope }: PowderPlan): Doubt 
 }
 
 /** Where a maximum was found has pages and editions, and often the maximum itself. */
-export function sourceDoubt(source: string, plan: PlanEditorState): Doubt | undefined {
-  const known = mostPublished(plan.steps.flatMap((step) => roundCharges(plan, step)));
+export function sourceDoubt(source: string, plan: PowderPlan): Doubt | undefined {
+  const rounds = plan.steps.flatMap((step) => roundCharges(plan, step));
   const { publishedMaxCharge: entered, publishedStartCharge: start } = plan.safetyEnvelope;
   const words = withoutPages(source);
   const startGrains = start ? grainsOf(start) : 0;
   return (
     toldMaximumDoubt(words, plan) ??
     (entered && otherMaximumDoubt(lessInSource(words, grainsOf(entered), startGrains), entered)) ??
-    (known && notesDoubt(words, { ...known, onlyWithUnit: true }))
+    publishedDoubt(words, rounds, { onlyWithUnit: true })
   );
 }
 

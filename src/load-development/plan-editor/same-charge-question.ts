@@ -104,8 +104,9 @@ const aboveMaximum = (
   steps
     .map((step) => {
       const notes = step.testPoints.map((point) => point.notes);
-      return printedAbove([...wordsOfStep(step), ...notes], (text) => ({
-        ...mostPublished(roundCharges(plan, step), text),
+      const rounds = roundCharges(plan, step);
+      return printedAbove([...wordsOfStep(step), ...notes], rounds, (said) => ({
+        ...mostPublished(rounds, said),
         bulletWeightGrains: bulletGrains,
       }));
     })

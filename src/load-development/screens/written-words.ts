@@ -2,9 +2,9 @@ import { useMemo } from 'react';
 import { isConfirmed, type Question } from '../../core/asking';
 import { useCore } from '../../core/core-context';
 import { withConfirmed } from '../../records/called-right';
-import { notesDoubt } from '../../records/charges/words-doubts';
 import { keepQuestion } from '../../records/charges/written-charges';
-import { mostPublished } from '../model/plans/round-charge';
+import { publishedDoubt } from '../model/plans/printed-words';
+import { roundsAt } from '../model/plans/round-charge';
 import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';
 import { isOpen } from '../workbench/place';
 import { roundsByNow } from '../workflow/loaded-boxes';
@@ -45,8 +45,8 @@ export function useIsStoodBy() {
 export function useWrittenWords() {
   const isStoodBy = useIsStoodBy();
   const powder = usePlannedPowder();
-  const published = useMemo(() => mostPublished(powder.rounds), [powder]);
-  const doubtOn = (words: string) => published && notesDoubt(words, published)?.message;
+  const doubtOn = (words: string, testPointId?: string) =>
+    publishedDoubt(words, roundsAt(powder.rounds, testPointId))?.message;
   return {
     doubtOn,
     /** The same of words that name a charge, and stand at a test point with another one. */

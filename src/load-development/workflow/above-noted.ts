@@ -1,12 +1,14 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
-import { aboveNotedText, notedBelow } from '../../records/charges/noted-below';
+import { isAboveMost, saidMost } from '../../records/charges/most-for-rounds';
+import { aboveNotedText, notedBelow, notedFor } from '../../records/charges/noted-below';
 import type { PowderPlan } from '../model/plans/plan-powders';
+import { powderText } from '../model/plans/powder';
 import { chargeLine, chargesText, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { grainsOf } from '../model/values/quantity';
 import { chargePlaceKey } from '../plan-editor/fields';
 import { pointKey } from '../plan-editor/points';
-import { type PlanAtHand, profileOf } from './plan-words';
+import { type Maximum, type PlanAtHand, profileOf } from './plan-words';
 import { knownOfRounds } from './published-by-plans';
 
 // Rounds may hold more than their owner has noted as the most, anywhere in the cabinet.
@@ -31,6 +33,22 @@ function notedAgainst(place: Planned) {
     charge
       ? notedBelow(grainsOf(charge), { maxima, answers, of: { ...of, recipe: { ...of.recipe, powder } } })
       : undefined;
+}
+
+/** Says what was noted as less than an entered maximum. Charges that are above that, too, are asked about by themselves. */
+export function notedBelowMaximum(
+  place: PlanAtHand,
+  content: PowderPlan,
+  { powder, maximum }: Maximum,
+): string | undefined {
+  const own = profileOf(place);
+  const { notedMaxima: maxima = [], answers } = place.snapshot;
+  if (!own || maxima.length === 0 || aboveNotedQuestion(place, content)) return undefined;
+  const { of } = knownOfRounds(own, place.snapshot, content);
+  const known = { maxima, answers, of: { ...of, recipe: { ...of.recipe, powder: powderText(powder) } } };
+  const grains = grainsOf(maximum);
+  const less = notedFor(known, grains).find((most) => isAboveMost(grains, most, known));
+  return less && `${saidMost(less)}.`;
 }
 
 /** Somebody may note a lower maximum once the plan is ready: what stands beside its rounds then, wherever they are shown or printed. */

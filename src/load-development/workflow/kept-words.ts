@@ -8,7 +8,13 @@ import { notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
-import { leastPublished, mostPublished, type RoundCharge } from '../model/plans/round-charge';
+import {
+  leastPublished,
+  mostPublished,
+  type RoundCharge,
+  roundsAt,
+  saidByPowder,
+} from '../model/plans/round-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import type { knownOfRounds } from './published-by-plans';
 
@@ -120,9 +126,12 @@ export function doubtfulWords(
       rounds ??= roundsBeside();
       const told = isSource ? withoutPages(text) : text;
       const isBox = 'batchCode' in record;
+      const beside = isNote && !isBox ? known : asOfRounds(known);
       const doubt =
         (isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
-        doubtOf(told, rounds, pointId, isNote && !isBox ? known : asOfRounds(known), isBox);
+        saidByPowder(told, roundsAt(rounds, pointId))
+          .map((said) => doubtOf(said, rounds ?? [], pointId, beside, isBox))
+          .find(Boolean);
       const isKnown = () =>
         isStoodBy(text) ||
         doubted.some((other) => repeats(text)(other.text)) ||
@@ -148,7 +157,7 @@ export function knownBeside(
   isOfLoading: boolean,
 ): KnownBesideWords {
   const round = rounds.find(({ point }) => point.id === pointId);
-  const published = mostPublished(round ? [round] : rounds, text);
+  const published = mostPublished(roundsAt(rounds, pointId), text);
   // A maximum may also be noted for a powder of which no plan says what is published.
   const { powder = '' } = published ?? round ?? rounds.find((each) => each.powder) ?? {};
   const of = known.of && {

@@ -25,6 +25,7 @@ import {
 } from '../model/plans/powder';
 import {
   assertStillPublished,
+  isMore,
   type LatestLimits,
   revisionWithLimits,
   wayOnIn,
@@ -197,7 +198,7 @@ const correctedMaxima = (place: RevisionAtHand): Maximum[] =>
       ? limitsOfRecipe(place, place.revision)
       : limitsOfNamed(place, powderText(powder));
     const most = latest?.safetyEnvelope.publishedMaxCharge;
-    return most && grainsOf(most) < grainsOf(maximum) ? [{ powder, maximum: most }] : [];
+    return most && isMore(maximum, most) ? [{ powder, maximum: most }] : [];
   });
 
 /** The same by powder. */
@@ -258,7 +259,7 @@ function assertPublishedForBullet(
 ): void {
   const { point, charge, by } = round;
   const lower = publishedForBullet(place, step, round);
-  if (!lower || !charge || grainsOf(charge) <= grainsOf(lower.maximum)) return;
+  if (!lower || !charge || !isMore(charge, lower.maximum)) return;
   const heavier = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
   const [most, bullet] = [chargeText(lower.maximum), bulletWithWeight(lower.said)];
   const wayOn = wayOnIn(

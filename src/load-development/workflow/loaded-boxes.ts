@@ -126,7 +126,7 @@ const warnedIn = rememberedAt((place): ReadonlyMap<string, Warned> => {
   const own = profileOf(place);
   const known = own ? knownOfRounds(own, place.snapshot, revision) : {};
   const writtenIn = (words: readonly unknown[], rounds: readonly RoundCharge[]) =>
-    printedAbove(words, (text) => knownBeside(text, rounds, '', known, true));
+    printedAbove(words, rounds, (said) => knownBeside(said, rounds, '', known, true));
   const all = steps.flatMap(({ rounds }) => rounds);
   const ofTitle = writtenIn([revision.title], all);
   const ofNotes = notedWarnings(place);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { knownCharge } from '../../records/charges/known-charge';
+import type { NotedMaximum } from '../../records/charges/left-by-notes';
 import { broughtByLoads, type PublishedCharge } from '../../records/charges/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { roundCharges } from '../model/plans/round-charge';
@@ -47,19 +48,22 @@ interface Beside {
   before?: Revision;
   brought?: PublishedCharge[];
   hasEntered?: boolean;
+  loads?: LoadProfile[];
+  notedMaxima?: readonly NotedMaximum[];
 }
 
 function questions(
   content: Revision,
-  { others = [], own = profile, before = revision, brought = [], hasEntered = true }: Beside = {},
+  { others = [], own = profile, before = revision, brought = [], hasEntered = true, ...cabinet }: Beside = {},
 ) {
   const snapshot = {
     plans: [ready.plan, ...others.map(({ plan }) => plan)],
     profiles: [own, ...others.map((other) => other.profile)],
     revisions: [before, ...others.map((other) => other.revision)],
+    notedMaxima: cabinet.notedMaxima,
   };
-  const published = [...publishedChargesIn(snapshot), ...brought];
-  const asked = maximumQuestion({ plan: ready.plan, snapshot }, before, content, published, hasEntered);
+  const known = { ...cabinet, publishedCharges: [...publishedChargesIn(snapshot), ...brought] };
+  const asked = maximumQuestion({ plan: ready.plan, snapshot }, before, content, known, hasEntered);
   return asked ? [asked.question] : [];
 }
 
@@ -333,4 +337,60 @@ test.each<[cartridge: string, maximum: string, isAsked: boolean]>([
   const own = { ...OF_308, rifle: { ...rifle, id: 'rifle-2', calibre } };
   const others = [another({ ...withMaximum('44'), title: 'Winter' }, OF_308)];
   expect(asked(withMaximum(maximum), { own, others, before: EMPTY })).toHaveLength(isAsked ? 1 : 0);
+});
+
+test.each<[maximum: string, charges: number[], isAsked: boolean]>([
+  ['25.1', [24.1, 23.5], true],
+  ['25.1', [24.1, 24.6], false],
+  ['42.1', [41.2], true],
+  ['45.1', [41.5], true],
+  ['44', [43], false],
+  ['24.5', [24.1], false],
+  ['24.1', [25.1], false],
+])('%s gr as the first maximum of a powder, of which loads have %j gr', (maximum, charges, isAsked) => {
+  const { rifle, projectile } = profile;
+  const loads = charges.map((powderChargeGrains, i) => ({
+    ...{
+      id: `load-${i}`,
+      name: `Load ${i + 1}`,
+      rifleId: rifle.id,
+      cartridge: rifle.calibre,
+      powder: 'N 150',
+    },
+    ...{ bullet: projectile.model, bulletWeightGrains: projectile.weightGrains, powderChargeGrains },
+  })) as LoadProfile[];
+  const told = questions(withMaximum(maximum), { before: EMPTY, loads }).map(({ message }) => message);
+  expect(told).toEqual(
+    isAsked
+      ? [expect.stringMatching(`^Your load “Load 1” has ${charges[0]} gr, .* Compare ${maximum} gr`)]
+      : [],
+  );
+  const others = [another({ ...withMaximum(maximum), title: 'Winter' })];
+  expect(questions(withMaximum(maximum), { before: EMPTY, loads, others })).toEqual([]);
+});
+
+test('a maximum above what was noted for the powder is asked about, unless its charges are anyway', () => {
+  const noted: NotedMaximum = {
+    ...{ list: 'components', recordId: 'part', place: 'the part “N 150”', words: 'Max 41.9 gr' },
+    ...{ powder: 'N 150', cartridge: '', bullet: '', bulletWeightGrains: 0 },
+  };
+  const beside = { before: EMPTY, notedMaxima: [noted] };
+  const told = (maximum: string, ...charges: string[]) =>
+    questions(withMaximum(maximum, 'N 150', { steps: [ladder(charges)] }), beside).map(
+      ({ message }) => message,
+    );
+  expect(told('42.9', '40', '41')).toEqual([
+    '“Max 41.9 gr” is noted at the part “N 150”. Compare 42.9 gr with its source, digit by digit.',
+  ]);
+  expect([told('41.9', '41'), told('42.9', '42.5')]).toEqual([[], []]);
+});
+
+test('a printed line that another plan has in grams is not asked about', () => {
+  const limits = { ...revision.safetyEnvelope, publishedMaxCharge: charge('3.44', 'g') };
+  const others = [another({ ...revision, safetyEnvelope: limits, title: 'In grams' })];
+  const beside = { before: EMPTY, others };
+  expect([asked(withMaximum('53.1'), beside), asked(withMaximum('53.4'), beside)]).toEqual([
+    [],
+    [['Is 53.4 gr published for Kestrel N 150?', '53.09 gr']],
+  ]);
 });

@@ -7,11 +7,14 @@ import { saidOfNames } from '../../records/charges/powder-question';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { whichPowder } from '../../records/charges/which-powder';
 import { grouped } from '../../shared/grouped';
+import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
+import { notedBelowMaximum } from './above-noted';
+import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { heldElsewhere, publishedBy } from './published-by-plans';
 
@@ -40,7 +43,7 @@ function saidAgainst(
   // A powder that has its own maximum by now, and looks like no other, is known: one of N 135 says nothing of N 150.
   const all = [...published, ...beside];
   const kinOf = whichPowder(entered.powder);
-  const meant = all.filter((said) => ['same', 'alike'].includes(kinOf(said)));
+  const meant = all.filter((said) => ['same', 'alike', 'apart'].includes(kinOf(said)));
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);
   if (below) return below;
@@ -52,6 +55,21 @@ function saidAgainst(
       powderKinship(said.powder, entered.powder) === 'same',
   );
   return moreForHeavier(ofPowder, entered);
+}
+
+/** The same of what no plan says: a note, or what its owner has loaded so far. */
+function saidByCabinet(
+  { plan, snapshot }: PlanAtHand,
+  content: Content,
+  entered: Maximum,
+  cabinet: Cabinet,
+): string | undefined {
+  const profile = profileOf({ plan, snapshot });
+  return (
+    notedBelowMaximum({ plan, snapshot }, content, entered) ??
+    (profile &&
+      oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet))
+  );
 }
 
 /** With the reason why it has to do with the one that is entered, also where neither bullet nor case explains a difference. */
@@ -75,17 +93,20 @@ const maximaToCompare = (plan: PowderPlan): Maximum[] =>
 interface Asked {
   question: Question;
   maxima: Maximum[];
+  /** Where others give less for the same: the answer that leaves that in force. */
+  bothStand?: string;
 }
 
 /**
- * Asks once of all maxima that something speaks against. Whoever says yes overrules what other plans give for the same, so the question
- * passes over none of that; a maximum that stays is compared with nothing else, and with nothing at all where none was entered.
+ * Asks once of all maxima that something speaks against. Whoever says that one is published knows its source, and not that of somebody
+ * else’s lower one: this goes on to hold until an answer names both. So the question passes over none of those; a maximum that stays is
+ * compared with nothing else, and with nothing at all where none was entered.
  */
 export function maximumQuestion(
   place: PlanAtHand,
   before: PowderPlan,
   content: Content,
-  published: readonly PublishedCharge[],
+  cabinet: Cabinet,
   hasEnteredMaximum: boolean,
 ): Asked | null {
   const doubted = maximaToCompare(content).flatMap((entered) => {
@@ -96,12 +117,14 @@ export function maximumQuestion(
     );
     if (isKept && !hasEnteredMaximum) return [];
     const held = heldElsewhere(place, entered);
-    const other = isKept ? undefined : saidAgainst(place, content, entered, published);
+    const other = isKept ? undefined : saidAgainst(place, content, entered, cabinet.publishedCharges);
     const isLowest = other && held.every(({ mostGrains }) => other.mostGrains < mostGrains);
-    const told = isLowest ? [other, ...held.filter((said) => !isSurelyOne(said.powder, other.powder))] : held;
-    return told.length > 0
-      ? { entered, said: told.map((said) => saidWords(withReason(said, entered, place))).join('\n\n') }
-      : [];
+    const plans = isLowest
+      ? [other, ...held.filter((said) => !isSurelyOne(said.powder, other.powder))]
+      : held;
+    const told = plans.map((said) => saidWords(withReason(said, entered, place)));
+    const said = told.join('\n\n') || (!isKept && saidByCabinet(place, content, entered, cabinet));
+    return said ? { entered, lower: held[0], said } : [];
   });
   if (doubted.length === 0) return null;
   const maxima = doubted.map(({ entered }) => entered);
@@ -111,16 +134,25 @@ export function maximumQuestion(
   );
   const numbers = listed(maxima.map(({ maximum }) => chargeText(maximum)));
   const isOne = maxima.length === 1;
-  const compare = `Compare ${numbers} with ${isOne ? 'its' : 'their'} source, digit by digit.`;
+  const lower = doubted.flatMap((each) => each.lower ?? []);
+  const compare = [
+    `Compare ${numbers} with ${isOne ? 'its' : 'their'} source, digit by digit.`,
+    ...(lower.length > 0 ? ['Until you say that it doesn’t count, the lower maximum holds.'] : []),
+  ].join(' ');
+  const isPublished = isOne ? `${numbers.toUpperCase()} IS PUBLISHED` : 'ALL ARE PUBLISHED';
+  const counts = isOne
+    ? `${numbers} counts, not ${lower.map(({ mostGrains }) => weighed(mostGrains)).join()}`
+    : 'These count, not the lower ones';
   return {
     maxima,
+    ...(lower.length > 0 && { bothStand: `${isPublished}, TOO` }),
     question: {
       title:
         against.size > 1
           ? 'Are these maxima published?'
           : `Is ${listed(maxima.map((each, i) => maximumText(each, i === 0 ? ' published' : '')))}?`,
       message: against.size > 1 ? [...lines, compare].join('\n\n') : `${lines[0]} ${compare}`,
-      confirm: isOne ? `${numbers.toUpperCase()} IS PUBLISHED` : 'ALL ARE PUBLISHED',
+      confirm: lower.length > 0 ? counts.toUpperCase() : isPublished,
       cancel: 'CHANGE IT',
       isDestructive: true,
       isCancelFirst: true,

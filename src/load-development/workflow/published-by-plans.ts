@@ -233,7 +233,7 @@ function allLowerElsewhere(
     powder,
     (each, own) =>
       isElsewhere(place, each) &&
-      grainsOf(each.maximum) < most &&
+      isAboveMaximum(most, grainsOf(each.maximum)) &&
       mayBeForRoundsOf(each.said, own) &&
       !isOverruled(place, each, most, powder) &&
       isCounting(place, powder, each.said),

@@ -11,7 +11,6 @@ import { isOnlyPraise } from './answered-notes';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
-  endOf,
   isAboveMaximum,
   type KnownCharge,
   powderInPlan,
@@ -184,7 +183,7 @@ export const withTooMuch = <Told extends FieldProblem>(
   grains: number,
   known: KnownCharge,
 ): Told | undefined =>
-  problem?.mayStand && known.published && isAbove(grains, endOf(known.published.mostGrains), HOT)
+  problem?.mayStand && known.published && isAbove(grains, known.published.mostGrains, HOT)
     ? { ...problem, message: `${maximumNotice(grains, known)} ${problem.message}` }
     : problem;
 

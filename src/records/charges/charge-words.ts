@@ -6,6 +6,7 @@ import { PLAUSIBLE } from '../plausible/plausible';
 import { bareNumbersIn, isCharge, isInGrams, mayBeGrams, partsOf, wordsBeside } from './bare-numbers';
 import { LOADED, MORE, MORE_WORDS, STEP } from './bench-words';
 import { isChargeName, numberNamed } from './charge-names';
+import { isAboveMaximum } from './known-charge';
 import { isNumberOfOther } from './number-neighbours';
 import { pastMaximum, withOne } from './past-maximum';
 import { asWritten, inFigures } from './spelled-numbers';
@@ -16,7 +17,7 @@ import { DIGITS, decimal, inDecimals, UNIT, type WrittenCharge, weightsIn } from
 
 /** No case holds twice a charge: that is the name of a powder, or a bullet's weight. Beside no powder, any number may be one. */
 export const isAbove = (grains: number, most: number, upTo = 2): boolean =>
-  grains > most && (most === 0 || grains < upTo * most);
+  isAboveMaximum(grains, most) && (most === 0 || grains < upTo * most);
 
 /** Much more stands beside charges of plans that compare bullets: 55 gr beside a maximum of 28 gr. */
 export const HOT = 1.25;

@@ -180,7 +180,13 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const kinOf = whichPowder(textOf(load.powder));
+  const meant = whichPowder(textOf(load.powder));
+  // Hardly any powder was ever called another one, and all cards ask.
+  const isOwnKnown = () => publishedCharges.some((said) => meant(said) === 'same');
+  const kinOf: typeof meant = (said) => {
+    const kin = meant(said);
+    return kin === 'apart' && isOwnKnown() ? 'other' : kin;
+  };
   const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
   const published = lowest(exact);
   const setAside = known.filter(
@@ -230,6 +236,9 @@ export function knownCharge(
     similar: similar && {
       ...similar,
       ...(similar.isClose && { isSettled: isSettled(similar) }),
+      ...(kinOf(similar) === 'apart' && {
+        because: `You called ${textOf(load.powder)} another powder, and no maximum is known for that.`,
+      }),
       ...maybeNamed(similar, rounds),
     },
   };
@@ -269,7 +278,7 @@ const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boo
 function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<Said, 'maybe'> {
   const kin = kinOf(similar);
   const isOpen = similar.powder !== '' && !namesNothing(textOf(load.powder)) && kin !== 'same';
-  if (similar.otherCartridge || !isOpen || kin === 'other') return {};
+  if (similar.otherCartridge || !isOpen || kin === 'other' || kin === 'apart') return {};
   const others = beside.filter(
     (said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin,
   );
@@ -316,7 +325,7 @@ const isOfGrams = (grains: number): boolean =>
   roundTo(roundTo(grains / GRAINS_PER_GRAM, 2) * GRAINS_PER_GRAM, 2) === roundTo(grains, 2);
 
 /** Up to where a charge is no more than this: a maximum of 2.85 g is one of 44 gr, though it has 43.98. In grains, it has what was typed. */
-export const endOf = (mostGrains: number, grains = mostGrains): number =>
+const endOf = (mostGrains: number, grains = mostGrains): number =>
   mostGrains + ([mostGrains, grains].some(isOfGrams) ? GRAINS_PER_GRAM / 200 : 0.005);
 
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean =>

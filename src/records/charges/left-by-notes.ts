@@ -52,6 +52,8 @@ export interface NotedMaximum extends Rounds {
 /** For a recipe's powder, or `maybe` for one that only its owner can tell from that. */
 export type Meant = NotedMaximum & {
   maybe?: string;
+  /** Their owner calls the two different powders: it holds until the recipe’s has a maximum of its own. */
+  isApart?: boolean;
   /** What the words say of that one, where they name others, too. */
   said?: string;
 };
@@ -85,7 +87,8 @@ const saidOfPowder = rememberedText((known) => {
           return [name, kinOf({ powder: name, saidOfNames: said })];
         }),
       );
-      const isKin = (name: string) => ['same', 'alike'].includes(kin.get(name) ?? kinOf({ powder: name }));
+      const isKin = (name: string) =>
+        ['same', 'alike', 'apart'].includes(kin.get(name) ?? kinOf({ powder: name }));
       const parts = [powder, ...powders.filter(isKin)].flatMap(partsOfName);
       return remembered((noted: NotedMaximum): readonly Meant[] => {
         const isOwn = noted.powder !== '' && isKin(noted.powder);
@@ -98,10 +101,11 @@ const saidOfPowder = rememberedText((known) => {
         // "Harrier max 36, N 140 38" tells one of each.
         return saidOfPowders(noted.words, named).flatMap((each) => {
           const called = each.named.length > 0 ? each.named.find(isKin) : isOwn && noted.powder;
-          const isOpen = called && kin.get(called) === 'alike' && !namesNothing(powder);
-          return called
-            ? { ...noted, isForAny: false, said: each.said, ...(isOpen && { maybe: called }) }
-            : [];
+          if (!called) return [];
+          const isOpen = kin.get(called) === 'alike' && !namesNothing(powder);
+          const isApart = kin.get(called) === 'apart';
+          const isFor = { ...(isOpen && { maybe: called }), ...(isApart && { isApart }) };
+          return { ...noted, isForAny: false, said: each.said, ...isFor };
         });
       });
     });

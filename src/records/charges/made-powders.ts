@@ -144,14 +144,30 @@ const LONGEST_NAME = 30;
 
 const bareLetters = (name: string): string => name.toLowerCase().replace(/[^\p{L}\d]+/gu, '');
 
-/** Each powder that a name without its lot may mean: several makers give one number to different ones. */
-const madePowders = rememberedText((name): readonly string[] => {
+/** Each powder that is sold under this name: several makers give one number to different ones. */
+const soldAs = rememberedText((name): readonly string[] => {
   const bare = name.length > LONGEST_NAME ? '' : bareLetters(name);
   if (!ENDS_AS_POWDER.test(bare)) return [];
   return patterns.flatMap(({ whole, powderOf }) => {
     const [, before, told = ''] = whole.exec(bare) ?? [];
     return (before || !SHORT_NUMBER.test(told) ? powderOf.get(told) : undefined) ?? [];
   });
+});
+
+/** “N133 nova kutija”: in whichever language, words behind a powder’s name tell of its tin. Another number may tell of another powder. */
+function nameBefore(name: string): string {
+  const words = name.split(/[\s,;]+/);
+  const ends = words.flatMap((_, at) => (soldAs(words.slice(0, at + 1).join(' ')).length > 0 ? at + 1 : []));
+  const end = ends.at(-1) ?? 0;
+  const isOfTin =
+    !/^\d/.test(words[end] ?? '') && words.slice(end).every((word) => soldAs(word).length === 0);
+  return isOfTin ? words.slice(0, end).join(' ') : '';
+}
+
+/** The same of a name without its lot, whatever else its owner has written behind it. */
+const madePowders = rememberedText((name): readonly string[] => {
+  const sold = soldAs(name);
+  return sold.length > 0 || name.length > LONGEST_NAME ? sold : soldAs(nameBefore(name));
 });
 
 /** Whose powder a name tells of: it is listed here, or its maker stands there, or the letters before its number are theirs. */
@@ -173,6 +189,10 @@ export function madeKinship(one: string, other: string): 'same' | 'alike' | 'oth
   if (haveCommon(powders, others)) return powders.length + others.length === 2 ? 'same' : 'alike';
   return areAmong(IN_SEVERAL_CANS, powders, others) ? 'alike' : 'other';
 }
+
+/** Whether each name is one that makers print on their tins, and not both on one. */
+export const areSoldAsTwo = (one: string, other: string): boolean =>
+  ['alike', 'other'].includes(madeKinship(one, other) ?? '');
 
 const areAmong = (groups: readonly string[][], some: readonly string[], others: readonly string[]): boolean =>
   groups.some((group) => haveCommon(group, some) && haveCommon(group, others));

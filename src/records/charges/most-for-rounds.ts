@@ -2,7 +2,7 @@ import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { chargeAbove, isAbove, roomFor } from './charge-words';
-import { endOf, isAboveMaximum, type KnownCharge, type Published } from './known-charge';
+import { isAboveMaximum, type KnownCharge, type Published } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
 import { grainsOfAmount, withoutBook } from './lower-maximum';
 import { notedBelow, notedFor } from './noted-below';
@@ -79,7 +79,7 @@ export const besideWords = ({
 });
 
 export const readAbove = (words: string, mostGrains: number, known: Beside): string | undefined =>
-  chargeAbove(withoutForbidden(words), endOf(mostGrains), besideWords(known));
+  chargeAbove(withoutForbidden(words), mostGrains, besideWords(known));
 
 export interface WrittenAbove {
   charge: string;

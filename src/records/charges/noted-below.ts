@@ -20,6 +20,7 @@ import { tellsOfRange } from './perhaps-maximum';
 import { isOneName, withoutLot } from './powder-names';
 import { powderQuestion } from './powder-question';
 import { asSaid, whichIsMost } from './which-maximum';
+import { whichPowder } from './which-powder';
 
 // Which maximum that somebody has noted, wherever that is, speaks against a charge.
 
@@ -192,7 +193,12 @@ function notedOf({ maxima = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes
   const own = textOf(recipe.powder);
   // What stands at a rifle is said of that one: another barrel has its own.
   const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
-  const named = notedOfPowder(maxima, own, answers);
+  const ofKin = notedOfPowder(maxima, own, answers);
+  const isOwnKnown = () =>
+    ofKin.some(({ maybe, isApart }) => !maybe && !isApart) ||
+    of.publishedCharges.some((said) => whichPowder(own)(said) === 'same');
+  const named =
+    ofKin.some(({ isApart }) => isApart) && isOwnKnown() ? ofKin.filter((noted) => !noted.isApart) : ofKin;
   // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle and bullet.
   const isOfOwn = (noted: NotedMaximum) =>
     noted.list === 'rifles' ? noted.recordId === recipe.rifleId : isOneBullet(noted, recipe);

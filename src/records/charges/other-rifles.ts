@@ -5,7 +5,6 @@ import type { RifleProfile } from '../record-types';
 import { isSameCartridge, saidToBeOne } from '../same-cartridge';
 import { INSTEAD, LOADED, word } from './bench-words';
 import { chargeAbove } from './charge-words';
-import { endOf } from './known-charge';
 import {
   type Barrel,
   barrelsOf,
@@ -178,7 +177,7 @@ function aboveFor(
   );
   // What somebody says that a rifle gets is a charge, also without its unit.
   const weight = /\p{L}/u.test(charge) ? charge : `${charge} gr`;
-  const isAbove = most && chargeAbove(weight, endOf(most.mostGrains)) !== undefined;
+  const isAbove = most && chargeAbove(weight, most.mostGrains) !== undefined;
   return isAbove ? { charge, most } : undefined;
 }
 

@@ -37,7 +37,7 @@ const asClose = (said: Said): Said => ({ ...said, isClose: true });
 const isKinIn =
   ({ kinOf }: RoundsAtHand) =>
   (said: PublishedCharge): boolean =>
-    ['same', 'alike'].includes(kinOf(said));
+    ['same', 'alike', 'apart'].includes(kinOf(said));
 
 const inOtherCartridge = (said: PublishedCharge) => ({
   ...said,

@@ -3,7 +3,7 @@ import { normalizeData } from '../../document/normalize';
 import { answerTo } from '../called-right';
 import { besideLoadDoubt, chargeCaution } from './charge-doubts';
 import { knownCharge } from './known-charge';
-import { comparisonOf } from './load-notices';
+import { comparisonOf, withCompared } from './load-notices';
 import type { PublishedCharge } from './published-charges';
 import { whichPowder } from './which-powder';
 
@@ -32,6 +32,10 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Norma 203B', '203-B'],
       ['MRP', 'Norma MRP'],
       ['Somchem S365', 'S365'],
+      // A new tin, in whichever language.
+      ['N133 nova kutija', 'Vihtavuori N133'],
+      ['Varget, nouvelle boîte', 'Hodgdon Varget'],
+      ['S321 nuwe blik 2027', 'Somchem S321'],
     ],
   ],
   [
@@ -53,6 +57,8 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['VV155', 'N150'],
       ['S060', 'RS60'],
       ['RL15', 'RL15.5'],
+      // Whoever writes two names may mean either.
+      ['N140 or N150', 'Vihtavuori N150'],
       // Works and sellers with several labels.
       ['Shooters World Tactical', 'Lovex D063'],
       ['Hodgdon Enduron', 'IMR 4451'],
@@ -166,8 +172,15 @@ test.each([
   const question = `Is “${name}” another powder than “Kestrel Harrier”?`;
   for (const told of [asked.inForm?.message, asked.atCard, asked.inFile]) expect(told).toContain(question);
 
-  const apart = askedIn(account(plans, loadOf(name, 44.5), answered(asked, 'YES, ANOTHER POWDER')));
-  expect(apart).toEqual({ inForm: undefined, atCard: '', inFile: '' });
+  // That may be a new tin all the same: until it has a maximum of its own, its first charges are compared with this one.
+  const said = answered(asked, 'YES, ANOTHER POWDER');
+  const apart = account(plans, loadOf(name, 44.5), said);
+  const told = `You called ${name} another powder, and no maximum is known for that. Compare 44.5 gr with`;
+  for (const each of Object.values(askedIn(apart))) expect(JSON.stringify(each)).toContain(told);
+  const compared = withCompared(apart.loads[0]!.id)(apart);
+  expect(askedIn(compared).atCard).toBe('');
+  const known = askedIn(account([...plans, plan(name, 45)], loadOf(name, 44.5), said));
+  expect(known).toEqual({ inForm: undefined, atCard: '', inFile: '' });
   const same = askedIn(account(plans, loadOf(name, 43), answered(asked, 'NO, IT IS KESTREL HARRIER')));
   expect(same.inFile).toMatch(/^43 gr exceeds the published maximum of 41\.5 gr/);
 });
@@ -232,6 +245,12 @@ test.each([
   expect(inForm?.message).toEqual(told && expect.stringContaining(told));
   const { answers = [{ label: '', keeps: [inForm?.message ?? ''] }] } = inForm ?? {};
   const confirmedChanges = answers.at(-1)!.keeps.map((each) => answerTo(each, '60'));
+  // What is only called another powder has no maximum of its own yet.
+  const { inForm: next } = askedIn(account([], {}, { ...loads, confirmedChanges }));
+  expect(next?.message).toEqual(
+    told?.startsWith('Is “') ? expect.stringContaining('Is 60 gr right for') : undefined,
+  );
+  if (next) confirmedChanges.push(answerTo(next.message, '60'));
   expect(askedIn(account([], {}, { ...loads, confirmedChanges })).inForm).toBeUndefined();
 });
 
@@ -241,5 +260,7 @@ test('the answer for a powder whose own name has a question mark is known again'
   expect(inForm?.message).toContain('Is “Nroma 203B” another powder than “Norma 203B?”?');
   // Older releases kept the whole question.
   const confirmedChanges = [answerTo(inForm!.message, '60')];
-  expect(askedIn(account(plans, loadOf('Nroma 203B', 60), { confirmedChanges })).inForm).toBeUndefined();
+  expect(askedIn(account(plans, loadOf('Nroma 203B', 60), { confirmedChanges })).inForm?.message).toContain(
+    'You called Nroma 203B another powder',
+  );
 });

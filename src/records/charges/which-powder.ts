@@ -1,3 +1,4 @@
+import { areSoldAsTwo } from './made-powders';
 import { areSurelyOthers, isOneName, type PowderKinship, powderKinship } from './powder-names';
 import { namesNothing } from './unknown-names';
 
@@ -5,10 +6,10 @@ import { namesNothing } from './unknown-names';
 // `powder-question.ts`.
 
 /**
- * Surely this one, maybe it, or surely another one; and "unheard" where the two names have nothing in common, and one of them may be a
- * nickname for anything.
+ * Surely this one, maybe it, or surely another one; "unheard" where the two names have nothing in common, and one of them may be a nickname
+ * for anything; and "apart" where they are alike, and only their owner says that they are two: a new tin is easily called another powder.
  */
-export type Meant = PowderKinship | 'unheard';
+export type Meant = PowderKinship | 'unheard' | 'apart';
 
 /** What the owner has said of a name: whether it means a certain powder. */
 export interface SaidOfName {
@@ -35,9 +36,10 @@ export function whichPowder(name: string): (said: KnownPowder) => Meant {
   return ({ powder, saidOfNames = [] }) => {
     const answers = saidOfNames.filter((said) => isOneName(said.name, name));
     // Two phones may have been told otherwise: then the maximum holds.
-    if (answers.length > 0) return answers.some(({ isSame }) => isSame) ? 'same' : 'other';
+    if (answers.some(({ isSame }) => isSame)) return 'same';
     const known = meant.get(powder) ?? meantBeside(name, powder);
     meant.set(powder, known);
-    return known;
+    if (answers.length === 0) return known;
+    return known === 'unheard' || known === 'other' || areSoldAsTwo(name, powder) ? 'other' : 'apart';
   };
 }

@@ -5,7 +5,7 @@ import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import { aboveForOther, partedNotes } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
-import { endOf, saidWords } from './known-charge';
+import { saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { withoutBook } from './lower-maximum';
 import {
@@ -384,7 +384,7 @@ export function numberDoubt(
   const [most] = mostFor(known);
   if (!most) return undefined;
   const { bulletWeightGrains: bulletGrains, of } = known;
-  const readIn = (text: string) => chargeAbove(text, endOf(most.mostGrains), { bulletGrains });
+  const readIn = (text: string) => chargeAbove(text, most.mostGrains, { bulletGrains });
   // Hardly any name has such a number, and there may be many names.
   const charge = readIn(name);
   if (!charge) return undefined;

@@ -248,17 +248,31 @@ function limitsProblem({
 /** Why a charge isn't proven to lie inside the published limits. */
 export function chargeProblem(
   label: string,
-  { canonicalDecimal, unit }: DevelopmentQuantity,
-  { publishedStartCharge: start, publishedMaxCharge: maximum }: ChargeLimits,
+  charge: DevelopmentQuantity,
+  limits: ChargeLimits,
 ): string | undefined {
-  const boundary = start ?? maximum;
+  const { unit } = charge;
+  const boundary = limits.publishedStartCharge ?? limits.publishedMaxCharge;
   if (boundary && !isSameUnit(unit, boundary.unit)) {
     return `${label} uses ${unit || 'no unit'}, but the published charge boundary uses ${boundary.unit}; select one exact unit without conversion.`;
   }
-  if (start && canonicalDecimalCompare(canonicalDecimal, start.canonicalDecimal) < 0) {
-    return `${label} is below the user-entered published range.`;
-  }
-  return maximum && canonicalDecimalCompare(canonicalDecimal, maximum.canonicalDecimal) > 0
+  return outsideLimits(
+    label,
+    charge,
+    limits,
+    (one, other) => canonicalDecimalCompare(one.canonicalDecimal, other.canonicalDecimal) > 0,
+  );
+}
+
+/** The same by whichever rule one charge is more than another. */
+export function outsideLimits(
+  label: string,
+  charge: DevelopmentQuantity,
+  { publishedStartCharge: start, publishedMaxCharge: maximum }: ChargeLimits,
+  isMore: (one: DevelopmentQuantity, other: DevelopmentQuantity) => boolean,
+): string | undefined {
+  if (start && isMore(start, charge)) return `${label} is below the user-entered published range.`;
+  return maximum && isMore(charge, maximum)
     ? `${label} exceeds the user-entered published maximum.`
     : undefined;
 }

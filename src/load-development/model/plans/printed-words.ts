@@ -1,7 +1,10 @@
 import { type KnownBesideWords, writtenAbove } from '../../../records/charges/most-for-rounds';
+import { notesDoubt } from '../../../records/charges/words-doubts';
 import { textOf } from '../../../shared/stored-values';
 import { weighed } from '../../../shared/units';
+import type { Doubt } from '../../../ui/form/fields';
 import type { DevelopmentStep } from '../records/plan-types';
+import { mostPublished, type RoundCharge, saidByPowder } from './round-charge';
 
 // What the owner writes of a step is printed beside the charge of its rounds, and whoever stands at the bench may load by either.
 
@@ -18,10 +21,13 @@ export interface WrittenAbove {
 /** What in these words reads like more powder than the rounds may have that they are printed with. */
 export function printedAbove(
   words: readonly unknown[],
-  knownOf: (text: string) => Partial<KnownBesideWords>,
+  rounds: readonly RoundCharge[],
+  knownOf: (said: string) => Partial<KnownBesideWords>,
 ): WrittenAbove | undefined {
   for (const text of words.map(textOf).filter(Boolean)) {
-    const above = writtenAbove([text], knownOf(text));
+    const above = saidByPowder(text, rounds)
+      .map((said) => writtenAbove([said], knownOf(said)))
+      .find(Boolean);
     if (!above) continue;
     const { mostGrains, noted } = above.most;
     const most = noted ? `“${noted.words}”` : weighed(mostGrains);
@@ -29,6 +35,19 @@ export function printedAbove(
   }
   return undefined;
 }
+
+/** Why somebody who writes so is asked: it reads like more than is published for the powder that it is about. */
+export const publishedDoubt = (
+  words: string,
+  rounds: readonly RoundCharge[],
+  beside: Pick<KnownBesideWords, 'onlyWithUnit'> = {},
+): Doubt | undefined =>
+  saidByPowder(words, rounds)
+    .map((said) => {
+      const known = mostPublished(rounds, said);
+      return known && notesDoubt(said, { ...known, ...beside });
+    })
+    .find(Boolean);
 
 /** A step with what its notes say of its own rounds, and not of another rifle's. */
 export const withOwnNotes = (step: DevelopmentStep, ownNote: (note: string) => string): DevelopmentStep => ({

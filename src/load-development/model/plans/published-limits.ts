@@ -1,6 +1,5 @@
-import { sayerOf } from '../../../records/charges/known-charge';
+import { isAboveMaximum, sayerOf } from '../../../records/charges/known-charge';
 import type { PublishedCharge } from '../../../records/charges/published-charges';
-import { roundTo } from '../../../shared/numbers';
 import { bareName } from '../../../shared/words';
 import type {
   ChargeLimits,
@@ -9,8 +8,8 @@ import type {
   FixedRecipe,
   SafetyEnvelope,
 } from '../records/plan-types';
-import { chargeText, type DevelopmentQuantity, grainsOf, isSameUnit } from '../values/quantity';
-import { chargeProblem } from './executable';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
+import { outsideLimits } from './executable';
 import { isSamePowder } from './powder';
 import type { RoundCharge } from './round-charge';
 
@@ -56,12 +55,9 @@ export function revisionWithLimits(
     .sort((a, b) => rankIn(plan, b) - rankIn(plan, a))[0];
 }
 
-/** To a tenth of a grain. */
-const weighed = (charge: DevelopmentQuantity): DevelopmentQuantity => ({
-  ...charge,
-  canonicalDecimal: String(roundTo(grainsOf(charge), 1)),
-  unit: 'gr',
-});
+/** Whether a charge weighs more than another one, in whichever units they were written. */
+export const isMore = (one: DevelopmentQuantity, other: DevelopmentQuantity): boolean =>
+  isAboveMaximum(grainsOf(one), grainsOf(other));
 
 /** What is published by now for the powder of a plan, and who says so. */
 export interface LatestLimits {
@@ -91,15 +87,7 @@ export const wayOnIn = (
 export function assertStillPublished(charges: readonly DevelopmentQuantity[], latest: LatestLimits): void {
   const { revisionNumber, safetyEnvelope, lowerElsewhere: other } = latest;
   for (const charge of charges) {
-    const { publishedStartCharge: start, publishedMaxCharge: maximum } = safetyEnvelope;
-    const isOtherUnit = !isSameUnit(charge.unit, (start ?? maximum)?.unit ?? charge.unit);
-    const problem = isOtherUnit
-      ? chargeProblem(chargeText(charge), weighed(charge), {
-          ...safetyEnvelope,
-          publishedStartCharge: start && weighed(start),
-          publishedMaxCharge: maximum && weighed(maximum),
-        })
-      : chargeProblem(chargeText(charge), charge, safetyEnvelope);
+    const problem = outsideLimits(chargeText(charge), charge, safetyEnvelope, isMore);
     if (!problem) continue;
     if (other) {
       const cartridge = other.cartridge && ` in ${other.cartridge}`;
@@ -109,7 +97,7 @@ export function assertStillPublished(charges: readonly DevelopmentQuantity[], la
         ', and enter the right maximum there.',
       );
       throw new Error(
-        `${problem} By now ${sayerOf(other)} gives ${chargeText(maximum)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. ${wayOn}`,
+        `${problem} By now ${sayerOf(other)} gives ${chargeText(safetyEnvelope.publishedMaxCharge)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. ${wayOn}`,
       );
     }
     const wayOn = wayOnIn(

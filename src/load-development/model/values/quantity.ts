@@ -1,4 +1,4 @@
-import { roundDown } from '../../../shared/numbers';
+import { roundTo } from '../../../shared/numbers';
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import { inGrains } from '../../../shared/units';
 import { readDecimal, writeDecimal } from './decimals';
@@ -58,9 +58,9 @@ export function createCanonicalDevelopmentQuantity(entry: {
   };
 }
 
-/** Of a charge that is known in grains. No limit grows on the way. */
+/** Of a charge that is known in grains. Rounded down, 53.09 gr would no more be known for 3.44 g. */
 export function chargeOfGrains(grains: number): DevelopmentQuantity {
-  const text = String(roundDown(grains, 2));
+  const text = String(roundTo(grains, 2));
   return { canonicalDecimal: text, enteredText: text, unit: 'gr', semantic: 'powder_charge' };
 }
 

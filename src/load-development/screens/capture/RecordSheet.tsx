@@ -110,7 +110,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
         <SheetRow
           isOff={isOff}
           key={row.testPointId}
-          doubtOn={doubtOn}
+          doubtOn={(words) => doubtOn(words, row.testPointId)}
           result={run.results.find(({ testPointId }) => testPointId === row.testPointId)!}
           place={i + 1}
           row={row}

@@ -1,14 +1,16 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { knownCharge } from '../../../records/charges/known-charge';
 import { normalizeLoads } from '../../../records/repair/load';
 import { recipeCharge } from '../../model/plans/plan-powders';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { ladder, projectile, rifle } from '../../model/testing/plan-fixture';
+import { charge, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createCanonicalDevelopmentQuantity as quantityOf } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
+import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
 import { openedPlan } from '../testing/opened-plan';
 
 test('a new plan asks about a slip, names all that it lacks, and shows what is to be accepted', async () => {
@@ -84,6 +86,46 @@ test('whoever wants to change the limits that a plan was asked about is led to t
   await act(() => vi.waitUntil(() => shown.length > 0));
   await act(async () => answer('CHANGE THEM'));
   await vi.waitFor(() => expect(focused()).toBe('Published source / edition / page'));
+});
+
+test.each([
+  ['42 GR IS PUBLISHED, TOO', 39],
+  ['42 GR COUNTS, NOT 39 GR', 42],
+])('beside somebody else’s 39 gr for the same, “%s” leaves %d gr as the most', async (said, most) => {
+  const { core, answer, shown, workbench } = await openedPlan();
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  const first = workbench.place().revision!;
+  const fixedRecipe = { ...first.fixedRecipe, powderName: 'Harrier' };
+  const publishedMaxCharge = charge('39');
+  await act(async () => {
+    await workbench.do.createPlan('My brother’s', { steps: first.steps });
+    const { safetyEnvelope } = workbench.place().revision!;
+    const limits = { ...safetyEnvelope, publishedMaxCharge };
+    await workbench.do.commitRevision({ fixedRecipe, safetyEnvelope: limits }, 'By his book');
+    workbench.goTo(planRoute(first));
+    await vi.waitUntil(() => !workbench.getState().isResting);
+  });
+  await press('Show FIXED RECIPE FOR THIS REVISION');
+  await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
+  type('Powder', 'Harrier');
+  type('Published start (gr)', '38');
+  type('Published maximum (gr)', '42');
+  await press('SAVE PLAN & CONTINUE');
+  await act(() => vi.waitUntil(() => shown.length > 0));
+  expect(shown.at(-1)?.message).toMatch(/“My brother’s” gives 39 gr .* the lower maximum holds\.$/);
+  await act(async () => answer(said));
+  await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
+  const load = { rifleId: rifle.id, cartridge: rifle.calibre, powder: 'Harrier', powderChargeGrains: 41 };
+  const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
+  await vi.waitFor(() =>
+    expect(
+      knownCharge({ ...load, ...bullet }, core.documents.latest().publishedCharges).published?.mostGrains,
+    ).toBe(most),
+  );
+  const place = requirePlace('plan', workbench.place());
+  expect(limitsNotice(() => assertPlanStillPublished(place)) === '').toBe(most === 42);
 });
 
 test('a chosen unit is that of the numbers which stand there, once their owner says so', async () => {

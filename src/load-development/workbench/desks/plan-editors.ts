@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { isConfirmed, type Question } from '../../../core/asking';
+import { ask, isConfirmed, type Question } from '../../../core/asking';
 import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
 import { withConfirmed } from '../../../records/called-right';
@@ -126,6 +126,18 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     return doubt && !otherPowder ? maxima : entered;
   }
 
+  /** Whether lower maxima of others end with those that are saved; null where their owner goes back to change them. */
+  const isLowerSettled = ({ question, bothStand }: NonNullable<ReturnType<typeof maximumQuestion>>) =>
+    new Promise<boolean | null>((answer) => {
+      const another = bothStand ? { label: bothStand, onPress: () => answer(false) } : undefined;
+      ask(
+        dialogs,
+        { ...question, another },
+        () => answer(true),
+        () => answer(null),
+      );
+    });
+
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
@@ -153,10 +165,11 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             { plan, snapshot },
             revision,
             content,
-            documents.latest().publishedCharges,
+            documents.latest(),
             maximaEnteredFor(draft.state).length > 0,
           );
-          if (asked && !(await isConfirmed(dialogs, asked.question))) {
+          const isSettled = asked && (await isLowerSettled(asked));
+          if (asked && isSettled === null) {
             throw new NotSaved(
               'Not saved. Compare the published maximum with its source.',
               maximumKey(content, asked.maxima[0]!.maximum),
@@ -188,7 +201,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           const answers = [aboveNoted, asPlanned].flatMap((asked) => asked?.answers ?? []);
           if (answers.length > 0) documents.update(withConfirmed(answers));
           try {
-            const overrules = overruledBy({ plan, snapshot }, asked?.maxima ?? []);
+            const overrules = isSettled ? overruledBy({ plan, snapshot }, asked?.maxima ?? []) : [];
             await requireDone(
               workbench,
               workbench.do.commitRevision({ ...content, overrules }, reason, draft, lookedUp),
