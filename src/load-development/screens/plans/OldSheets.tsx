@@ -5,7 +5,7 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { oldSheets } from '../../workflow/old-sheets';
 import type { PlaceProps } from '../place-props';
 
-/** Tells whoever has a plan on paper that its charges have changed since, until that is thrown away. */
+/** Tells whoever has a plan on paper that its charges, or the most that they may be, have changed since, until that is thrown away. */
 export function OldSheets({ place }: PlaceProps<'plan'>) {
   const { documents } = useCore();
   const sheets = oldSheets(place);
@@ -14,7 +14,7 @@ export function OldSheets({ place }: PlaceProps<'plan'>) {
     <>
       <LdNotice warning>
         {[
-          'This plan is on paper with other charges. Throw that away:',
+          'What was printed of this plan doesn’t count any more. Throw it away:',
           ...sheets.map(({ text }) => `• ${text}`),
         ].join('\n')}
       </LdNotice>
