@@ -7,6 +7,7 @@ import { withOtherNames } from '../../records/charges/published-names';
 import { formerRecord } from '../../records/former-records';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { knownForRounds } from '../../reloading/batch/known-rounds';
+import { areRoundsSpent } from '../../reloading/batch/spent-rounds';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';
 import { grouped } from '../../shared/grouped';
@@ -113,14 +114,18 @@ interface BatchAbove {
 /** The same of batches that were loaded outside of plans, with the powder and bullet that this one is for. */
 export function batchesAbove(
   { plan, snapshot }: PlanAtHand,
-  document: Pick<LocalData, 'loads' | 'reloadBatches' | 'formerRecords' | 'components'>,
+  document: Pick<
+    LocalData,
+    'loads' | 'reloadBatches' | 'formerRecords' | 'components' | 'chronographSessions'
+  >,
 ): BatchAbove[] {
   const said = withOtherNames(publishedChargesIn(snapshot), document.components);
   const publishedCharges = said.filter(({ planId }) => planId === plan.id);
   return batchRows(document).flatMap((row) => {
     const { published, of } = knownForRounds(row, { ...document, publishedCharges });
     const isCounting = published && of && countingFor(of.recipe, said).includes(published);
-    const batch = isCounting && lifecycleOf(row).state !== 'trashed' ? recordBatchOf(row) : null;
+    const isLeft = lifecycleOf(row).state !== 'trashed' && !areRoundsSpent(row, document);
+    const batch = isCounting && isLeft ? recordBatchOf(row) : null;
     const grains = batch && greatestCharge(batch);
     if (!grains) return [];
     // As their own card tells it.

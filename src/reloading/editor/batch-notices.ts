@@ -2,7 +2,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
 import { maximumNotice, pressureNotice, similarQuestion } from '../../records/charges/charge-doubts';
-import type { KnownCharge } from '../../records/charges/known-charge';
+import { isAboveMaximum, type KnownCharge, saidWords } from '../../records/charges/known-charge';
 import { comparisonOf } from '../../records/charges/load-notices';
 import { notedBelow, type WordsNotice } from '../../records/charges/noted-below';
 import {
@@ -23,6 +23,7 @@ import { greatestCharge, loadedChargeText } from '../batch/charge';
 import { type Held, knownForRounds } from '../batch/known-rounds';
 import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
+import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
@@ -67,6 +68,23 @@ export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   return tooMuchIn(document)(JSON.stringify({ ...rounds, grains: grainsOf(row) }));
 }
 
+/** The same for whoever may fire them: what is spent bursts no rifle. */
+export const notToFire = (
+  row: ReloadBatchRow,
+  document: Held & Pick<LocalData, 'chronographSessions'>,
+): string => {
+  const notice = lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
+  return notice && areRoundsSpent(row, document) ? '' : notice;
+};
+
+/** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
+export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
+  const { published } = knownForRounds(row, document);
+  const grains = grainsOf(row);
+  const isPublished = published && isAboveMaximum(grains, published.mostGrains);
+  return { held: weighed(grains), said: isPublished ? saidWords(published) : tooMuchNotice(row, document) };
+}
+
 /**
  * What stands at it until its owner has said that it is as recorded: its words name another powder or bullet, for which it holds too much, or
  * somebody has noted a lower maximum elsewhere.
@@ -108,7 +126,7 @@ function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[
 
 /**
  * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
- * or has another charge in the account of another phone. Whoever has fired or taken apart the rounds moves it to Trash.
+ * or has another charge in the account of another phone.
  */
 export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
   lifecycleOf(row).state === 'trashed'
