@@ -217,20 +217,24 @@ export function withSoundOffer<Told extends Doubt>(
   };
 }
 
-/** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
-export function saidOfMaximum(grains: number, known: KnownCharge): string {
+/**
+ * What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. Of several maxima the lowest
+ * counts, also where it only stands in the load's own notes.
+ */
+export function saidOfMaximum(grains: number, held: KnownCharge): string {
+  const known = { ...held, ownIds: [] };
   const { above, noted } = againstCharge(grains, known);
   if (grains <= 0 || above || noted) return '';
   const { published, setAside } = known;
+  const inNotes = notedFor(known, grains).find(({ mostGrains }) => !isAboveMaximum(grains, mostGrains));
+  if (inNotes && !(published && published.mostGrains <= inNotes.mostGrains)) return `${saidMost(inNotes)}.`;
   if (published) {
     const lower = setAside
       ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
       : '';
     return saidWords(published) + lower;
   }
-  return notedFor(known).length === 0
-    ? 'No published maximum is known here for this powder and bullet: look it up.'
-    : '';
+  return 'No published maximum is known here for this powder and bullet: look it up.';
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
