@@ -110,23 +110,25 @@ export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
     const kept = ofRevision.filter(
       ({ kind, runId }) => kind === 'plan_pdf' || (kind === 'target_pdf' && runId === null),
     );
-    const steps = sameSteps(revision.steps, current.steps);
-    const changesOn = (sheet: Sheet) =>
-      revision.steps.flatMap((step, i) => {
+    const changesOn = (sheet: Sheet) => {
+      const steps = sameSteps(revision.steps, current.steps);
+      return revision.steps.flatMap((step, i) => {
         if (sheet.stepId && sheet.stepId !== step.id) return [];
         const [then, now] = [roundsOf(revision, step), roundsOf(current, steps[i])];
         return saidOf(then) === saidOf(now)
           ? unwarnedOn(sheet, then)
           : `${chargesText(then)}, and by now it is ${chargesText(now) || 'not planned'}`;
       });
+    };
     // Targets of a run tell what is in its own rounds, whatever was planned since.
     const ofRuns = runs.flatMap((run) => {
+      if (run.revisionId !== revision.id) return [];
       const targets = ofRevision.filter(({ kind, runId }) => kind === 'target_pdf' && runId === run.id);
-      const step = revision.steps.find(({ id }) => id === run.stepId);
-      const toFire = () => roundsOf(revision, step).filter(({ point }) => !isFired(run, point.id, snapshot));
-      return oldSheet('The target sheet', run.id, targets.map(sheetOf), answers, (sheet) =>
-        unwarnedOn(sheet, toFire()),
-      );
+      return oldSheet('The target sheet', run.id, targets.map(sheetOf), answers, (sheet) => {
+        const step = revision.steps.find(({ id }) => id === run.stepId);
+        const toFire = roundsOf(revision, step).filter(({ point }) => !isFired(run, point.id, snapshot));
+        return unwarnedOn(sheet, toFire);
+      });
     });
     return [
       ...oldSheet('The sheet', revision.id, [...kept.map(sheetOf), ...printed], answers, changesOn),

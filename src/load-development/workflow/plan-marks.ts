@@ -22,7 +22,7 @@ const marksIn = remembered((records: Snapshot) => {
     return [
       boxes.length > 0 && `Don’t fire what is in ${boxes.length} of its boxes.`,
       oldSheets({ plan, snapshot }).length > 0 && 'What was printed of it doesn’t count any more.',
-      isAbove && 'Don’t load by it before you have read what stands at its charges.',
+      isAbove && 'Read the warning at its charges before you load by it.',
     ].filter((mark) => mark !== false && mark !== undefined);
   });
 });

@@ -35,16 +35,19 @@ interface BoxesAbove {
   lines: string[];
 }
 
-/** The boxes that still hold rounds above the maximum, of this plan and of all others for the same bullet and cartridge. */
-export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove[] {
+/** This plan, and all others for the same bullet and cartridge: a maximum that is lowered in one holds in each. */
+export function plansForSame({ plan, snapshot }: PlanAtHand): DevelopmentPlan[] {
   const own = profileOf({ plan, snapshot });
   const isForSame = (other: DevelopmentPlan) => {
     const profile = profileOf({ plan: other, snapshot });
     return own !== undefined && profile !== undefined && mayBeForSameRounds(profile, own, snapshot);
   };
-  const plans = new Set(
-    snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map(({ id }) => id),
-  );
+  return [plan, ...snapshot.plans.filter((each) => each.id !== plan.id && isForSame(each))];
+}
+
+/** The boxes that still hold rounds above the maximum, of all these plans. */
+export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove[] {
+  const plans = new Set(plansForSame({ plan, snapshot }).map(({ id }) => id));
   const isOther = ({ planId }: { planId: string }) => planId !== plan.id;
   const boxes = snapshot.developmentBatches.filter(({ planId }) => plans.has(planId));
   boxes.sort((a, b) => Number(isOther(a)) - Number(isOther(b)));
