@@ -504,6 +504,19 @@ test('whoever keeps another charge in words says which one is in the rounds', ()
   expect(kept).toEqual(['THE CHARGE IS 41.7 GR', 'THE CHARGE IS 41.7 GR']);
 });
 
+test.each(['2.7 g', '41.7 gr', 'Thrown at 2.7 g', 'Harrell 54', 'Went to 44 gr'])(
+  'beside a charge that was typed in grams, no button says of “%s” that it is 2.7 gr',
+  (words) => {
+    const grams = { muzzleVelocityFps: 2700, cartridge: '6.5 Creedmoor', powderChargeGrains: 2.7 };
+    const known = {
+      ...knownCharge(load(grams), [published(42.5, { cartridge: '6.5 Creedmoor' })]),
+      loaded: 2.7,
+    };
+    const kept = [nameDoubt, notesDoubt, roundsNoteDoubt].map((judge) => judge(words, known)?.kept ?? '');
+    expect(kept.join()).not.toContain('2.7 GR');
+  },
+);
+
 test.each([
   ['Elg, 1 gr ekstra', true],
   ['Frost, 0,5 gr mere i hver', true],

@@ -162,11 +162,14 @@ export function chargeCaution(grains: number, known: KnownCharge): string {
     .join(' ');
 }
 
+/** Whose word a maximum is says nothing of a slip. */
+type Compared = Omit<KnownCharge, 'published'> & Pick<KnownBesideWords, 'published'>;
+
 /**
  * Why a load's charge looks like a slip, as its form would ask, until its owner has answered: files, other phones and older releases bring
  * what no form has asked about.
  */
-export function openSlip(grains: number, known: KnownCharge): Doubt | undefined {
+export function openSlip(grains: number, known: Compared): Doubt | undefined {
   const { of, answers = [], loadId = '' } = known;
   const doubt = withSoundOffer(
     chargeDoubt(grains, valuesOfLoad({ ...of?.recipe })) ?? besideOwnDoubt(grains, { ...known, ofLoad: 0 }),
@@ -194,7 +197,7 @@ export const withTooMuch = <Told extends FieldProblem>(
  */
 export function withSoundOffer<Told extends Doubt>(
   doubt: Told | undefined,
-  known: Pick<KnownCharge, 'published' | 'maxima' | 'ownIds' | 'of'>,
+  known: Pick<Compared, 'published' | 'maxima' | 'ownIds' | 'of'>,
   grainsIn = decimal,
 ): Told | undefined {
   const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
@@ -289,7 +292,7 @@ export function enteredChargeDoubt(grains: number, load: LoadValues, known: Know
   return withSoundOffer(doubt, known);
 }
 
-function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+function besideOwnDoubt(grains: number, known: Compared): Doubt | undefined {
   const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {
