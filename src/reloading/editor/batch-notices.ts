@@ -51,22 +51,24 @@ const grainsOf = (row: ReloadBatchRow): number => {
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 };
 
-/** Whoever fires has the boxes of years judged, and most of one load hold the same: it is worked out once for all of these. */
+/** Whoever fires has the boxes of years judged, and those of one load are held to the same, and mostly hold it: each is worked out once. */
 const tooMuchIn = rememberedFor(
   ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges', 'notedMaxima'],
   (document: Held) =>
-    rememberedText((told) => {
-      const { grains, ...rounds } = JSON.parse(told);
-      return tooMuchText(grains, knownForRounds(rounds, document));
+    rememberedText((rounds) => {
+      const known = knownForRounds(JSON.parse(rounds), document);
+      return { known, noticeOf: rememberedText((grains) => tooMuchText(Number(grains), known)) };
     }),
 );
 
+const tooMuchFor = (
+  { loadId, cartridge, powder, bullet, bulletWeightGrains }: ReloadBatchRow,
+  document: Held,
+) => tooMuchIn(document)(JSON.stringify({ loadId, cartridge, powder, bullet, bulletWeightGrains }));
+
 /** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
-export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
-  const { loadId, cartridge, powder, bullet, bulletWeightGrains } = row;
-  const rounds = { loadId, cartridge, powder, bullet, bulletWeightGrains };
-  return tooMuchIn(document)(JSON.stringify({ ...rounds, grains: grainsOf(row) }));
-}
+export const tooMuchNotice = (row: ReloadBatchRow, document: Held): string =>
+  tooMuchFor(row, document).noticeOf(String(grainsOf(row)));
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
 export const notToFire = (
@@ -79,10 +81,11 @@ export const notToFire = (
 
 /** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
-  const { published } = knownForRounds(row, document);
+  const { known, noticeOf } = tooMuchFor(row, document);
+  const { published } = known;
   const grains = grainsOf(row);
   const isPublished = published && isAboveMaximum(grains, published.mostGrains);
-  return { held: weighed(grains), said: isPublished ? saidWords(published) : tooMuchNotice(row, document) };
+  return { held: weighed(grains), said: isPublished ? saidWords(published) : noticeOf(String(grains)) };
 }
 
 /**
