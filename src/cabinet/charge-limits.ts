@@ -1,5 +1,4 @@
 import { COLLECTION_OF_KIND, type PersonalItemKind, type PersonalItemRef } from '../document/items/kinds';
-import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { notedOfCharge } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
@@ -13,7 +12,7 @@ import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { batchName } from '../reloading/book/card-texts';
-import { batchNotice, tooMuchNotice } from '../reloading/editor/batch-notices';
+import { batchNotice, notToFire } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
 
@@ -48,11 +47,11 @@ export function chargeWarning(kind: PersonalItemKind, item: Stored, document: Lo
   return hasNotice(kind) ? recordNotice(kind, item, document) : '';
 }
 
-/** What nobody is warned of any more once these batches are in Trash: whoever has fired or taken apart their rounds puts them there. */
+/** What nobody is warned of any more once these batches are in Trash. */
 export const warningsGoneWith = (document: LocalData, targets: readonly PersonalItemRef[]): string[] =>
   targets.flatMap(({ kind, id }) => {
     const row = kind === 'reloadBatch' ? findBatchRow(document, id) : undefined;
-    const notice = row && lifecycleOf(row).state !== 'trashed' && tooMuchNotice(row, document);
+    const notice = row && notToFire(row, document);
     return notice ? [`“${batchName(row, document)}”: ${notice}`] : [];
   });
 

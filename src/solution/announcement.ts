@@ -87,8 +87,8 @@ const DOUBTS = {
     'Die kruitlading is bo die gepubliseerde maksimum. Gaan dit na voor jy skiet',
   ],
   'box above maximum': [
-    'Rounds of this load hold more powder than the maximum. Check the box before you fire',
-    'Patrone van hierdie lading het meer kruit as die maksimum. Gaan die boks na voor jy skiet',
+    'Rounds in your boxes hold more powder than the maximum. Check the box before you fire',
+    'Patrone in jou bokse het meer kruit as die maksimum. Gaan die boks na voor jy skiet',
   ],
   load: [
     'A warning stands at this load. Read it before you fire',

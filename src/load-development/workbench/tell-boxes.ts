@@ -1,6 +1,6 @@
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import type { Core } from '../../core/core';
-import { cautionOfRun, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
+import { cautionOfRuns, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
 import { remembered } from '../../shared/remembered';
 import { allBoxesAbove, boxesWithRounds } from '../workflow/shelf';
 import type { BenchSnapshot } from './place';
@@ -10,12 +10,13 @@ import type { Workbench } from './workbench';
 const boxesIn = remembered(boxesWithRounds);
 
 /** Where somebody fires, they are asked for with every change. */
-const cautionsIn = remembered((snapshot: BenchSnapshot) =>
+const aboveIn = remembered((snapshot: BenchSnapshot) =>
   allBoxesAbove(snapshot).map(({ loadedBy, lines }) => {
     const rifle = snapshot.profiles.find(({ id }) => id === loadedBy.rifleProjectileProfileId)?.rifle;
     return {
       madeFor: { rifleId: rifle?.id ?? '', cartridge: rifle?.calibre ?? '' },
-      caution: cautionOfRun(loadedBy.title, lines),
+      plan: loadedBy.title,
+      lines,
     };
   }),
 );
@@ -32,7 +33,7 @@ export function tellBoxes({ subject }: Pick<Core, 'subject'>, workbench: Workben
     if (snapshot === before) return;
     above.setState({
       cautionsFor: (inUse) =>
-        cautionsIn(snapshot).flatMap(({ madeFor, caution }) => (mayBeFiredIn(madeFor, inUse) ? caution : [])),
+        cautionOfRuns(aboveIn(snapshot).filter(({ madeFor }) => mayBeFiredIn(madeFor, inUse))),
     });
   });
   return () => {

@@ -13,7 +13,7 @@ import { grainsOf } from '../model/values/quantity';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice } from './limits';
+import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice, publishedFor } from './limits';
 import { roundsByNow, saidOfCharges, toldOfNicknames } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
@@ -94,11 +94,22 @@ test('a maximum that was lowered in one plan holds in the others, until their ow
     return blocker;
   };
 
+  const publishedAtBench = () => {
+    goTo(runRoute(phone.run));
+    const run = requirePlace('run', place());
+    return publishedFor(run, run.step!);
+  };
+
   await does.createPlan('Winter');
   const other = await saved('42.5');
   expect(await toldOf(first)).toBe('');
+  expect(publishedAtBench()).toEqual([
+    expect.stringMatching(/^Published for N 150: 40 gr to 42\.5 gr · Manual/),
+  ]);
   goTo(planRoute(other));
   await saved('41.2');
+  // Whoever loads reads the maximum that counts, and who says it.
+  expect(publishedAtBench()).toEqual(['Published for N 150: 40 gr to 41.2 gr · the plan “Winter”']);
   expect(await toldOf(first)).toMatch(/^41.5 gr exceeds .+ “Winter” gives 41\.2 gr as the most/);
 
   // Nobody compares anything for a branch.

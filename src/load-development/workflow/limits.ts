@@ -27,6 +27,7 @@ import {
   assertStillPublished,
   isMore,
   type LatestLimits,
+  limitsText,
   revisionWithLimits,
   wayOnIn,
 } from '../model/plans/published-limits';
@@ -44,7 +45,7 @@ import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
 import {
-  confirmedInstead,
+  countingInstead,
   isForBulletOf,
   isForCartridgeOf,
   lowerElsewhere,
@@ -78,7 +79,7 @@ function byNow(
   own: Pick<LatestLimits, 'revisionNumber' | 'safetyEnvelope'> | undefined,
 ): LatestLimits | undefined {
   const maximum = own?.safetyEnvelope.publishedMaxCharge;
-  const lower = confirmedInstead(place, powder, maximum) ?? lowerElsewhere(place, powder, maximum);
+  const lower = countingInstead(place, powder, maximum);
   const left = leftBehind(place, powder);
   if (!lower) return own && { ...own, leftBehind: left };
   const publishedStartCharge = own?.safetyEnvelope.publishedStartCharge ?? null;
@@ -160,6 +161,23 @@ export function latestLimits(place: RevisionAtHand) {
       ? { ...own, safetyEnvelope: limitsAt(step, round.point, own.safetyEnvelope) }
       : own;
   };
+}
+
+/** What is published by now for the rounds of a step, and who says so, beside the charges that somebody loads: a slip there lets each of them through. */
+export function publishedFor(place: RevisionAtHand, step: DevelopmentStep): string[] {
+  const { revision, snapshot } = place;
+  const latestOf = latestLimits(place);
+  const ofPlan = revisionsOf(snapshot.revisions)(place.plan);
+  const told = roundCharges(withPowderByNow(revision, snapshot.powders), step).flatMap((round) => {
+    const { safetyEnvelope, lowerElsewhere: other, revisionNumber } = latestOf(step, round) ?? {};
+    const limits = safetyEnvelope ?? round.limits;
+    if (!limits.publishedMaxCharge) return [];
+    const saying = ofPlan.find((each) => each.revisionNumber === revisionNumber) ?? revision;
+    const source = other ? sayerOf(other) : saying.safetyEnvelope.publishedDataReference.trim();
+    const ofPowder = `Published${round.powder && ` for ${round.powder}`}: ${limitsText(limits)}`;
+    return [ofPowder, source].filter(Boolean).join(' · ');
+  });
+  return [...new Set(told)];
 }
 
 /** What goes on without anybody having looked at it again brings back no maximum that was corrected since. */

@@ -1,26 +1,55 @@
 import { answerTo } from '../../records/called-right';
+import { grouped } from '../../shared/grouped';
+import { remembered } from '../../shared/remembered';
+import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { localTimeText } from '../../shared/times';
 import { withPowderByNow } from '../model/plans/powder';
 import { sameSteps } from '../model/plans/revision-words';
-import { chargesText, roundCharges } from '../model/plans/round-charge';
+import {
+  type ChargeWarnings,
+  chargesText,
+  type RoundCharge,
+  roundCharges,
+} from '../model/plans/round-charge';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { batchesOfRun, roundsLeft } from '../model/runs/reload-batches';
 import { chargeText } from '../model/values/quantity';
+import { saidOfCharges } from './loaded-boxes';
 import type { PlanAtHand } from './plan-words';
 
-// A plan on paper lies at the bench for weeks, and goes on to say what was planned then.
+// A plan on paper lies at the bench for weeks, and goes on to say what was planned then, and nothing of a maximum that was lowered since.
 
 const PRINTED = 'Printed ';
 const GONE = 'Thrown away ';
+/** Between the time of a print and what it warned of. */
+const WARNED = ' ';
 
 /** As what the account keeps that a plan was printed: no file tells it. */
-export const printedAnswer = ({ id }: Pick<DevelopmentRevision, 'id'>, at: string): string =>
-  answerTo(`${PRINTED}${at}`, id);
+export const printedAnswer = (
+  { id }: Pick<DevelopmentRevision, 'id'>,
+  at: string,
+  warnings: ChargeWarnings = {},
+): string => answerTo([`${PRINTED}${at}`, ...new Set(Object.values(warnings))].join(WARNED), id);
 
-/** Targets of a run tell what is in its own rounds, whatever was planned since. */
-const isOfPlan = ({ kind, runId }: DevelopmentArtifact): boolean =>
-  kind === 'plan_pdf' || (kind === 'target_pdf' && runId === null);
+interface Sheet {
+  at: string;
+  /** What it warned of when it was made. */
+  warned: string;
+  /** Of a sheet for one step alone. */
+  stepId?: string;
+}
+
+const sheetOf = remembered(({ createdAt: at, manifest, metadata }: DevelopmentArtifact): Sheet => {
+  const cells = [...listOf(manifest.cells), ...listOf(manifest.assignments)];
+  const warnings = [
+    ...Object.values(membersOf(manifest.warnings)),
+    ...cells.map((cell) => membersOf(cell).warning),
+  ];
+  return { at, warned: warnings.map(textOf).join(WARNED), stepId: textOf(metadata.stepId) };
+});
 
 interface OldSheet {
   text: string;
@@ -28,41 +57,89 @@ interface OldSheet {
   gone: string;
 }
 
-/** The sheets of a plan that say other charges than count by now, until their owner has thrown them away. */
-export function oldSheets({
-  plan,
-  snapshot,
-}: PlanAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'artifacts'> }): OldSheet[] {
-  const { revisions, artifacts, powders, answers = [] } = snapshot;
+type AtHand = PlanAtHand & {
+  snapshot: Pick<LoadDevelopmentSnapshot, 'artifacts' | 'runs' | 'developmentBatches'>;
+};
+
+/** The last of these sheets that says something else than counts by now; `of`: whose they are. */
+function oldSheet(
+  name: string,
+  of: string,
+  sheets: readonly Sheet[],
+  answers: readonly string[],
+  changesOn: (sheet: Sheet) => string[],
+): OldSheet[] {
+  const byTime = [...sheets].sort((one, other) => one.at.localeCompare(other.at));
+  const last = byTime.findLast((sheet) => changesOn(sheet).length > 0);
+  const gone = answerTo(`${GONE}${last?.at}`, of);
+  return last && !answers.includes(gone)
+    ? [{ text: `${name} of ${localTimeText(last.at)} says ${changesOn(last).join('; ')}.`, gone }]
+    : [];
+}
+
+/** Which of these rounds a sheet names without what is to be warned of by now. */
+const unwarnedOn = ({ warned }: Sheet, rounds: readonly RoundCharge[]): string[] =>
+  [...grouped(rounds, ({ warning }) => warning ?? '')].flatMap(([warning, each]) =>
+    warning === '' || warned.includes(warning) ? [] : `${chargesText(each)} (by now ${warning})`,
+  );
+
+const saidOf = (rounds: readonly RoundCharge[]): string =>
+  rounds.map(({ charge, powder }) => `${chargeText(charge)} ${powder}`).join();
+
+/**
+ * The sheets of a plan that say other charges than count by now, or say nothing of a maximum that is below them, until their owner has thrown
+ * them away.
+ */
+export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
+  const { revisions, artifacts, runs, powders, answers = [] } = snapshot;
   const current = revisions.find(({ id }) => id === plan.activeRevisionId);
   const prints = answers.filter((answer) => answer.includes(`: ${PRINTED}`));
-  const roundsOf = (revision: DevelopmentRevision, step: DevelopmentStep | undefined) =>
-    step ? roundCharges(withPowderByNow(revision, powders), step) : [];
+  const roundsOf = (revision: DevelopmentRevision, step: DevelopmentStep | undefined) => {
+    const warnings = saidOfCharges({ plan, revision, snapshot });
+    return step ? roundCharges(withPowderByNow(revision, powders), step, warnings) : [];
+  };
   return revisions.flatMap((revision) => {
-    if (!current || revision.planId !== plan.id || revision === current) return [];
+    if (!current || revision.planId !== plan.id) return [];
+    const ofRevision = artifacts.filter(({ revisionId }) => revisionId === revision.id);
     const begin = answerTo(PRINTED, revision.id);
-    const at = [
-      ...artifacts
-        .filter(isOfPlan)
-        .flatMap(({ revisionId, createdAt }) => (revisionId === revision.id ? createdAt : [])),
-      ...prints.flatMap((print) => (print.startsWith(begin) ? print.slice(begin.length) : [])),
-    ]
-      .sort()
-      .at(-1);
-    const gone = answerTo(`${GONE}${at}`, revision.id);
-    if (!at || answers.includes(gone)) return [];
-    const steps = sameSteps(revision.steps, current.steps);
-    const changes = revision.steps.flatMap((step, i) => {
-      const [then, now] = [roundsOf(revision, step), roundsOf(current, steps[i])];
-      const [said, says] = [then, now].map((rounds) =>
-        rounds.map(({ charge, powder }) => `${chargeText(charge)} ${powder}`).join(),
-      );
-      return said === says
-        ? []
-        : `${chargesText(then)}, and by now it is ${chargesText(now) || 'not planned'}`;
+    const printed = prints.flatMap((print) => {
+      if (!print.startsWith(begin)) return [];
+      const [at = '', ...warned] = print.slice(begin.length).split(WARNED);
+      return { at, warned: warned.join(WARNED) };
     });
-    return changes.length > 0
-      ? [{ text: `The sheet of ${localTimeText(at)} says ${changes.join('; ')}.`, gone }]
-      : [];
+    const kept = ofRevision.filter(
+      ({ kind, runId }) => kind === 'plan_pdf' || (kind === 'target_pdf' && runId === null),
+    );
+    const changesOn = (sheet: Sheet) => {
+      const steps = sameSteps(revision.steps, current.steps);
+      return revision.steps.flatMap((step, i) => {
+        if (sheet.stepId && sheet.stepId !== step.id) return [];
+        const [then, now] = [roundsOf(revision, step), roundsOf(current, steps[i])];
+        return saidOf(then) === saidOf(now)
+          ? unwarnedOn(sheet, then)
+          : `${chargesText(then)}, and by now it is ${chargesText(now) || 'not planned'}`;
+      });
+    };
+    // Targets of a run tell what is in its own rounds, whatever was planned since.
+    const ofRuns = runs.flatMap((run) => {
+      if (run.revisionId !== revision.id) return [];
+      const targets = ofRevision.filter(({ kind, runId }) => kind === 'target_pdf' && runId === run.id);
+      return oldSheet('The target sheet', run.id, targets.map(sheetOf), answers, (sheet) => {
+        const step = revision.steps.find(({ id }) => id === run.stepId);
+        const toFire = roundsOf(revision, step).filter(({ point }) => !isFired(run, point.id, snapshot));
+        return unwarnedOn(sheet, toFire);
+      });
+    });
+    return [
+      ...oldSheet('The sheet', revision.id, [...kept.map(sheetOf), ...printed], answers, changesOn),
+      ...ofRuns,
+    ];
   });
+}
+
+/** Nobody shoots at its target again. */
+function isFired(run: DevelopmentRun, pointId: string, { developmentBatches }: AtHand['snapshot']): boolean {
+  const result = run.results.find(({ testPointId }) => testPointId === pointId);
+  const box = batchesOfRun(developmentBatches, run).find(({ testPointId }) => testPointId === pointId);
+  return (result?.actualShotsFired ?? 0) > 0 && (!box || roundsLeft(box, result) === 0);
 }

@@ -265,7 +265,7 @@ export const lessForOneWeight = (
 };
 
 /** What holds in place of a plan's own last word, where its owner has compared that with a higher one for the same rifle. */
-export function confirmedInstead(
+function confirmedInstead(
   place: PlanAtHand,
   powder: Powder,
   maximum: DevelopmentQuantity | null | undefined,
@@ -273,6 +273,10 @@ export function confirmedInstead(
   const own = maximum && lowestOf(place, powder, (each) => isOwnWord(place, each, maximum));
   return own && !isCounting(place, powder, own.said) ? lowerElsewhere(place, powder, null) : undefined;
 }
+
+/** The maximum that counts for a plan's rounds in place of the one that it gives itself, which may be lower, or confirmed. */
+export const countingInstead = (...given: Parameters<typeof lowerElsewhere>): Held | undefined =>
+  confirmedInstead(...given) ?? lowerElsewhere(...given);
 
 const isOwnWord = (place: PlanAtHand, each: Held, maximum: DevelopmentQuantity): boolean =>
   !isElsewhere(place, each) && grainsOf(each.maximum) === grainsOf(maximum);

@@ -6,6 +6,7 @@ import { withRecordBatch } from '../../reloading/batch/stored-batches';
 import { newBatch } from '../../reloading/testing/batches';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixture';
+import { planMarks } from './plan-marks';
 import { lastWords } from './plan-words';
 import { batchesAbove, boxesAbove, boxesWithRounds } from './shelf';
 
@@ -56,6 +57,16 @@ test('boxes of other plans for the same bullet are told where a maximum was lowe
     ['other', 2],
   ]);
   expect(told(147)).toEqual([[undefined, 2]]);
+});
+
+test('a list of plans marks those whose boxes aren’t to be fired, also where only another plan says so', () => {
+  const { snapshot } = shelf();
+  const marksOf = (records: typeof snapshot) =>
+    records.plans.map((plan) => planMarks(plan, { ...records, artifacts: [] })[0]);
+  const mark = 'Don’t fire what is in 2 of its boxes.';
+  expect(marksOf(snapshot)).toEqual([mark, mark]);
+  const emptied = snapshot.developmentBatches.map((box) => ({ ...box, actualRoundsLoaded: 0 }));
+  expect(marksOf({ ...snapshot, developmentBatches: emptied })).not.toContain(mark);
 });
 
 const load = {

@@ -7,6 +7,7 @@ import { withOtherNames } from '../../records/charges/published-names';
 import { formerRecord } from '../../records/former-records';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { knownForRounds } from '../../reloading/batch/known-rounds';
+import { areRoundsSpent } from '../../reloading/batch/spent-rounds';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';
 import { grouped } from '../../shared/grouped';
@@ -34,16 +35,19 @@ interface BoxesAbove {
   lines: string[];
 }
 
-/** The boxes that still hold rounds above the maximum, of this plan and of all others for the same bullet and cartridge. */
-export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove[] {
+/** This plan, and all others for the same bullet and cartridge: a maximum that is lowered in one holds in each. */
+export function plansForSame({ plan, snapshot }: PlanAtHand): DevelopmentPlan[] {
   const own = profileOf({ plan, snapshot });
   const isForSame = (other: DevelopmentPlan) => {
     const profile = profileOf({ plan: other, snapshot });
     return own !== undefined && profile !== undefined && mayBeForSameRounds(profile, own, snapshot);
   };
-  const plans = new Set(
-    snapshot.plans.filter((each) => each.id === plan.id || isForSame(each)).map(({ id }) => id),
-  );
+  return [plan, ...snapshot.plans.filter((each) => each.id !== plan.id && isForSame(each))];
+}
+
+/** The boxes that still hold rounds above the maximum, of all these plans. */
+export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove[] {
+  const plans = new Set(plansForSame({ plan, snapshot }).map(({ id }) => id));
   const isOther = ({ planId }: { planId: string }) => planId !== plan.id;
   const boxes = snapshot.developmentBatches.filter(({ planId }) => plans.has(planId));
   boxes.sort((a, b) => Number(isOther(a)) - Number(isOther(b)));
@@ -113,14 +117,18 @@ interface BatchAbove {
 /** The same of batches that were loaded outside of plans, with the powder and bullet that this one is for. */
 export function batchesAbove(
   { plan, snapshot }: PlanAtHand,
-  document: Pick<LocalData, 'loads' | 'reloadBatches' | 'formerRecords' | 'components'>,
+  document: Pick<
+    LocalData,
+    'loads' | 'reloadBatches' | 'formerRecords' | 'components' | 'chronographSessions'
+  >,
 ): BatchAbove[] {
   const said = withOtherNames(publishedChargesIn(snapshot), document.components);
   const publishedCharges = said.filter(({ planId }) => planId === plan.id);
   return batchRows(document).flatMap((row) => {
     const { published, of } = knownForRounds(row, { ...document, publishedCharges });
     const isCounting = published && of && countingFor(of.recipe, said).includes(published);
-    const batch = isCounting && lifecycleOf(row).state !== 'trashed' ? recordBatchOf(row) : null;
+    const isLeft = lifecycleOf(row).state !== 'trashed' && !areRoundsSpent(row, document);
+    const batch = isCounting && isLeft ? recordBatchOf(row) : null;
     const grains = batch && greatestCharge(batch);
     if (!grains) return [];
     // As their own card tells it.

@@ -190,6 +190,23 @@ test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
   expect(saidOfMaximum(grains, known)).toBe(said);
 });
 
+test('of several maxima, a charge is told the lowest, also where only its load’s own notes have it', () => {
+  const { powder, cartridge, bullet, bulletWeightGrains } = load();
+  const noted = {
+    ...{ powder, cartridge, bullet, bulletWeightGrains },
+    ...{ list: 'loads', recordId: 'load', place: 'the load “Match”', words: 'max 41.9 gr' },
+  };
+  const said = (grains: number, most: number) =>
+    saidOfMaximum(grains, {
+      ...knownCharge(load({ powderChargeGrains: grains }), [published(most)]),
+      ...{ maxima: [noted], ownIds: ['load'] },
+    });
+  expect(said(41, 42.5)).toBe('“max 41.9 gr” is noted at the load “Match”.');
+  expect(said(41, 41.5)).toMatch(/gives 41\.5 gr as the most/);
+  // The card asks about it, and names no other maximum either.
+  expect(said(42, 42.5)).toBe('');
+});
+
 test('a lower maximum that gave way to a confirmed one is still told beside a charge', () => {
   const lower = published(41, { planId: 'other', plan: 'New list' });
   const higher = published(43, { overrules: [statementOf(lower)] });
@@ -486,6 +503,19 @@ test('whoever keeps another charge in words says which one is in the rounds', ()
   );
   expect(kept).toEqual(['THE CHARGE IS 41.7 GR', 'THE CHARGE IS 41.7 GR']);
 });
+
+test.each(['2.7 g', '41.7 gr', 'Thrown at 2.7 g', 'Harrell 54', 'Went to 44 gr'])(
+  'beside a charge that was typed in grams, no button says of “%s” that it is 2.7 gr',
+  (words) => {
+    const grams = { muzzleVelocityFps: 2700, cartridge: '6.5 Creedmoor', powderChargeGrains: 2.7 };
+    const known = {
+      ...knownCharge(load(grams), [published(42.5, { cartridge: '6.5 Creedmoor' })]),
+      loaded: 2.7,
+    };
+    const kept = [nameDoubt, notesDoubt, roundsNoteDoubt].map((judge) => judge(words, known)?.kept ?? '');
+    expect(kept.join()).not.toContain('2.7 GR');
+  },
+);
 
 test.each([
   ['Elg, 1 gr ekstra', true],

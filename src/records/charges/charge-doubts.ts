@@ -161,11 +161,14 @@ export function chargeCaution(grains: number, known: KnownCharge): string {
     .join(' ');
 }
 
+/** Whose word a maximum is says nothing of a slip. */
+type Compared = Omit<KnownCharge, 'published'> & Pick<KnownBesideWords, 'published'>;
+
 /**
  * Why a load's charge looks like a slip, as its form would ask, until its owner has answered: files, other phones and older releases bring
  * what no form has asked about.
  */
-export function openSlip(grains: number, known: KnownCharge): Doubt | undefined {
+export function openSlip(grains: number, known: Compared): Doubt | undefined {
   const { of, answers = [], loadId = '' } = known;
   const doubt = withSoundOffer(
     chargeDoubt(grains, valuesOfLoad({ ...of?.recipe })) ?? besideOwnDoubt(grains, { ...known, ofLoad: 0 }),
@@ -193,7 +196,7 @@ export const withTooMuch = <Told extends FieldProblem>(
  */
 export function withSoundOffer<Told extends Doubt>(
   doubt: Told | undefined,
-  known: Pick<KnownCharge, 'published' | 'maxima' | 'ownIds' | 'of'>,
+  known: Pick<Compared, 'published' | 'maxima' | 'ownIds' | 'of'>,
   grainsIn = decimal,
 ): Told | undefined {
   const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
@@ -216,20 +219,24 @@ export function withSoundOffer<Told extends Doubt>(
   };
 }
 
-/** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
-export function saidOfMaximum(grains: number, known: KnownCharge): string {
+/**
+ * What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. Of several maxima the lowest
+ * counts, also where it only stands in the load's own notes.
+ */
+export function saidOfMaximum(grains: number, held: KnownCharge): string {
+  const known = { ...held, ownIds: [] };
   const { above, noted } = againstCharge(grains, known);
   if (grains <= 0 || above || noted) return '';
   const { published, setAside } = known;
+  const inNotes = notedFor(known, grains).find(({ mostGrains }) => !isAboveMaximum(grains, mostGrains));
+  if (inNotes && !(published && published.mostGrains <= inNotes.mostGrains)) return `${saidMost(inNotes)}.`;
   if (published) {
     const lower = setAside
       ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
       : '';
     return saidWords(published) + lower;
   }
-  return notedFor(known).length === 0
-    ? 'No published maximum is known here for this powder and bullet: look it up.'
-    : '';
+  return 'No published maximum is known here for this powder and bullet: look it up.';
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
@@ -284,7 +291,7 @@ export function enteredChargeDoubt(grains: number, load: LoadValues, known: Know
   return withSoundOffer(doubt, known);
 }
 
-function besideOwnDoubt(grains: number, known: KnownCharge): Doubt | undefined {
+function besideOwnDoubt(grains: number, known: Compared): Doubt | undefined {
   const { ofLoad, ofOther: other } = known;
   if (other && isSameCharge(grains, other.grains)) {
     return {

@@ -5,6 +5,7 @@ import { textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
+import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
 import { aboveForOther, maximumNotice, openSlip, partedNotes, similarQuestion } from './charge-doubts';
 import {
@@ -158,9 +159,12 @@ export const slipAtLoad = rememberedOfLoad(
   (load, document) => {
     const known = besideNoted(load, document);
     const words = textOf(load.id);
-    const { message } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
-    const label = `YES, IT IS ${weighed(known.ofLoad).toUpperCase()}`;
-    return message ? [{ words, message, answers: [{ label, keeps: [message] }] }] : [];
+    const { message, instead, answer } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
+    if (!message) return [];
+    // "Grams?" and "Is a point missing?" ask for another one.
+    const label = `${instead || answer ? 'NO' : 'YES'}, IT IS ${weighed(known.ofLoad).toUpperCase()}`;
+    const isPossible = known.ofLoad <= PLAUSIBLE.powderChargeGrains.to;
+    return [{ words, message, answers: isPossible ? [{ label, keeps: [message] }] : [] }];
   },
 );
 

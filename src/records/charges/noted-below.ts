@@ -30,13 +30,13 @@ const NO_ANSWERS: readonly string[] = [];
 export function lowerInOwnNotes(
   words: string,
   said: string,
-  { of, ofLoad, answers = NO_ANSWERS }: Pick<KnownCharge, 'of' | 'ofLoad' | 'answers'>,
+  { of, ofLoad, answers = NO_ANSWERS, published }: KnownOfNotes & Pick<KnownCharge, 'ofLoad'>,
 ): Below | undefined {
   const isTold = tellsOfMaximum(words) || tellsOfRange(words);
   const told = isTold ? { words: words.trim(), said } : openMaximaIn(said);
   if (!of || !told) return undefined;
   const left = leftToRounds(of, ofLoad)({ ...of.recipe, ...told, list: 'loads', recordId: '', place: '' });
-  return asSaid(left, of, answers)
+  return asSaid(left.filter(isLeft({ published })), of, answers)
     .filter(({ leavesGrains }) => isAboveMaximum(ofLoad, leavesGrains))
     .sort((a, b) => a.leavesGrains - b.leavesGrains)[0];
 }
@@ -184,7 +184,15 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   return { ...ofCharge, message: another, answers, ofCharge: ofCharge.message };
 }
 
-export type KnownOfNotes = Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'>;
+export interface KnownOfNotes extends Pick<KnownCharge, 'maxima' | 'ownIds' | 'loadId' | 'of' | 'answers'> {
+  published?: Pick<Maximum, 'mostGrains'>;
+}
+
+/** "Max 41.5, measure 54": what is above the published maximum leaves nothing, and is offered by no button as the most. */
+const isLeft =
+  ({ published }: Pick<KnownOfNotes, 'published'>) =>
+  ({ grains, noted }: Below): boolean =>
+    !published || noted.amounts !== undefined || !isAboveMaximum(grains, published.mostGrains);
 
 /** All that somebody has noted of a recipe's rounds as the most, wherever that is. */
 function notedOf({ maxima = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes): Meant[] {
@@ -219,7 +227,7 @@ function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
   const { of, ownIds = [], answers = NO_ANSWERS } = known;
   if (!of) return [];
   const left = notedOf(known)
-    .flatMap((noted) => asSaid(leftToRounds(of, grains)(noted), of, answers))
+    .flatMap((noted) => asSaid(leftToRounds(of, grains)(noted).filter(isLeft(known)), of, answers))
     .sort((a, b) => a.leavesGrains - b.leavesGrains);
   const isOpen = ({ noted, among }: Below) => among !== undefined && noted.amounts !== undefined;
   // Whoever has written another maximum for these very rounds in its place has said that the former one holds no more.

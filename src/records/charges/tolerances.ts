@@ -29,6 +29,8 @@ const BOTH_WAYS = [
   `(?<!${LETTER})pluss?[\\s/-]*(?:(?:or|oder|ou|of|eller)\\s+)?min(?:us|der)|m[aá]s\\s*(?:[oy/]\\s*)?menos`,
 ].join('|');
 
+const EITHER_WAY = 'either way|each way|both ways|près';
+
 const TOLERANCE = new RegExp(
   [
     `(?:${WEIGHING}${SMALL_WORDS}\\s+)?${FINEST}\\s+${WEIGHING}${ALONE}`,
@@ -39,10 +41,26 @@ const TOLERANCE = new RegExp(
     `\\+\\s*${LITTLE}\\s*[/,]\\s*[-–−]\\s*${LITTLE}(?!${MORE_BEHIND})`,
     `${word(EXACTNESS, WITHIN)}${FILLED}${LITTLE}(?!${MORE_BEHIND})`,
     `${word(STEPS)}${FILLED}${LITTLE}(?!${MORE_BEHIND})`,
-    `${LITTLE}[\\s-]*${word(EXACTNESS, STEPS, 'either way|each way|both ways|près')}(?!${MORE_BEHIND})`,
+    `${LITTLE}[\\s-]*${word(EXACTNESS, STEPS, EITHER_WAY)}(?!${MORE_BEHIND})`,
   ].join('|'),
-  'giu',
+  // Of words in small letters: to make so large a pattern ready for both takes ten times as long, while somebody waits for their clicks.
+  'gu',
 );
 
+/** Each of them has so small a number, and one of these words: most notes need no more than to be looked through for that. */
+const SMALL_NUMBER = /(?<![\d.,])(?:\d?[.,]\d+|[1-4])(?![.,]?\d)/;
+const HINT = new RegExp([UNIT, '\\+', BOTH_WAYS, EXACTNESS, WITHIN, STEPS, EITHER_WAY].join('|'), 'u');
+
 /** Words without what says how exact a charge is. */
-export const withoutTolerances = (words: string): string => words.replace(TOLERANCE, ' ');
+export function withoutTolerances(words: string): string {
+  const small = words.toLowerCase();
+  if (!SMALL_NUMBER.test(small) || !HINT.test(small)) return words;
+  // A few letters are longer in small.
+  const read = small.length === words.length ? small : words;
+  let [rest, from] = ['', 0];
+  for (const { 0: told, index } of read.matchAll(TOLERANCE)) {
+    rest += `${words.slice(from, index)} `;
+    from = index + told.length;
+  }
+  return rest + words.slice(from);
+}

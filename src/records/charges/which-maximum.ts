@@ -1,4 +1,5 @@
 import { weighed } from '../../shared/units';
+import { isSameCharge } from './charge-words';
 import type { KnownCharge } from './known-charge';
 import type { Below, NotedMaximum } from './left-by-notes';
 import { openMaximaIn } from './open-maxima';
@@ -43,7 +44,8 @@ export function asSaid(
   if (isSaid(noneKey(first.noted))) return [];
   const among = [...left]
     .sort((a, b) => a.grains - b.grains)
-    .filter(({ grains }, at, sorted) => grains !== sorted[at - 1]?.grains);
+    // "2.66 g / 41 gr" is one charge.
+    .filter(({ grains }, at, sorted) => at === 0 || !isSameCharge(grains, sorted[at - 1]!.grains));
   const open = among.map((each) => ({ ...each, among }));
   return first.noted.amounts ? open.slice(-1) : open;
 }

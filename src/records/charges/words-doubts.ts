@@ -3,7 +3,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
 import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
-import { aboveForOther, partedNotes } from './charge-doubts';
+import { aboveForOther, openSlip, partedNotes } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
 import { saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
@@ -44,8 +44,16 @@ const writtenBeside = (
       }
     : undefined;
 
-const besideOwn = (charge: string | undefined, ofLoad: number): Doubt | undefined =>
-  writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`, ofLoad);
+/** The charge that words stand at; 0 for what is surely a slip, such as 2.98 gr for 2.98 g: that is asked about first, and proposed by no button. */
+function soundCharge(grains: number, known: KnownBesideWords): number {
+  const slip = grains > 0 ? openSlip(grains, known) : undefined;
+  return slip?.instead || slip?.answer ? 0 : grains;
+}
+
+function besideOwn(charge: string | undefined, known: KnownBesideWords): Doubt | undefined {
+  const ofLoad = charge ? soundCharge(known.ofLoad, known) : 0;
+  return ofLoad > 0 ? writtenBeside(charge, ofLoad, `this load has ${weighed(ofLoad)}`, ofLoad) : undefined;
+}
 
 /** Where only a similar recipe's maximum is known. Up to the charge that stands there, that was asked about. */
 function besideSimilar(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -112,7 +120,7 @@ function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
-  return isKept(message, answers, isAnswered)
+  return isKept(message, answers, isAnswered) || soundCharge(loaded, known) === 0
     ? undefined
     : {
         message,
@@ -138,8 +146,7 @@ export function moreWrittenDoubt(words: string, known: KnownBesideWords): Doubt 
   }
   if (first) return first;
   return (
-    (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), ofLoad) : undefined) ??
-    unknownDoubt(words, known)
+    (ofLoad > 0 ? besideOwn(readAbove(words, ofLoad, known), known) : undefined) ?? unknownDoubt(words, known)
   );
 }
 
@@ -151,7 +158,7 @@ export function aboveMostDoubt(words: string, known: KnownBesideWords): Doubt | 
   const { charge, most } = written;
   const isOfOther = otherPowders?.some((other) => other === most);
   const compared = saidMost(isOfOther ? most : { ...most, powder: '' });
-  if (!most.noted) return writtenBeside(charge, most.mostGrains, compared, loaded);
+  if (!most.noted) return writtenBeside(charge, most.mostGrains, compared, soundCharge(loaded, known));
   const told = `“${charge}” is written here, and ${compared}.`;
   if (loaded <= 0) return { message: `${told} Is it right?` };
   // Asked whether so much is right for these rounds, whoever keeps the words would overrule the maximum.
@@ -166,9 +173,7 @@ export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefi
 /** The same of a value with its own name: that explains a number, unless it speaks of powder. */
 export const namedValueDoubt = (told: string, known: KnownBesideWords): Doubt | undefined =>
   moreWrittenDoubt(told, { ...known, loaded: known.ofLoad }) ??
-  (known.ofLoad > 0
-    ? besideOwn(chargeBeside(told, known.ofLoad, besideWords(known)), known.ofLoad)
-    : undefined) ??
+  (known.ofLoad > 0 ? besideOwn(chargeBeside(told, known.ofLoad, besideWords(known)), known) : undefined) ??
   formerPowderDoubt(told, known) ??
   besideLittle(told, known);
 

@@ -102,6 +102,12 @@ test.each(
   expect(askedOf(notes)[0]).toMatch(/is written here, and this load has 42 gr/);
 });
 
+test('no button offers more than is published as the most, such as the setting of a measure', () => {
+  const [told] = askedOf('Max 41,5, measure 52');
+  expect(told).toMatch(/“Max 41,5” is written here/);
+  expect(loadNotesDoubt('Max 41,5, measure 52', known)?.answers ?? []).toEqual([]);
+});
+
 test.each(
   lines(`
     168er max 43,2 -> 41,5 (new edition 2027)

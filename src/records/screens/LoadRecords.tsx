@@ -163,8 +163,10 @@ export function LoadRecords(screen: RecordScreenProps) {
   const values = valuedLoadOf(draft, document.loads);
   const references = Object.entries(form.catalogReferences);
   const cartridge = cartridgeOf(form, document);
-  const typed = typedRecipe({ ...form, cartridge });
   const stored = document.loads.find(({ id }) => id === values.id);
+  const typed = typedRecipe({ ...form, cartridge });
+  /** As its card is judged: by all that its owner has compared and called it. */
+  const judged = { ...stored, ...typed, name: form.name, notes: form.notes };
   const developed = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
   /** What its card says of the velocity stands at the field, too, for as long as the form says the same. */
   const asStored =
@@ -226,10 +228,13 @@ export function LoadRecords(screen: RecordScreenProps) {
                 >
                   <FormInput field={field} />
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
-                    <ChargeNotice document={document} item={{ ...typed, id: stored?.id }} kind="load" />
+                    <ChargeNotice document={document} item={judged} kind="load" />
                   )}
                   {field.key === 'charge' && (
-                    <PublishedBeside grains={typed.powderChargeGrains} known={besideNoted(typed, document)} />
+                    <PublishedBeside
+                      grains={typed.powderChargeGrains}
+                      known={besideNoted(judged, document)}
+                    />
                   )}
                   {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (
                     <Text style={textStyles.smallMuted}>
@@ -242,7 +247,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               );
             })}
           </View>
-          <NotedOfLoad document={document} load={typed} />
+          <NotedOfLoad document={document} load={judged} />
           <PublishedG7 form={form} onChange={change} velocityUnit={document.settings.velocityUnit} />
           {values.publishedBcG7 > 0 && (
             <Button

@@ -1944,6 +1944,7 @@ test('a charge that no form has asked about is to be compared with a similar pow
 
   // More of it is another charge, and whoever types it is asked there.
   press('EDIT');
+  expect(told()).toBeNull();
   type('Charge', '31.8');
   press('SAVE CHANGES');
   screen.getByText(/Compare 31\.8 gr with what is published/);

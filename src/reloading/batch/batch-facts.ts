@@ -87,8 +87,8 @@ const factsOf = remembered((stored: StoredRecord): BatchFacts => {
   return facts as BatchFacts;
 });
 
-/** What a batch was once called is no account of it, nor what its load said. */
-const asTold = ({ formerNumbers: _, loadSaid: __, ...facts }: BatchFacts): object =>
+/** What a batch was once called is no account of it, nor what its load said, nor whether it is fired. */
+const asTold = ({ formerNumbers: _, loadSaid: __, saidOfRounds: ___, ...facts }: BatchFacts): object =>
   Object.fromEntries(
     Object.entries(facts).map(([name, fact]) => [
       name,

@@ -13,6 +13,7 @@ import {
 } from './flat-values';
 import type { LoadedWith } from './loaded-with';
 import type { LoadSaid } from './seen-recipe';
+import type { SaidOfRounds } from './spent-rounds';
 
 /** A batch's main values, where lists and older releases look for them. */
 interface FlatBatch extends Record<FlatMeasurement, number | null> {
@@ -32,6 +33,7 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   formerNumbers?: readonly string[];
   /** Batches from before the app kept it lack it. */
   loadSaid?: LoadSaid;
+  saidOfRounds?: SaidOfRounds;
 }
 
 /** How the document stores a batch: the whole record beside its main values. */

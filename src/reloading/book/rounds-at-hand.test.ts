@@ -3,6 +3,7 @@ import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
 import { withFormer } from '../../records/former-records';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import { withRoundsSpent } from '../batch/spent-rounds';
 import { type BoxAtHand, cautionsAtHand } from './rounds-at-hand';
 
 const LOAD = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 42.8 };
@@ -37,6 +38,28 @@ const deleted = (document: LocalData): LocalData => ({
   loads: [LOAD],
 });
 
+const spent = (document: LocalData): LocalData => withRoundsSpent(document, ['box']);
+const reloaded = (document: LocalData): LocalData => ({
+  ...document,
+  reloadBatches: document.reloadBatches.map((row) => ({
+    ...row,
+    recordV2: { ...(row.recordV2 as object), intendedRoundCount: 80 },
+  })),
+});
+/** So many rounds on each day, which two chronographs have seen. */
+const measured = (days: readonly number[]): LocalData => ({
+  ...recordWith({ rounds: 50 }),
+  chronographSessions: days.flatMap((count, day) =>
+    [1, 2].map((device) => ({
+      id: `${day} ${device}`,
+      createdAt: '2026-05-09T10:00:00Z',
+      fromBox: { id: 'box', name: 'Box' },
+      facts: { firedOn: `2026-05-0${day + 1}` },
+      rawVelocitiesFps: Array(count).fill(2700),
+    })),
+  ) as unknown as LocalData['chronographSessions'],
+});
+
 test.each<[string, LocalData, BoxAtHand, boolean]>([
   ['nobody has said which rounds it is', recordWith({}), undefined, true],
   ['it is taken', recordWith({}), 'box', true],
@@ -44,7 +67,16 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
   ['it has nearly what the load has now', recordWith({ powderChargeGrains: 43.1 }), null, true],
   ['it holds no more than is published', recordWith({ powderChargeGrains: 43 }), undefined, false],
   ['it is archived', recordWith(putAway('archived')), undefined, true],
-  ['its rounds are fired or taken apart', recordWith(putAway('trashed')), undefined, false],
+  ['its batch is in Trash', recordWith(putAway('trashed')), undefined, false],
+  [
+    'its owner has said that none of its rounds are left',
+    spent(recordWith({ rounds: 50 })),
+    undefined,
+    false,
+  ],
+  ['more was loaded into it since', reloaded(spent(recordWith({ rounds: 50 }))), undefined, true],
+  ['all of its rounds were measured', measured([20, 30]), undefined, false],
+  ['some of its rounds were measured', measured([20, 29]), undefined, true],
   [
     'its own load is in Trash',
     recordWith({ loadId: 'former' }, [LOAD, { ...FORMER, ...putAway('trashed') } as typeof LOAD]),
@@ -81,5 +113,7 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
   ],
 ])('a box above the maximum is told where %s', (_, document, box, isTold) => {
   const told = cautionsAtHand(LOAD, document, box).map(({ message }) => message);
-  expect(told.some((message) => /exceeds the published maximum of 43 gr/.test(message))).toBe(isTold);
+  expect(
+    told.some((message) => /43 gr as the most|exceeds the published maximum of 43 gr/.test(message)),
+  ).toBe(isTold);
 });

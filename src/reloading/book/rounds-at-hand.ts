@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherBoxesBy } from '../../records/boxes';
-import { formerLoad } from '../../records/former-records';
+import { formerLoad, linkedName } from '../../records/former-records';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import type { LoadProfile } from '../../records/record-types';
 import { isSameCartridge } from '../../records/same-cartridge';
@@ -14,8 +14,9 @@ import { localDateOnly } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { Choice } from '../../ui/ChoiceRow';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
-import { batchNotice, tooMuchNotice } from '../editor/batch-notices';
+import { batchNotice, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
 import { batchName } from './card-texts';
 
 // Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.
@@ -24,6 +25,9 @@ import { batchName } from './card-texts';
 export interface RoundsCaution extends LoadCaution {
   /** Where it is told of a box, and not of the load. */
   batchId?: string;
+  /** All boxes of which it is told at once, and above what. */
+  batchIds?: readonly string[];
+  title?: string;
   /** The same of boxes of load development. */
   isOfRun?: boolean;
 }
@@ -41,15 +45,33 @@ export const createRunBoxes = () =>
     cautionsFor: () => [],
   }));
 
-export const cautionOfRun = (name: string, lines: readonly string[]): RoundsCaution => ({
-  ...ABOVE,
-  isOfRun: true,
-  line: aboveLine(`boxes of “${name}”`),
-  message: [
-    `Boxes of “${name}” hold more powder than the maximum. Don’t fire them. Once they are taken apart, confirm 0 rounds there:`,
-    ...lines.map((line) => `• ${line}`),
-  ].join('\n'),
-});
+/** Boxes of one run of load development that hold too much, with a line for each. */
+export interface RunAbove {
+  plan: string;
+  lines: readonly string[];
+}
+
+export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
+  if (runs.length === 0) return [];
+  const plans = [...new Set(runs.map(({ plan }) => `“${plan}”`))];
+  return [
+    {
+      ...ABOVE,
+      isOfRun: true,
+      title: 'Don’t fire these boxes',
+      line: aboveLine(`boxes of ${inShort(plans, 'plans')}`),
+      message: [
+        ...plans.map((plan) =>
+          [
+            `Boxes of ${plan}:`,
+            ...runs.flatMap((run) => (`“${run.plan}”` === plan ? run.lines.map((line) => `• ${line}`) : [])),
+          ].join('\n'),
+        ),
+        'Once they are taken apart, confirm 0 rounds there.',
+      ].join('\n\n'),
+    },
+  ];
+}
 
 /** What each box is judged by: every key that is typed elsewhere makes a new document, and every batch that is logged. */
 const JUDGED_BY = [
@@ -80,6 +102,15 @@ const nameOf = (row: ReloadBatchRow, document: LocalData): string => `“${batch
 
 const aboveLine = (boxes: string): string => `More powder than the maximum is in ${boxes}.`;
 
+/** What fits in a second line beside the clicks. */
+const LONGEST_NAMES = 60;
+
+/** Their names as far as there is room for them. */
+function inShort(names: readonly string[], what: string): string {
+  const all = listed(names);
+  return names.length === 1 || all.length <= LONGEST_NAMES ? all : `${names.length} ${what}`;
+}
+
 /** What speaks against firing the rounds of one box: the same as stands at its batch. */
 export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
   const row = findBatchRow(document, batchId);
@@ -97,7 +128,10 @@ interface BoxAbove {
   id: string;
   loadId: string;
   name: string;
-  notice: string;
+  /** "“August” of “Match load”: 42.4 gr", where another load's. */
+  told: string;
+  /** What says that this is too much. */
+  said: string;
 }
 
 const NONE_NOTED: LocalData['notedMaxima'] = [];
@@ -107,7 +141,7 @@ const NONE_NOTED: LocalData['notedMaxima'] = [];
  * are held to what is published: to compare the boxes of years with all that was ever noted would keep whoever fires waiting.
  */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
-  [...JUDGED_BY, 'reloadBatches', 'settings'],
+  [...JUDGED_BY, 'reloadBatches', 'chronographSessions', 'settings'],
   (document, inUse) => {
     const { loads, publishedCharges, notedMaxima, reloadBatches } = document;
     if (publishedCharges.length + notedMaxima.length === 0) return [];
@@ -120,23 +154,34 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
         const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
           mayBeFiredIn({ ...madeFor, cartridge }, inUse),
         );
-        const notice = isFitting && aboveNotice(held, row);
-        return notice ? { id: row.id, loadId, name: nameOf(row, document), notice } : [];
+        if (!isFitting || !aboveNotice(held, row) || areRoundsSpent(row, document)) return [];
+        const name = nameOf(row, document);
+        const { held: charge, said } = tooMuchInShort(row, held);
+        const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;
+        return { id: row.id, loadId, name, told: `${name}${ofLoad}: ${charge}`, said };
       });
     });
   },
 );
 
-const MOST_NAMED = 3;
-
 function cautionOfBoxes(boxes: ReturnType<typeof boxesAbove>): RoundsCaution[] {
   const [first] = boxes;
-  const names = boxes.length > MOST_NAMED ? `${boxes.length} boxes` : listed(boxes.map(({ name }) => name));
-  const message = [
-    ...boxes.map(({ name, notice }) => `${name}: ${notice}`),
-    'Once these rounds are fired or taken apart, move their batch to Trash.',
-  ].join('\n\n');
-  return first ? [{ ...ABOVE, batchId: first.id, line: aboveLine(names), message }] : [];
+  if (!first) return [];
+  const message = [...grouped(boxes, ({ said }) => said)]
+    .map(([said, each]) => [said, ...each.map(({ told }) => `• ${told}`)].join('\n'))
+    .join('\n\n');
+  return [
+    {
+      ...{ ...ABOVE, batchId: first.id, batchIds: boxes.map(({ id }) => id), message },
+      title: `Don’t fire ${boxes.length === 1 ? first.name : `these ${boxes.length} boxes`}`,
+      line: aboveLine(
+        inShort(
+          boxes.map(({ name }) => name),
+          'boxes',
+        ),
+      ),
+    },
+  ];
 }
 
 /** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */

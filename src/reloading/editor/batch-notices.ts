@@ -2,7 +2,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
 import { maximumNotice, pressureNotice, similarQuestion } from '../../records/charges/charge-doubts';
-import type { KnownCharge } from '../../records/charges/known-charge';
+import { isAboveMaximum, type KnownCharge, saidWords } from '../../records/charges/known-charge';
 import { comparisonOf } from '../../records/charges/load-notices';
 import { notedBelow, type WordsNotice } from '../../records/charges/noted-below';
 import {
@@ -23,6 +23,7 @@ import { greatestCharge, loadedChargeText } from '../batch/charge';
 import { type Held, knownForRounds } from '../batch/known-rounds';
 import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
+import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
@@ -50,21 +51,41 @@ const grainsOf = (row: ReloadBatchRow): number => {
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 };
 
-/** Whoever fires has the boxes of years judged, and most of one load hold the same: it is worked out once for all of these. */
+/** Whoever fires has the boxes of years judged, and those of one load are held to the same, and mostly hold it: each is worked out once. */
 const tooMuchIn = rememberedFor(
   ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges', 'notedMaxima'],
   (document: Held) =>
-    rememberedText((told) => {
-      const { grains, ...rounds } = JSON.parse(told);
-      return tooMuchText(grains, knownForRounds(rounds, document));
+    rememberedText((rounds) => {
+      const known = knownForRounds(JSON.parse(rounds), document);
+      return { known, noticeOf: rememberedText((grains) => tooMuchText(Number(grains), known)) };
     }),
 );
 
+const tooMuchFor = (
+  { loadId, cartridge, powder, bullet, bulletWeightGrains }: ReloadBatchRow,
+  document: Held,
+) => tooMuchIn(document)(JSON.stringify({ loadId, cartridge, powder, bullet, bulletWeightGrains }));
+
 /** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
-export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
-  const { loadId, cartridge, powder, bullet, bulletWeightGrains } = row;
-  const rounds = { loadId, cartridge, powder, bullet, bulletWeightGrains };
-  return tooMuchIn(document)(JSON.stringify({ ...rounds, grains: grainsOf(row) }));
+export const tooMuchNotice = (row: ReloadBatchRow, document: Held): string =>
+  tooMuchFor(row, document).noticeOf(String(grainsOf(row)));
+
+/** The same for whoever may fire them: what is spent bursts no rifle. */
+export const notToFire = (
+  row: ReloadBatchRow,
+  document: Held & Pick<LocalData, 'chronographSessions'>,
+): string => {
+  const notice = lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
+  return notice && areRoundsSpent(row, document) ? '' : notice;
+};
+
+/** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
+export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
+  const { known, noticeOf } = tooMuchFor(row, document);
+  const { published } = known;
+  const grains = grainsOf(row);
+  const isPublished = published && isAboveMaximum(grains, published.mostGrains);
+  return { held: weighed(grains), said: isPublished ? saidWords(published) : noticeOf(String(grains)) };
 }
 
 /**
@@ -108,7 +129,7 @@ function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[
 
 /**
  * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
- * or has another charge in the account of another phone. Whoever has fired or taken apart the rounds moves it to Trash.
+ * or has another charge in the account of another phone.
  */
 export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
   lifecycleOf(row).state === 'trashed'

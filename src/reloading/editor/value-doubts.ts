@@ -3,6 +3,7 @@ import {
   chargeCaution,
   farLessDoubt,
   maximumNotice,
+  openSlip,
 } from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
 import type { KnownCharge } from '../../records/charges/known-charge';
@@ -201,7 +202,9 @@ export function loweredDoubt(
   before = String(recorded),
 ): Doubt | undefined {
   const tooMuch = recorded && grains > 0 && grains < recorded && tooMuchText(recorded, known);
-  return tooMuch && !tooMuchText(grains, known)
+  // No case holds 417 gr: whoever makes 41.7 of it takes no warning away.
+  const isSlip = tooMuch && openSlip(recorded, known)?.instead !== undefined;
+  return tooMuch && !isSlip && !tooMuchText(grains, known)
     ? {
         message: `These rounds were recorded with ${weighed(recorded)}. ${tooMuch} Were they loaded with ${weighed(grains)}?`,
         answer: { label: `THEY HOLD ${weighed(recorded).toUpperCase()}`, enters: before },

@@ -2,15 +2,24 @@ import { Text, View } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
 import { AsRecorded } from '../../records/screens/AsRecorded';
 import { Button, buttonStyles } from '../../ui/Button';
+import { textStyles } from '../../ui/styles/text';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { loadSince, withCompared } from '../batch/load-since';
+import { areRoundsSpent } from '../batch/spent-rounds';
 import { findBatchRow } from '../batch/stored-batches';
-import { askedAtBatch, batchNotice } from '../editor/batch-notices';
+import { askedAtBatch, batchNotice, tooMuchNotice } from '../editor/batch-notices';
+import { roundsLeft, roundsSpent } from './rounds-spent';
 import { reloadingStyles as styles } from './styles';
 
 /** Stands at a batch as it is stored: what is being typed is asked about beside its field. */
 export function MaximumNotice({ batchId }: { batchId: string }) {
-  const { documents } = useCore();
+  const core = useCore();
+  const { documents } = core;
+  // It is told otherwise once its rounds are spent.
+  useDocument((document) => {
+    const row = findBatchRow(document, batchId);
+    return row !== undefined && areRoundsSpent(row, document);
+  });
   const notice = useDocument((document) => {
     const row = findBatchRow(document, batchId);
     return row ? batchNotice(row, document) : '';
@@ -19,9 +28,21 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
   const document = documents.latest();
   const row = findBatchRow(document, batchId)!;
   const asked = askedAtBatch(row, document);
+  const isTooMuch = tooMuchNotice(row, document) !== '';
+  const areSpent = isTooMuch && areRoundsSpent(row, document);
   return (
     <>
-      <Text style={[styles.notice, { marginBottom: 8 }]}>{notice}</Text>
+      <Text style={[areSpent ? textStyles.cardBody : styles.notice, { marginBottom: 8 }]}>
+        {areSpent ? `None of these rounds are left. ${notice}` : notice}
+      </Text>
+      {isTooMuch && (
+        <Button
+          compact
+          {...(areSpent ? roundsLeft(core, [batchId]) : roundsSpent(core, [batchId]))}
+          style={{ marginBottom: 8 }}
+          variant="ghost"
+        />
+      )}
       <AsRecorded documents={documents} named={asked} />
       <WhichRecipe row={row} />
     </>

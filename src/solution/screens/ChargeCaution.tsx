@@ -2,6 +2,7 @@ import { useCore, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { gravestOf, isToldWith, type RoundsCaution } from '../../reloading/book/rounds-at-hand';
 import { createReloading } from '../../reloading/reloading';
+import { roundsSpent } from '../../reloading/screens/rounds-spent';
 import { firingContext } from '../firing-context';
 import { createSolution } from '../solution';
 import { CautionLine, type CautionLineProps } from './CautionLine';
@@ -9,17 +10,18 @@ import { useCautionsNow } from './use-cautions-now';
 
 /** Says in a line that the load in use, or a box of it, is not to be fired; what stands there is told behind that. */
 export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>) {
-  const { platform, documents, navigation } = useCore();
+  const core = useCore();
+  const { platform, documents, navigation } = core;
   const { open } = useSubject(createFormRequests);
   const { openBatch } = useSubject(createReloading);
   const { cautionsNow } = useSubject(createSolution);
   const check = (gravest: RoundsCaution) => {
-    const { batchId, isOfRun } = gravest;
+    const { batchId, batchIds, isOfRun, title } = gravest;
     const document = documents.latest();
     const { activeLoad: load } = firingContext(document);
     if (!load) return;
     platform.dialogs.show({
-      title: load.name,
+      title: title ?? load.name,
       message: cautionsNow(document)
         .filter((caution) => isToldWith(caution, gravest))
         .map(({ message }) => message)
@@ -31,11 +33,12 @@ export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>
           ? { label: 'OPEN LOAD DEVELOPMENT', onPress: () => navigation.goTo({ tab: 'development' }) }
           : batchId
             ? {
-                label: 'OPEN THE BATCH',
+                label: batchIds && batchIds.length > 1 ? 'OPEN THE FIRST BATCH' : 'OPEN THE BATCH',
                 onPress: () =>
                   navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
               }
             : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
+        ...(batchIds ? [roundsSpent(core, batchIds)] : []),
       ],
     });
   };

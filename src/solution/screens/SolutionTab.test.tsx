@@ -1372,7 +1372,7 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
   const used = () => screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent;
   // Nobody has said yet that the next rounds aren't from there.
   await press(line);
-  expect(tab.shown.at(-1)?.message).toMatch(/43 gr exceeds the published maximum of 42 gr.*to Trash/s);
+  expect(tab.shown.at(-1)?.message).toMatch(/gives 42 gr as the most.*“February”: 43 gr/s);
   await press('CALCULATE + ANNOUNCE');
   expect(tab.said.at(-1)).toContain('hold more powder than the maximum');
   expect(screen.queryByText('CURRENT')).toBeNull();

@@ -209,7 +209,8 @@ function SavedSolution({
 /** Green would say that all is well, beside the weather of last week or a value whose proof has ended. */
 function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
-  const isLoadInDoubt = useCautionsNow().length > 0;
+  const cautions = useCautionsNow();
+  const isLoadInDoubt = cautions.some(({ batchId, isOfRun }) => !batchId && !isOfRun);
   const isCalibrationInDoubt = useDocument(
     (document) => openCautions(firingContext(document), document.settings).length > 0,
   );
@@ -217,6 +218,7 @@ function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',
+    cautions.length > 0 && 'CHECK YOUR BOXES FIRST',
     isCalibrationInDoubt && 'CHECK THE CALIBRATION',
     isVelocityInDoubt && 'CHECK THE VELOCITY',
     isOld && 'OLD CONDITIONS — CHECK',

@@ -1,36 +1,23 @@
 import { isAboveMaximum, sayerOf } from '../../../records/charges/known-charge';
 import type { PublishedCharge } from '../../../records/charges/published-charges';
 import { bareName } from '../../../shared/words';
-import type {
-  ChargeLimits,
-  DevelopmentPlan,
-  DevelopmentRevision,
-  FixedRecipe,
-  SafetyEnvelope,
-} from '../records/plan-types';
+import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
 import { outsideLimits } from './executable';
 import { isSamePowder } from './powder';
-import type { RoundCharge } from './round-charge';
 
 /** "37 gr to 41.5 gr", or "up to 41.5 gr": by itself, a weight would read like a charge. */
 export function limitsText({ publishedStartCharge, publishedMaxCharge }: ChargeLimits): string {
-  const least = chargeText(publishedStartCharge);
   const most = chargeText(publishedMaxCharge);
+  // Another plan may give less than this one begins with.
+  const isBelow =
+    publishedStartCharge &&
+    publishedMaxCharge &&
+    grainsOf(publishedStartCharge) > grainsOf(publishedMaxCharge);
+  const least = isBelow ? '' : chargeText(publishedStartCharge);
   if (least && most) return `${least} to ${most}`;
   return most ? `up to ${most}` : least && `from ${least}`;
 }
-
-/** What was typed as published for the powders of rounds, beside the charges that somebody loads: a slip there lets each of them through. */
-export const publishedFor = (
-  rounds: readonly Pick<RoundCharge, 'powder' | 'limits'>[],
-  { publishedDataReference: source }: Pick<SafetyEnvelope, 'publishedDataReference'>,
-): string[] => {
-  const told = rounds
-    .filter(({ limits }) => limits.publishedMaxCharge)
-    .map(({ powder, limits }) => `Published${powder && ` for ${powder}`}: ${limitsText(limits)}`);
-  return [...new Set(told)].map((text) => [text, source.trim()].filter(Boolean).join(' · '));
-};
 
 /** The current revision has the last word, and then the newest. */
 export const rankIn = (plan: DevelopmentPlan, { id, revisionNumber }: DevelopmentRevision): number =>

@@ -3,7 +3,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { outdoorColors as colors } from '../../../ui/theme';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityNumber, isSameUnit } from '../../model/values/quantity';
-import { lowerElsewhere } from '../../workflow/published-by-plans';
+import { countingInstead } from '../../workflow/published-by-plans';
 import { usePlace } from '../bench-context';
 import { usePlanContent } from './plan-context';
 
@@ -15,7 +15,7 @@ export function LadderStrip({ step: { testPoints, variable } }: { step: Developm
   const { plan, snapshot } = usePlace();
   const limits = usePlanContent(({ safetyEnvelope }) => safetyEnvelope);
   const recipe = usePlanContent(({ fixedRecipe }) => fixedRecipe);
-  const lower = plan && lowerElsewhere({ plan, snapshot }, recipe, limits.publishedMaxCharge);
+  const counting = plan && countingInstead({ plan, snapshot }, recipe, limits.publishedMaxCharge);
   const quantities = testPoints.flatMap(({ quantity }) => quantity ?? []);
   const unit = quantities[0]?.unit ?? '';
   const numbersOf = (given: readonly (DevelopmentQuantity | null)[]) =>
@@ -25,7 +25,7 @@ export function LadderStrip({ step: { testPoints, variable } }: { step: Developm
   const values = numbersOf(quantities);
   // Grams and grains have no line in common.
   if (values.length < 2 || values.length < quantities.length) return null;
-  const [start, maximum] = [limits.publishedStartCharge, lower?.maximum ?? limits.publishedMaxCharge].map(
+  const [start, maximum] = [limits.publishedStartCharge, counting?.maximum ?? limits.publishedMaxCharge].map(
     (limit) => (variable === 'powder_charge_grains' ? numbersOf([limit]) : []),
   ) as [number[], number[]];
   const bounds = [...start, ...maximum];

@@ -23,10 +23,15 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
   const reloadBatches = useDocument((document) => document.reloadBatches);
   const formerRecords = useDocument((document) => document.formerRecords);
   const components = useDocument((document) => document.components);
+  const chronographSessions = useDocument((document) => document.chronographSessions);
   const boxes = useMemo(() => boxesAbove(plan, snapshot), [plan, snapshot]);
   const batches = useMemo(
-    () => batchesAbove({ plan, snapshot }, { loads, reloadBatches, formerRecords, components }),
-    [plan, snapshot, loads, reloadBatches, formerRecords, components],
+    () =>
+      batchesAbove(
+        { plan, snapshot },
+        { loads, reloadBatches, formerRecords, components, chronographSessions },
+      ),
+    [plan, snapshot, loads, reloadBatches, formerRecords, components, chronographSessions],
   );
   /** They may belong to an older revision, whose runs this page doesn't show. */
   async function openBoxes(run: DevelopmentRun) {
@@ -46,7 +51,7 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
       {batches.length > 0 && (
         <LdNotice warning>
           {noticeOf(
-            'and delete their batches in RELOADING',
+            'and press NO ROUNDS LEFT at their batches',
             batches.map(({ line }) => line),
           )}
         </LdNotice>

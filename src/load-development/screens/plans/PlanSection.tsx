@@ -1,3 +1,4 @@
+import { saidWords } from '../../../records/charges/known-charge';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
@@ -5,8 +6,10 @@ import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { lifecycleOf } from '../../model/plans/lifecycle';
 import { loadsRecipePowder } from '../../model/plans/plan-powders';
 import type { DevelopmentPlanStatus } from '../../model/records/plan-types';
+import { chargeText } from '../../model/values/quantity';
 import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { countingInstead } from '../../workflow/published-by-plans';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
@@ -30,6 +33,11 @@ export function PlanSection({ place }: PlaceProps<'plan'>) {
   const title = usePlanContent((content) => content.title);
   const recipe = usePlanContent(recipeSummary);
   const limits = usePlanContent(limitsSummary);
+  const powder = usePlanContent(({ fixedRecipe }) => fixedRecipe);
+  const entered = usePlanContent(({ safetyEnvelope }) => safetyEnvelope.publishedMaxCharge);
+  const counting = entered && countingInstead(place, powder, entered);
+  const said = counting && `${saidWords(counting.said)} That counts here, too.`;
+  const counts = counting ? ` · BY NOW ${chargeText(counting.maximum)} COUNTS` : '';
   const lifecycle = lifecycleOf(plan, snapshot.runs);
   return (
     <LdSection
@@ -41,10 +49,11 @@ export function PlanSection({ place }: PlaceProps<'plan'>) {
       <FormFold holds={isIn('recipe')} summary={recipe} title="FIXED RECIPE FOR THIS REVISION">
         <FieldPairs fields={RECIPE_FIELDS} />
       </FormFold>
-      <FormFold holds={isIn('safety')} summary={limits} title="USER-ENTERED PUBLISHED DATA BOUNDARY">
+      <FormFold holds={isIn('safety')} summary={limits + counts} title="USER-ENTERED PUBLISHED DATA BOUNDARY">
         <LdNotice warning>{OWN_SOURCE}</LdNotice>
         <FormInput field={SOURCE} />
         <FieldPairs fields={LIMIT_FIELDS} />
+        {counting && <LdNotice warning>{said}</LdNotice>}
       </FormFold>
       <SafetyNotice isOff={isOff} />
       <LdChoices

@@ -25,6 +25,7 @@ import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';
+import { OldSheets } from '../plans/OldSheets';
 import { ChargesSince } from '../runs/ChargesSince';
 import { ColorChips, ContrastChips, DensityChips, MarkChips, PRESETS, SwitchChips } from './TargetChips';
 
@@ -91,6 +92,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
     <>
       {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
       <ChargesSince place={place} />
+      <OldSheets place={place} />
       <DensityChips {...chips} />
       <LdChoices
         caption="RETICLE-AWARE PRESET"

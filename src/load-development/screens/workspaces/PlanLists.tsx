@@ -3,13 +3,14 @@ import { Text, View } from 'react-native';
 import { ask, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
-import { inWords } from '../../../shared/words';
+import { inWords, listed } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { lifecycleOf } from '../../model/plans/lifecycle';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
+import { planMarks } from '../../workflow/plan-marks';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { HIDE, reactivation, SHOW } from './plan-questions';
 
@@ -73,7 +74,7 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
             : 'No plan exists for this exact rifle and projectile yet. Create the first plan below.'}
         </LdEmpty>
       )}
-      <PutAway count={hidden.length} name="HIDDEN PLANS">
+      <PutAway name="HIDDEN PLANS" plans={hidden}>
         <LdNotice>{HIDDEN}</LdNotice>
         {hidden.map((plan) => (
           <PlanCard isHere={isHere(plan)} key={plan.id} plan={plan}>
@@ -82,7 +83,7 @@ export function PlanLists({ plans }: { plans: readonly DevelopmentPlan[] }) {
           </PlanCard>
         ))}
       </PutAway>
-      <PutAway count={abandoned.length} name="ABANDONED PLANS">
+      <PutAway name="ABANDONED PLANS" plans={abandoned}>
         <LdNotice>{ABANDONED}</LdNotice>
         {abandoned.map((plan) => (
           <PlanCard isHere={isHere(plan)} key={plan.id} plan={plan}>
@@ -105,9 +106,10 @@ interface PlanCardProps {
 
 function PlanCard({ plan, isHere, children }: PlanCardProps) {
   const { title, hiddenAt, updatedAt } = plan;
-  const runs = useWorkbenchState(({ snapshot }) => snapshot.runs);
+  const snapshot = useWorkbenchState((state) => state.snapshot);
+  const marks = planMarks(plan, snapshot);
   const facts = [
-    inWords(lifecycleOf(plan, runs)),
+    inWords(lifecycleOf(plan, snapshot.runs)),
     ...(hiddenAt ? [`HIDDEN ${localTimeText(hiddenAt)}`] : []),
     `updated ${localTimeText(updatedAt)}`,
   ];
@@ -116,17 +118,32 @@ function PlanCard({ plan, isHere, children }: PlanCardProps) {
       <Text style={common.subheading}>{title}</Text>
       <Text style={common.muted}>{facts.join(' · ')}</Text>
       {!isHere && <LdNotice warning>{NOT_HERE}</LdNotice>}
+      {marks.length > 0 && <LdNotice warning>{marks.join('\n')}</LdNotice>}
       <View style={common.row}>{children}</View>
     </LdCard>
   );
 }
 
-function PutAway({ name, count, children }: { name: string; count: number; children: ReactNode }) {
+interface PutAwayProps {
+  name: string;
+  plans: readonly DevelopmentPlan[];
+  children: ReactNode;
+}
+
+function PutAway({ name, plans, children }: PutAwayProps) {
   const [isOpen, setIsOpen] = useState(false);
-  if (count === 0) return null;
+  const snapshot = useWorkbenchState((state) => state.snapshot);
+  if (plans.length === 0) return null;
+  const marked = plans.filter((plan) => planMarks(plan, snapshot).length > 0);
+  const warning = `A warning stands at ${listed(marked.map(({ title }) => `“${title}”`))}.`;
   return (
     <>
-      <LdButton label={`${isOpen ? 'HIDE' : 'SHOW'} ${name} · ${count}`} onPress={() => setIsOpen(!isOpen)} />
+      {/* Nobody looks there for the boxes on their shelf. */}
+      {!isOpen && marked.length > 0 && <LdNotice warning>{warning}</LdNotice>}
+      <LdButton
+        label={`${isOpen ? 'HIDE' : 'SHOW'} ${name} · ${plans.length}`}
+        onPress={() => setIsOpen(!isOpen)}
+      />
       {isOpen && children}
     </>
   );

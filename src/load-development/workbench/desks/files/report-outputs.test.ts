@@ -118,6 +118,26 @@ test('whoever has a plan on paper is told which charges count by now, until that
   expect(sheets()).toEqual([]);
 });
 
+test('a sheet is old once a maximum is lowered below its charges, though the plan stays as it is', async () => {
+  const { workbench, outputs, place, keep } = await openResults();
+  const sheets = () => oldSheets(place()).map(({ text }) => text);
+  const publish = async (most: string) => {
+    workbench.goTo(planRoute(place().revision));
+    const safetyEnvelope = { ...place().revision.safetyEnvelope, publishedMaxCharge: charge(most) };
+    await workbench.do.commitRevision({ safetyEnvelope }, 'Lower');
+  };
+  await outputs.plan.print(place());
+  await outputs.plan.share(place());
+  await publish('42.1');
+  // All that stands there may still be loaded.
+  expect(sheets()).toEqual([]);
+  await publish('41.2');
+  const ofPlan = /^The sheet of .* says 41\.5 gr to 42 gr .*\(by now ABOVE THE PUBLISHED 41\.2 gr\)\.$/;
+  expect(sheets()).toEqual([expect.stringMatching(ofPlan)]);
+  keep(oldSheets(place()).map(({ gone }) => gone));
+  expect(sheets()).toEqual([]);
+});
+
 test('every document calls the powder what it is called by now', async () => {
   const { workbench, outputs, place, files, sent } = await openResults();
   workbench.hear({ powders: [['Harrier 4', 'N 150']] });

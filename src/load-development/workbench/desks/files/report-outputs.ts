@@ -226,7 +226,7 @@ export function createReportOutputs({ workbench, hearFirst, settings, keep, ...p
       const report = place && (await made(reportAt(place)));
       if (!report) return false;
       await waysOut.print(await keepPages(report, files.cache));
-      if (report.reportKind === 'plan') keep([printedAnswer(place.revision, nowIso())]);
+      if (report.reportKind === 'plan') keep([printedAnswer(place.revision, nowIso(), report.warnings)]);
       return true;
     },
   });

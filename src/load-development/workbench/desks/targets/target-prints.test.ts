@@ -6,6 +6,7 @@ import { memorySecureStore } from '../../../../testing/test-platform';
 import { charge, createRun } from '../../../model/testing/plan-fixture';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
+import { oldSheets } from '../../../workflow/old-sheets';
 import { offlineTargetsRoute, targetsRoute } from '../../route/route';
 import { createWorkbench } from '../../workbench';
 import { createStages } from '../stages';
@@ -104,12 +105,23 @@ test('the stage offers the run’s own targets and those that need none', async 
   }
 });
 
-test('a target says when its charge is above the maximum that was corrected since', async () => {
+test('a target says when its charge is above the maximum that was corrected since, and the ones before it are old', async () => {
   const { prints, workbench, run, ...plan } = await openTargets();
+  const old = () => {
+    const { snapshot } = workbench.getState();
+    return oldSheets({ plan: snapshot.plans[0]!, snapshot }).map(({ text }) => text);
+  };
+  await prints.packs.print({ ...plan, run, density: 4 });
+  expect(old()).toEqual([]);
   const { safetyEnvelope } = plan.revision;
   const corrected = { ...safetyEnvelope, publishedMaxCharge: charge('41.5') };
   await workbench.do.commitRevision({ safetyEnvelope: corrected }, 'The maximum was a slip');
+  const one = expect.stringMatching(
+    /^The target sheet .* says 42 gr .*\(by now ABOVE THE PUBLISHED 41\.5 gr\)/,
+  );
+  expect(old()).toEqual([one]);
   await prints.packs.print({ ...plan, run, density: 4 });
+  expect(old()).toEqual([one]);
   const pack = lastPackOf(workbench.getState().snapshot.artifacts, run);
   expect(pack!.assignments.map(({ warning }) => warning)).toEqual([
     undefined,
