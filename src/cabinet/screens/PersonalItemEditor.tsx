@@ -64,7 +64,7 @@ function Editor(props: EditorProps) {
     known: editor.baseline,
     ...judgedIn(data),
     subjectsThen: editor.documentsThen.map(judgedIn),
-    changedTo: editor.changedTo,
+    overtaken: editor.overtakenIn(shown?.lines ?? []),
     units: data.settings,
     onEnter: editor.enter,
     onHeard: editor.hear,

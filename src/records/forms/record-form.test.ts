@@ -120,7 +120,7 @@ test('an open form follows its record where nothing was entered, and writes noth
   changeElsewhere({ make: 'Sako', zeroDistanceM: 200 });
   const resumed = keptEdit(editToKeep(followed), rifleSaving, documents.latest())!;
   const { contested } = followRecord(resumed, rifleSaving, documents.latest());
-  expect([...contested], 'after the app’s end').toEqual(['zero']);
+  expect([...contested], 'after the app’s end').toEqual(['zeroDistanceM']);
   const saved = saveDraft(followed, rifleSaving, documents);
   const { rifles, overruledEdits } = documents.latest();
   expect(rifles[0]).toMatchObject({ make: 'Sako', scope: 'Old 10x', zeroDistanceM: 10, notes: 'new barrel' });

@@ -29,7 +29,7 @@ import { settleRifle } from '../settle-rifle';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
 import type { RecordSaving } from './record-form';
-import { membersOfTexts } from './record-lines';
+import { membersOfTexts, ofLines } from './record-lines';
 import {
   CLICK_PROBLEM,
   CUSTOM_CLICK,
@@ -56,7 +56,8 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     manualClickChoice: 'scope',
   },
   enteredAsOne: {
-    ...ENTERED_AS_ONE.rifle,
+    ...ofLines(TOLD, ENTERED_AS_ONE.rifle),
+    replaced: { ...ENTERED_AS_ONE.rifle.catalogReferences, click: 'click' },
     nominalClickUnit: 'scope',
     nominalClickValue: 'scope',
     manualClickChoice: 'click',
@@ -67,7 +68,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   lines: RIFLE_LINES,
   choices: [{ key: 'twistDirection', label: 'Twist direction' }],
   facts: RIFLE_FACTS,
-  typedAlike: clickTypedAlike,
+  told: withClickTold,
   enter: enterRifleText,
   identity: ['name'],
   toldApartBy: 'caliber',
@@ -113,11 +114,13 @@ function rifleOfAnother(form: RifleForm, stored: RifleForm): RifleForm {
 const hasOwnClick = (form: RifleForm): boolean => form.scopeAdjustmentSource === 'manual';
 
 /** A click says nothing without its unit, which may be another one here. */
-function clickTypedAlike(other: RifleForm, form: RifleForm): RifleForm {
-  const { manualClickUnit: unit, manualClickValue: value } = other;
-  const typed =
-    value && unit !== form.manualClickUnit ? `${value} ${unit === 'mil' ? 'MRAD' : 'MOA'}` : value;
-  return { ...other, manualClickValue: hasOwnClick(form) ? typed : form.manualClickValue };
+function withClickTold(texts: RifleForm, form: RifleForm): RifleForm {
+  const { clickUnit, clickValue } = clickInForce(texts);
+  const isTold = hasOwnClick(form) && clickValue !== '';
+  return {
+    ...texts,
+    manualClickValue: isTold ? `${clickValue} ${clickUnit === 'mil' ? 'MRAD' : 'MOA'}` : '',
+  };
 }
 
 /** Another rifle may have another zero, sight height or click. */

@@ -561,7 +561,8 @@ test.each([
     press('EDIT');
     type(label, typed);
     await act(async () => update((document) => ({ ...document, loads: [{ ...stored, ...change }] })));
-    if (label === 'Charge') await screen.findByText(/was changed to 42\sgr after you had entered 42.6\sgr/);
+    if (label === 'Charge')
+      await screen.findByText(/was changed to 42\sgr meanwhile, and here stands 42.6\sgr/);
     press('SAVE CHANGES');
     expect(latest().loads).toMatchObject([change]);
     press(answer);
@@ -583,7 +584,7 @@ test.each(['CHANGE TO 42\u00a0gr', 'KEEP 42.6\u00a0gr'])(
     type('Charge', '42.2');
     fireEvent.blur(screen.getByLabelText('Charge'));
     await act(async () => {});
-    expect(screen.queryByText(/after you had entered/)).toBeNull();
+    expect(screen.queryByText(/Which one is right/)).toBeNull();
   },
 );
 
@@ -601,7 +602,7 @@ test('a setting whose tool was changed elsewhere, too, names both tools', async 
     })),
   );
   press('SAVE STANDARD SETTING');
-  screen.getByText(/was changed to Trickler after you had entered Scale/);
+  screen.getByText(/was changed to Trickler meanwhile, and here stands Scale/);
   press('CHANGE TO Trickler');
   expect(latest().equipmentSettings).toMatchObject([{ equipmentId: 'e2' }]);
 });

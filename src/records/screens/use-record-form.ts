@@ -12,7 +12,7 @@ import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
-import { changedTo, withHeard, withSavedThen } from '../forms/follow-texts';
+import { overtakenIn, withHeard, withSavedThen } from '../forms/follow-texts';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
@@ -156,10 +156,10 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
     subjectsThen: documentsThen.map(judgedIn),
-    changedTo: changedTo(saving.typedAlike?.(draft.untouched, draft.form) ?? draft.untouched, draft),
+    overtaken: overtakenIn(saving, draft, lines, (texts) => saving.told?.(texts, draft.form) ?? texts),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
-    onHeard: (key) => setDraft((current) => withHeard(current, key)),
+    onHeard: (key, isGivenUp) => setDraft((current) => withHeard(saving, current, key, isGivenUp)),
     onStoodBy(_, key) {
       setDraft((current) => stoodBy(current, key));
       // Whoever was led here for this value has nothing to save.

@@ -1,0 +1,98 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import type { LoadProfile, RifleProfile } from '../record-types';
+import { catalogReply } from '../testing/catalog-replies';
+import { catalogOf, openRecords, press, type } from '../testing/open-records';
+import { LoadRecords } from './LoadRecords';
+import { RifleRecords } from './RifleRecords';
+
+const rifle = {
+  id: 'r1',
+  name: 'Tikka',
+  caliber: '6.5 Creedmoor',
+  barrelLengthMm: 600,
+  twistInches: 8,
+  twistDirection: 'right',
+  componentAttachments: [],
+  scope: 'Ridge',
+  clickUnit: 'mil',
+  clickValue: 0.1,
+  notes: '',
+} as unknown as RifleProfile;
+const load = {
+  id: 'l1',
+  rifleId: 'r1',
+  name: 'Match',
+  cartridge: '6.5 Creedmoor',
+  bullet: 'Fielding',
+  bulletWeightGrains: 0,
+  muzzleVelocityFps: 0,
+  componentAttachments: [],
+  notes: '',
+} as unknown as LoadProfile;
+const records = { rifles: [rifle], loads: [load], activeRifleId: 'r1', activeLoadId: 'l1' };
+
+const LATER = { updatedAt: '2099-01-01T00:00:00.000Z' };
+
+test.each([
+  {
+    what: 'A bullet',
+    Page: LoadRecords,
+    part: 'loads',
+    button: 'SELECT PROJECTILE',
+    chosen: catalogReply('projectile', 'Xan', { 'projectile.weight_gr': 140, 'projectile.bc_g7': 0.3 }),
+    mine: { bullet: 'Xan', bulletWeightGrains: 140, bcG7: 0.3, publishedBcG7: 0.3 },
+    theirs: { bullet: 'Yol', bulletWeightGrains: 130, bcG7: 0.28, publishedBcG7: 0.27 },
+  },
+  {
+    what: 'A scope',
+    Page: RifleRecords,
+    part: 'rifles',
+    button: 'CHOOSE PUBLISHED SCOPE',
+    chosen: catalogReply('scope_variant', 'Xan', {
+      'scope.click_value': 0.1,
+      'scope.adjustment_unit': 'mil',
+    }),
+    mine: { scope: 'Xan', clickUnit: 'mil', clickValue: 0.1, scopeAdjustmentSource: 'catalog' },
+    theirs: {
+      ...{ scope: 'Yol', clickUnit: 'moa', clickValue: 0.125, scopeAdjustmentSource: 'manual' },
+      ...{ manualClickUnit: 'moa', manualClickValue: 0.125 },
+    },
+  },
+] as const)(
+  '$what that was chosen on two phones is asked about once, with all that belongs to it',
+  async ({ Page, part, button, chosen, mine, theirs }) => {
+    for (const [answer, saved, replaced] of [
+      ['CHANGE TO Yol', theirs, 0],
+      ['KEEP Xan', mine, 1],
+    ] as const) {
+      const catalogClient = catalogOf(chosen);
+      const { latest, update, close } = openRecords(Page, records, { catalogClient });
+      press('EDIT');
+      press(button);
+      fireEvent.click(await screen.findByRole('button', { name: /^Xan/ }));
+      fireEvent.click(await screen.findByRole('button', { name: 'SAVE FOR OFFLINE USE' }));
+      const changed = { ...latest()[part][0], ...LATER, ...theirs };
+      await act(async () => update((document) => ({ ...document, [part]: [changed] })));
+      press('SAVE CHANGES');
+      expect(screen.getAllByText(/Which one is right/)).toHaveLength(1);
+      press(answer);
+      await screen.findByText(/saved on this device/);
+      expect(latest()[part]).toMatchObject([saved]);
+      expect(latest().overruledEdits ?? []).toHaveLength(replaced);
+      close();
+    }
+  },
+);
+
+test('another bullet isn’t put together with the weight that was corrected elsewhere for the former one', async () => {
+  const stored = { ...load, bulletWeightGrains: 140 };
+  const { latest, update } = openRecords(LoadRecords, { ...records, loads: [stored] });
+  press('EDIT');
+  type('Bullet', 'Xan');
+  const corrected = { ...load, ...LATER, bulletWeightGrains: 130 };
+  await act(async () => update((document) => ({ ...document, loads: [corrected] })));
+  press('SAVE CHANGES');
+  press('KEEP 140\u00a0gr');
+  expect(latest().loads).toMatchObject([{ bullet: 'Xan', bulletWeightGrains: 140 }]);
+});
