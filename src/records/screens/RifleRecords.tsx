@@ -5,6 +5,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { FewAtFirst } from '../../ui/FewAtFirst';
+import { AskedField } from '../../ui/form/AskedField';
 import { Form } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormInput } from '../../ui/form/FormInput';
@@ -16,8 +17,9 @@ import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { assumesTwistDirection } from '../forms/base-rifle';
 import { NOTES } from '../forms/record-lines';
-import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, SCOPE } from '../forms/rifle-form';
+import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, SCOPE, TWIST_DIRECTION } from '../forms/rifle-form';
 import {
+  CHOSEN_PARTS,
   type PersonalPartRole,
   type RiflePartRole,
   removeRiflePart,
@@ -42,11 +44,6 @@ import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
 import { useRecordForm } from './use-record-form';
-
-const TWIST_CHOICES = [
-  { value: 'right', label: 'Right-hand' },
-  { value: 'left', label: 'Left-hand' },
-] as const;
 
 const SCOPE_SOURCES = [
   { value: 'manual', label: 'MANUAL SCOPE' },
@@ -153,6 +150,9 @@ export function RifleRecords(screen: RecordScreenProps) {
                   rifleId={recordForm.draft.recordId}
                   role={partRole}
                 />
+                {CHOSEN_PARTS.map((part) => (
+                  <AskedField field={part} key={part.key} />
+                ))}
                 <FormInput field={NOTES} />
               </>
             }
@@ -171,12 +171,7 @@ export function RifleRecords(screen: RecordScreenProps) {
             <MissingNote form={recordForm.form} />
             <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />
             <CartridgeAnswer {...screen} rifleId={recordForm.draft.recordId} />
-            <ChoiceRow
-              choices={TWIST_CHOICES}
-              label="Twist direction"
-              onChange={(twistDirection) => change({ ...form, twistDirection })}
-              value={form.twistDirection}
-            />
+            <FormInput field={TWIST_DIRECTION} />
             {assumesTwistDirection(form) && (
               <Text style={textStyles.smallMuted}>
                 Not published for this rifle, so right-hand is assumed. Choose left-hand if yours turns left.

@@ -1,8 +1,11 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { catalogOf, openRecords, press, type } from '../testing/open-records';
+import { ComponentRecords } from './ComponentRecords';
+import { EquipmentRecords } from './EquipmentRecords';
 import { LoadRecords } from './LoadRecords';
 import { RifleRecords } from './RifleRecords';
 
@@ -16,7 +19,7 @@ const rifle = {
   componentAttachments: [],
   scope: 'Ridge',
   clickUnit: 'mil',
-  clickValue: 0.1,
+  clickValue: 0.15,
   notes: '',
 } as unknown as RifleProfile;
 const load = {
@@ -96,3 +99,102 @@ test('another bullet isn’t put together with the weight that was corrected els
   press('KEEP 140\u00a0gr');
   expect(latest().loads).toMatchObject([{ bullet: 'Xan', bulletWeightGrains: 140 }]);
 });
+
+const radio = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
+
+test.each([
+  {
+    what: 'A tool’s type',
+    save: 'SAVE EQUIPMENT',
+    Page: EquipmentRecords,
+    part: 'reloadingEquipment',
+    kind: 'equipment',
+    stored: { name: 'Die', category: 'Die' },
+    enter: () => radio('Equipment type: Press'),
+    elsewhere: { category: 'Scale' },
+    answer: 'CHANGE TO Scale',
+  },
+  {
+    what: 'What a setting is for',
+    save: 'SAVE STANDARD SETTING',
+    Page: EquipmentRecords,
+    part: 'equipmentSettings',
+    kind: 'equipmentSetting',
+    stored: { title: 'Depth', value: '12.5', equipmentId: 'e1', rifleId: null, loadId: null },
+    enter: () => radio('Applies to: Rifle - Tikka'),
+    elsewhere: { loadId: 'l1' },
+    answer: 'CHANGE TO Load - Match / Tikka',
+  },
+  {
+    what: 'A part’s type',
+    save: 'SAVE COMPONENT',
+    Page: ComponentRecords,
+    part: 'components',
+    kind: 'component',
+    stored: { name: 'Ding', categoryCode: 'other', values: [] },
+    enter: () => radio('Part type: Powder'),
+    elsewhere: { categoryCode: 'primer' },
+    answer: 'CHANGE TO Primer',
+  },
+  {
+    what: 'A twist direction',
+    save: 'SAVE CHANGES',
+    Page: RifleRecords,
+    part: 'rifles',
+    kind: 'rifle',
+    stored: rifle,
+    // Another barrel may turn the other way, too.
+    enter: () => type('Barrel length', '610'),
+    elsewhere: { twistDirection: 'left' },
+    answer: 'CHANGE TO Left-hand',
+  },
+  {
+    what: 'A click’s unit',
+    save: 'SAVE CHANGES',
+    Page: RifleRecords,
+    part: 'rifles',
+    kind: 'rifle',
+    stored: rifle,
+    enter: () => type('Custom click increment', '0.3'),
+    elsewhere: { clickUnit: 'moa', manualClickUnit: 'moa' },
+    answer: 'KEEP 0.3 MRAD',
+    saved: { clickUnit: 'mil', clickValue: 0.3 },
+  },
+  {
+    what: 'A mount',
+    save: 'SAVE CHANGES',
+    Page: RifleRecords,
+    part: 'rifles',
+    kind: 'rifle',
+    stored: rifle,
+    enter() {
+      radio('Attach my saved custom part as: mount');
+      radio('My matching parts: Ring A');
+    },
+    elsewhere: { componentAttachments: [{ role: 'mount', componentId: 'c2' }] },
+    answer: 'CHANGE TO Ring B',
+  },
+] as const)(
+  '$what is asked about where it was chosen here and changed elsewhere',
+  async ({ Page, save, part, kind, stored, enter, elsewhere, answer, ...more }) => {
+    const record = { id: 'x1', notes: '', ...stored };
+    const mount = { categoryCode: 'mount', values: [], notes: '' };
+    const { ask, latest, update } = openRecords(Page, {
+      ...records,
+      reloadingEquipment: [{ id: 'e1', name: 'Press' }],
+      components: [
+        { ...mount, id: 'c1', name: 'Ring A' },
+        { ...mount, id: 'c2', name: 'Ring B' },
+      ],
+      [part]: [record],
+    } as unknown as LocalData);
+    ask({ kind, id: record.id });
+    enter();
+    const changed = { ...latest()[part][0], ...LATER, ...elsewhere };
+    await act(async () => update((document) => ({ ...document, [part]: [changed] })));
+    press(save);
+    press(answer);
+    await screen.findAllByText(/saved on this device/);
+    expect(latest()[part]).toMatchObject(['saved' in more ? more.saved : elsewhere]);
+  },
+);

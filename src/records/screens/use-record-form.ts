@@ -149,14 +149,16 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       }),
     [typedBeside, latest, kind, recordId, saving],
   );
+  const asked = [...lines, ...(saving.chosen ?? [])];
+  const told = (texts: Form) => saving.told?.(texts, draft.form, latest) ?? texts;
   const form = useForm({
     name: kind,
-    lines,
-    texts: draft.form,
+    lines: asked,
+    texts: { ...told(draft.form), ...draft.form },
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
     subjectsThen: documentsThen.map(judgedIn),
-    overtaken: overtakenIn(saving, draft, lines, (texts) => saving.told?.(texts, draft.form) ?? texts),
+    overtaken: overtakenIn(saving, draft, asked, told),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,
     onHeard: (key, isGivenUp) => setDraft((current) => withHeard(saving, current, key, isGivenUp)),

@@ -107,6 +107,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   note?(typed: string): string | undefined;
   /** The field is a choice among these. */
   options?: readonly FormOption[];
+  /** They stand in one row, to be scrolled: there are many, or they say little. */
+  inRow?: boolean;
   /** The number has one of these beside it in place of its sign: see `withSides`. */
   sides?: Sides;
   /** What a text can mean that is refused because nobody knows which. */
@@ -156,6 +158,13 @@ export function textField<Key extends string>(
     ...look,
   };
 }
+
+/** A choice in a row. A page may know more options, or others. */
+export const rowField = <Key extends string, Value extends string = string>(
+  key: Key,
+  label: string,
+  options: readonly FormOption[] = [],
+): FormField<Key, Value> => ({ key, label, options, inRow: true, read: (chosen) => chosen as Value });
 
 export interface NumberLimits {
   min?: number;
