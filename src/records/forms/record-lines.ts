@@ -81,4 +81,3 @@ export const measure = <Key extends string>(key: Key, label: string, unit?: stri
   mayBeBlank(numberField(key, label, { suffix: unit, unit, min: 0 }), 0);
 
 export const NOTES_LOOK = ['Notes', { multiline: true }] as const;
-export const NOTES = textField('notes', ...NOTES_LOOK);

@@ -139,7 +139,7 @@ export const SCOPE = {
     keptClickDoubt(scope, seen) ??
     formerNameDoubt(seen.components, 'scope', scope),
 };
-const REMARKS = text('notes', ...NOTES_LOOK);
+export const RIFLE_NOTES = text('notes', ...NOTES_LOOK);
 
 export const TWIST_DIRECTION = line(
   'twistDirection',
@@ -150,7 +150,7 @@ export const TWIST_DIRECTION = line(
 );
 
 /** The lines whose texts are what the record says. A click has a choice and a unit besides. */
-export const TOLD = [RIFLE_NAME, ...RIFLE_SETUP, TWIST_DIRECTION, SCOPE, REMARKS];
+export const TOLD = [RIFLE_NAME, ...RIFLE_SETUP, TWIST_DIRECTION, SCOPE, RIFLE_NOTES];
 
 /** A rifle as it is typed: texts, in millimetres, inches and metres whatever the display units. */
 export interface RifleForm extends TextsOf<(typeof TOLD)[number]> {
@@ -202,7 +202,14 @@ export const CUSTOM_CLICK = mayBeBlank(
   null,
 );
 
-export const RIFLE_LINES = [RIFLE_NAME, RIFLE_SETUP, TWIST_DIRECTION, CUSTOM_CLICK, SCOPE, REMARKS] as const;
+export const RIFLE_LINES = [
+  RIFLE_NAME,
+  RIFLE_SETUP,
+  TWIST_DIRECTION,
+  CUSTOM_CLICK,
+  SCOPE,
+  RIFLE_NOTES,
+] as const;
 
 export function rifleFormOf(rifle: RifleProfile): RifleForm {
   const manual = enteredClick(rifle);

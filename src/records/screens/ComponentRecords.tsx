@@ -5,8 +5,6 @@ import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
-import { FormFields } from '../../ui/form/FormFields';
-import { FormInput } from '../../ui/form/FormInput';
 import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
@@ -86,7 +84,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
             Use this for any component absent from the catalog, including primer, powder and brass. Add the
             fields you need now; the record remains expandable later.
           </Text>
-          <FormInput field={PART_TYPE} />
+          <recordForm.Input field={PART_TYPE} />
           {catalogCategory ? (
             <Button
               label="BROWSE SERVER CATALOG (ONLINE)"
@@ -99,7 +97,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
             </Text>
           )}
           {kept && <Text style={textStyles.cardBody}>{kept}</Text>}
-          <FormFields lines={COMPONENT_FIELDS} />
+          <recordForm.Fields lines={COMPONENT_FIELDS} />
         </Section>
       </Form>
       <ComponentCards document={document} onEdit={edit} />

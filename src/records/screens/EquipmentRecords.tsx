@@ -7,8 +7,6 @@ import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { FORM_TOP, Form } from '../../ui/form/Form';
-import { FormFields } from '../../ui/form/FormFields';
-import { FormInput } from '../../ui/form/FormInput';
 import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
@@ -91,7 +89,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
         >
           <SaveOutcome anotherLabel="REGISTER ANOTHER TOOL" recordForm={toolForm} />
           <BegunRecords recordForm={toolForm} saving={equipmentSaving} />
-          <FormFields lines={EQUIPMENT_FIELDS} />
+          <toolForm.Fields lines={EQUIPMENT_FIELDS} />
         </Section>
       </Form>
       {/* The form for their settings stands beneath them. */}
@@ -125,7 +123,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
           <SaveOutcome anotherLabel="RECORD ANOTHER SETTING" recordForm={settingForm} />
           <BegunRecords recordForm={settingForm} saving={settingSaving} />
           {tools.length > 0 ? (
-            <FormInput field={toolField} />
+            <settingForm.Input field={toolField} />
           ) : (
             <Button label="REGISTER EQUIPMENT FIRST" onPress={() => toolForm.form.guide.goTo('name')} />
           )}
@@ -134,8 +132,10 @@ export function EquipmentRecords(screen: RecordScreenProps) {
               {`“${begunTool}” above isn’t saved yet. Save it first if this setting is for it.`}
             </Text>
           )}
-          <FormInput field={{ ...useField, options: linkChoicesWith(setting.form.appliesTo, document) }} />
-          <FormFields lines={SETTING_FIELDS} />
+          <settingForm.Input
+            field={{ ...useField, options: linkChoicesWith(setting.form.appliesTo, document) }}
+          />
+          <settingForm.Fields lines={SETTING_FIELDS} />
         </Section>
       </Form>
       <SettingCards document={document} onEdit={edit} />
