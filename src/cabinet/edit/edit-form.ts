@@ -288,8 +288,11 @@ export const documentsThen = (
   document: LocalData,
   target: PersonalItemRef,
   typedBeside: Entries['typedBeside'],
-): LocalData[] =>
-  typedBeside.map((then) => withSavedThen(document, target, editedItem(document, target, then)?.typed ?? {}));
+): { texts: Draft; document: LocalData }[] =>
+  typedBeside.map((texts) => ({
+    texts,
+    document: withSavedThen(document, target, editedItem(document, target, texts)?.typed ?? {}),
+  }));
 
 /** The draft after an entry or a choice, with what that changes in other fields. */
 export function withEntry(

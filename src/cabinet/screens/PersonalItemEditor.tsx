@@ -63,7 +63,7 @@ function Editor(props: EditorProps) {
     texts: draft,
     known: editor.baseline,
     ...judgedIn(data),
-    subjectsThen: editor.documentsThen.map(judgedIn),
+    subjectsThen: editor.documentsThen.map(({ texts, document }) => ({ texts, ...judgedIn(document) })),
     overtaken: editor.overtakenIn(shown?.lines ?? []),
     units: data.settings,
     onEnter: editor.enter,

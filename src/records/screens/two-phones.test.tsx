@@ -100,6 +100,25 @@ test('another bullet isn’t put together with the weight that was corrected els
   expect(latest().loads).toMatchObject([{ bullet: 'Xan', bulletWeightGrains: 140 }]);
 });
 
+test('a velocity is asked about once, as it was entered, however often its charge was changed elsewhere since', async () => {
+  const recipe = { powder: 'Vorn 16', bullet: 'Fielding', muzzleVelocityFps: 2650, powderChargeGrains: 41 };
+  const { latest, update } = openRecords(LoadRecords, { ...records, loads: [{ ...load, ...recipe }] });
+  press('EDIT');
+  for (const [label, text, powderChargeGrains] of [
+    ['Muzzle velocity', '2700', 40.5],
+    ['Primer', 'Ember', 40],
+    ['Brass', 'Karoo', 39.5],
+  ] as const) {
+    type(label, text);
+    const changed = { ...latest().loads[0]!, ...LATER, powderChargeGrains };
+    await act(async () => update((document) => ({ ...document, loads: [changed] })));
+  }
+  press('SAVE CHANGES');
+  screen.getByText(/^2700\sfps was entered as the velocity with 41\sgr.* Is it right with 39.5\sgr/);
+  press('Keep 2700 as Muzzle velocity');
+  expect(latest().loads).toMatchObject([{ muzzleVelocityFps: 2700, powderChargeGrains: 39.5 }]);
+});
+
 const radio = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
 
 test.each([

@@ -153,7 +153,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     () =>
       typedBeside.flatMap((then) => {
         const typed = saving.asTyped?.(then, recordId);
-        return typed ? withSavedThen(latest, { kind, id: recordId }, typed) : [];
+        return typed ? { texts: then, document: withSavedThen(latest, { kind, id: recordId }, typed) } : [];
       }),
     [typedBeside, latest, kind, recordId, saving],
   );
@@ -165,7 +165,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     texts: { ...told(draft.form), ...draft.form },
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
-    subjectsThen: documentsThen.map(judgedIn),
+    subjectsThen: documentsThen.map(({ texts, document }) => ({ texts, ...judgedIn(document) })),
     overtaken: overtakenIn(saving, draft, asked, told),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,

@@ -14,6 +14,7 @@ import {
   type FormTexts,
   fieldsIn,
   type Judged,
+  type JudgedThen,
   judgeThen,
   judgeTyped,
   typedIn,
@@ -97,7 +98,7 @@ interface FormDetails extends FormLook, Partial<Judged> {
   /** What stood there before: nobody is asked whether that is right. */
   known?: FormTexts;
   /** The same beside what stood there when something was typed, where that was changed elsewhere since. */
-  subjectsThen?: readonly Judged[];
+  subjectsThen?: readonly JudgedThen[];
   /** What was changed elsewhere after something else had been entered. */
   overtaken?: readonly Overtaken[];
   onEnter(key: string, text: string): void;
@@ -135,7 +136,7 @@ export function useForm({
       const known = before(field);
       return (
         judgeTyped(field, text, known, { subject, knownSubject }) ??
-        subjectsThen.map((then) => judgeThen(field, text, known, then)).find(Boolean)
+        judgeThen(field, text, known, subjectsThen)
       );
     },
     toCheck: () => fieldsIn(lines),

@@ -332,16 +332,27 @@ export function judgeTyped(
     : judgeKnownField(field, typed, subject, knownSubject);
 }
 
-/** The same beside what stood there when something was typed. A known text is in doubt only beside what was typed. */
+/** What a form was judged beside while these texts stood in it. */
+export interface JudgedThen extends Judged {
+  texts: FormTexts;
+}
+
+/**
+ * The same beside what stood there when the text was typed, though it may have changed several times since. A known text is
+ * in doubt only beside what was typed.
+ */
 export function judgeThen(
   field: FormField,
   typed: string,
   known: string,
-  then: Judged,
+  thens: readonly JudgedThen[],
 ): FieldProblem | undefined {
-  const problem = judgeTyped(field, typed, known, then);
-  const isOfKnown = typed === known && judgeField(field, typed, then.knownSubject, false);
-  return problem?.mayStand && !isOfKnown ? problem : undefined;
+  const then = thens.find(({ texts }) => typedIn(texts, field.key) === typed);
+  const problem = then && judgeTyped(field, typed, known, then);
+  if (!problem?.mayStand) return undefined;
+  if (typed === known && judgeField(field, typed, then?.knownSubject, false)) return undefined;
+  // Nothing was saved so.
+  return { ...problem, message: problem.message.replace(' was the ', ' was entered as the ') };
 }
 
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>
