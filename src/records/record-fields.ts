@@ -187,8 +187,8 @@ const RIFLE_ROLES = { ...SCOPE_PARTS, rifle: 'model', cartridge: 'caliber', barr
 export const ENTERED_AS_ONE = {
   rifle: {
     make: 'model',
-    scopeNominalClickUnit: 'scope',
-    scopeNominalClickValue: 'scope',
+    scopeNominalClickUnit: 'publishedClick',
+    scopeNominalClickValue: 'publishedClick',
     scopeAdjustmentSource: 'click',
     manualClickUnit: 'click',
     manualClickValue: 'click',
@@ -212,7 +212,12 @@ export const ENTERED_AS_ONE = {
  * weight unasked.
  */
 export const BELONGS_TO: Partial<Record<PersonalItemKind, Readonly<Record<string, string>>>> = {
-  rifle: { click: 'scope', twistInches: 'barrelLengthMm', twistDirection: 'barrelLengthMm' },
+  rifle: {
+    click: 'scope',
+    publishedClick: 'scope',
+    twistInches: 'barrelLengthMm',
+    twistDirection: 'barrelLengthMm',
+  },
   load: {
     bulletWeightGrains: 'bullet',
     bulletLengthInches: 'bullet',

@@ -59,8 +59,8 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
   enteredAsOne: {
     ...ofLines(TOLD, ENTERED_AS_ONE.rifle),
     replaced: { ...ENTERED_AS_ONE.rifle.catalogReferences, click: 'click' },
-    nominalClickUnit: 'scope',
-    nominalClickValue: 'scope',
+    nominalClickUnit: 'publishedClick',
+    nominalClickValue: 'publishedClick',
     manualClickChoice: 'click',
     ...Object.fromEntries(
       CHOSEN_PARTS.map(({ key, role }) => [key, fieldOfRole(ENTERED_AS_ONE.rifle.catalogReferences, role)]),

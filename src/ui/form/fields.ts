@@ -338,8 +338,8 @@ export interface JudgedThen extends Judged {
 }
 
 /**
- * The same beside what stood there when the text was typed, though it may have changed several times since. A known text is
- * in doubt only beside what was typed.
+ * The same beside what stood there when the text was typed, though that may have changed several times since. A text that came
+ * from elsewhere is held to whatever was typed beside another one.
  */
 export function judgeThen(
   field: FormField,
@@ -347,12 +347,16 @@ export function judgeThen(
   known: string,
   thens: readonly JudgedThen[],
 ): FieldProblem | undefined {
-  const then = thens.find(({ texts }) => typedIn(texts, field.key) === typed);
-  const problem = then && judgeTyped(field, typed, known, then);
-  if (!problem?.mayStand) return undefined;
-  if (typed === known && judgeField(field, typed, then?.knownSubject, false)) return undefined;
-  // Nothing was saved so.
-  return { ...problem, message: problem.message.replace(' was the ', ' was entered as the ') };
+  const own = thens.find(({ texts }) => typedIn(texts, field.key) === typed);
+  for (const then of own ? [own] : thens) {
+    const problem = judgeTyped(field, typed, known, then);
+    // A known text is in doubt only beside what was typed.
+    const isOfKnown = typed === known && judgeField(field, typed, then.knownSubject, false);
+    // Nothing was saved so.
+    const asEntered = (message: string) => message.replace(' was the ', ' was entered as the ');
+    if (problem?.mayStand && !isOfKnown) return { ...problem, message: asEntered(problem.message) };
+  }
+  return undefined;
 }
 
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>

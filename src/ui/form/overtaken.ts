@@ -18,8 +18,11 @@ export function overtakenDoubt(
 ): FieldProblem | undefined {
   const [first] = fields;
   if (!first || fields.every((field, i) => isSameValue(field, here[i] ?? '', now[i] ?? ''))) return undefined;
+  // A unit that is chosen before its number is told behind it.
+  const isChosen = (i: number) => Number(fields[i]?.options !== undefined);
+  const order = [...fields.keys()].sort((a, b) => isChosen(a) - isChosen(b));
   const [told, kept] = [now, here].map((texts) =>
-    fields.flatMap((field, i) => toldIn(field, texts[i] ?? '') ?? []).join(' '),
+    order.flatMap((i) => toldIn(fields[i]!, texts[i] ?? '') ?? []).join(' '),
   );
   return {
     key: first.key,
