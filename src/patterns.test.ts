@@ -2,10 +2,18 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
-test('no pattern that is put together of texts names letters by `\\p`: the phone’s engine ends the app there', () => {
-  const files = readdirSync('src', { recursive: true, encoding: 'utf8' });
-  const named = files
+const filesWith = (pattern: RegExp): string[] =>
+  readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !/\.test\.tsx?$/.test(file))
-    .filter((file) => readFileSync(join('src', file), 'utf8').includes('\\\\p{'));
-  expect(named).toEqual([]);
+    .filter((file) => pattern.test(readFileSync(join('src', file), 'utf8')));
+
+test('no pattern that is put together of texts names letters by `\\p`: the phone’s engine ends the app there', () => {
+  expect(filesWith(/\\\\p\{/)).toEqual([]);
+});
+
+test('the pages of records draw fields by their form alone, which knows what it can save', () => {
+  const drawing = filesWith(/import .*\/form\/Form(Input|Fields)'/).filter((file) =>
+    file.startsWith(join('records', 'screens')),
+  );
+  expect(drawing).toEqual([join('records', 'screens', 'use-record-form.ts')]);
 });

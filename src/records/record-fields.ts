@@ -178,7 +178,7 @@ export const RECORD_FIELDS = {
   chronographSession,
 } satisfies Record<Exclude<PersonalItemKind, 'reloadBatch' | 'reloadPhotoDraft'>, FieldsByMember>;
 
-const RIFLE_ROLES = { ...SCOPE_PARTS, rifle: 'model', cartridge: 'caliber' };
+const RIFLE_ROLES = { ...SCOPE_PARTS, rifle: 'model', cartridge: 'caliber', barrel: 'barrelLengthMm' };
 
 /**
  * What a form takes for one entry, where that is less than a field: whoever types a velocity says nothing of the charge
@@ -187,8 +187,8 @@ const RIFLE_ROLES = { ...SCOPE_PARTS, rifle: 'model', cartridge: 'caliber' };
 export const ENTERED_AS_ONE = {
   rifle: {
     make: 'model',
-    scopeNominalClickUnit: 'scope',
-    scopeNominalClickValue: 'scope',
+    scopeNominalClickUnit: 'publishedClick',
+    scopeNominalClickValue: 'publishedClick',
     scopeAdjustmentSource: 'click',
     manualClickUnit: 'click',
     manualClickValue: 'click',
@@ -206,6 +206,26 @@ export const ENTERED_AS_ONE = {
   component: { categoryCode: 'category', manufacturer: 'model', partNumber: 'model' },
   equipmentSetting: { unit: 'value', recordedAt: 'value', rifleId: 'use', loadId: 'use' },
 } satisfies Partial<Record<PersonalItemKind, FieldsByMember>>;
+
+/**
+ * What was found out of the thing that another entry names: nobody puts one phone's bullet together with the other's
+ * weight unasked.
+ */
+export const BELONGS_TO: Partial<Record<PersonalItemKind, Readonly<Record<string, string>>>> = {
+  rifle: {
+    click: 'scope',
+    publishedClick: 'scope',
+    twistInches: 'barrelLengthMm',
+    twistDirection: 'barrelLengthMm',
+  },
+  load: {
+    bulletWeightGrains: 'bullet',
+    bulletLengthInches: 'bullet',
+    bulletDiameterInches: 'bullet',
+    bcG7: 'bullet',
+    publishedBcG7: 'bullet',
+  },
+};
 
 /** None for batches and their photos, of which nothing is told by its field. */
 export const fieldsOfKind = (kind: PersonalItemKind): FieldsByMember | undefined =>

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { FieldLabel } from './FieldLabel';
 import { Pressable } from './Pressable';
+import { fieldStyles } from './styles/field';
 import { strong } from './styles/type';
 import { outdoorColors as colors, outdoorLayout } from './theme';
 
@@ -16,12 +17,20 @@ interface ChoiceRowProps<Value extends string> {
   value: Value | '';
   choices: readonly Choice<Value>[];
   onChange: (value: Value) => void;
+  /** What is wrong with the choice: stands beneath it. */
+  error?: string;
 }
 
 /** What can be seen of the choice before the one that is scrolled into view. */
 const PEEK = 40;
 
-export function ChoiceRow<Value extends string>({ label, value, choices, onChange }: ChoiceRowProps<Value>) {
+export function ChoiceRow<Value extends string>({
+  label,
+  value,
+  choices,
+  onChange,
+  error,
+}: ChoiceRowProps<Value>) {
   const row = useRef<ScrollView>(null);
   const places = useRef(new Map<string, number>());
   const seen = useRef<string>('');
@@ -72,6 +81,11 @@ export function ChoiceRow<Value extends string>({ label, value, choices, onChang
           );
         })}
       </ScrollView>
+      {error && (
+        <Text accessibilityRole="alert" aria-live="assertive" style={fieldStyles.fieldError}>
+          {error}
+        </Text>
+      )}
     </View>
   );
 }

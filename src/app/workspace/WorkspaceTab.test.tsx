@@ -168,8 +168,8 @@ test('the news is about what was done last', async () => {
   expect(news()).toBe('Two phones differ.');
 });
 
-test('an edit keeps what another device changed while the editor was open', async () => {
-  const { core } = openWorkspace();
+test('an edit keeps what another device changed meanwhile, and a record that it has put away can come back', async () => {
+  const { core, answer } = openWorkspace();
   await press('Show details for Spare rifle');
   await press('Edit Spare rifle');
   type('Notes', 'New barrel');
@@ -182,7 +182,9 @@ test('an edit keeps what another device changed while the editor was open', asyn
   await press('Save item changes');
   screen.getByText('Spare rifle is saved, and still in the archive.');
   expect(screen.queryByText('Edit rifle')).toBeNull();
-  expect(core.documents.latest().rifles[1]).toMatchObject({ notes: 'New barrel', zeroDistanceM: 200 });
+  await answer('RESTORE IT');
+  const [, edited] = core.documents.latest().rifles;
+  expect(edited).toMatchObject({ notes: 'New barrel', zeroDistanceM: 200, archivedAt: null });
 });
 
 test('entries survive a refused save, a lifecycle action and a thoughtless CLOSE', async () => {

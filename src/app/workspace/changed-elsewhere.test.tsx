@@ -88,7 +88,7 @@ describe.each(Object.entries(FORMS))('a record that is open %s', (place, { open,
       'muzzleVelocityFps',
       2704,
       { powderChargeGrains: 39 },
-      /^2704 fps was the velocity with 41 gr .* with 39 gr/,
+      /^2704 fps was entered as the velocity with 41 gr .* with 39 gr/,
     ],
     ['powderChargeGrains', 41.2, { muzzleVelocityFps: 2710 }],
     [
@@ -97,8 +97,18 @@ describe.each(Object.entries(FORMS))('a record that is open %s', (place, { open,
       { muzzleVelocityFps: 2710 },
       /^2710 fps was the velocity with 41 gr .* with 40 gr/,
     ],
-    ['powderChargeGrains', 41.2, { powder: 'Heron 60' }, /^41\.2 gr was the charge of Kestrel N 150\./],
-    ['bcG7', 0.31, { bullet: 'Veld 130', bulletWeightGrains: 130 }, /^0\.31 was the G7 of .*Karoo 140/],
+    [
+      'powderChargeGrains',
+      41.2,
+      { powder: 'Heron 60' },
+      /^41\.2 gr was entered as the charge of Kestrel N 150\./,
+    ],
+    [
+      'bcG7',
+      0.31,
+      { bullet: 'Veld 130', bulletWeightGrains: 130 },
+      /^0\.31 was entered as the G7 of .*Karoo 140/,
+    ],
     ['notes', 'Windy', { bullet: 'Veld 130', powderChargeGrains: 39 }],
   ])(
     'whose %s becomes %s here keeps %j, and its owner is asked: %s',
@@ -124,8 +134,19 @@ describe.each(Object.entries(FORMS))('a record that is open %s', (place, { open,
     cleanup();
     renderIn(core, <MainScreen />);
     await press(save);
-    screen.getByText(/^0\.05 MRAD was the click of Ridge 10x\. Is it right for this scope, too\?/);
+    screen.getByText(/^0\.05 MRAD was entered as the click of Ridge 10x\. Is it right for this scope, too\?/);
     await press('YES, KEEP 0.05 MRAD');
     expect(core.documents.latest().rifles).toMatchObject([{ scope: 'Hawk 4-16', clickValue: 0.05 }]);
+  });
+
+  test('asks about a click with its unit, and takes it whole', async () => {
+    const { core, changeElsewhere } = await openForm('rifles');
+    type(LABELS.clickValue, '0.3');
+    const click = { clickUnit: 'moa', clickValue: 0.125, manualClickUnit: 'moa', manualClickValue: 0.125 };
+    changeElsewhere(click);
+    await press(save);
+    screen.getByText(/changed to 0\.125 MOA meanwhile, and here stands 0\.3 (MRAD|MIL)\./);
+    await press('CHANGE TO 0.125 MOA');
+    expect(core.documents.latest()).toMatchObject({ rifles: [click], overruledEdits: [] });
   });
 });

@@ -55,6 +55,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         navigation={navigation}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}
+        openForm={requests.open}
         restore={restore}
         settleRounds={(load, save) => settleRounds(platform.dialogs, documents.latest(), load, save)}
         request={useStore(requests, ({ request }) => request)}

@@ -13,7 +13,7 @@ import { proposedDistanceM } from '../../cabinet/proposals/proposal-values';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { shotOfRecord } from '../../calibration/shots/save-result';
 import { shotSpokenOf } from '../../calibration/shots/spoken-result';
-import { isConfirmed } from '../../core/asking';
+import { ask, isConfirmed } from '../../core/asking';
 import type { Core } from '../../core/core';
 import { createOtherPhones } from '../../core/other-phones';
 import { findItem } from '../../document/items/items';
@@ -33,9 +33,11 @@ import { PLACE_OF_KIND } from './places';
 interface WorkspaceState {
   /** The item that is open in the editor. */
   editorTarget: PersonalItemRef | null;
+  /** Where that was put away when it was opened, if it was. */
+  placeThen: string;
 }
 
-const NOTHING_OPEN: WorkspaceState = { editorTarget: null };
+const NOTHING_OPEN: WorkspaceState = { editorTarget: null, placeThen: '' };
 
 /** What the cabinet and the record screens can do. */
 export function createWorkspace(core: Core) {
@@ -45,6 +47,11 @@ export function createWorkspace(core: Core) {
   const { hearFirst } = core.subject(createOtherPhones);
   const state = createStore<WorkspaceState>(() => NOTHING_OPEN);
   session.onAccountChange(() => state.setState(NOTHING_OPEN));
+
+  const placeOf = (target: PersonalItemRef): string => {
+    const item = findItem(documents.latest(), target);
+    return item ? PUT_AWAY[lifecycleOf(item).state] : '';
+  };
 
   const tellOf = createPlaceNews(core);
   const actions = createCabinetActions({
@@ -124,18 +131,27 @@ export function createWorkspace(core: Core) {
       );
     },
 
-    editPersonalItem: (editorTarget: PersonalItemRef) => state.setState({ editorTarget }),
+    editPersonalItem: (editorTarget: PersonalItemRef) =>
+      state.setState({ editorTarget, placeThen: placeOf(editorTarget) }),
     closeEditor: () => state.setState({ editorTarget: null }),
     saveEdit(change: (current: LocalData) => LocalData, saved: PersonalItemRef): void {
       if (!documents.commit(change)) {
         throw new Error('The local save was not confirmed. Your form is retained.');
       }
-      // An edit restores nothing, and another phone may have put the record away since it was opened.
       const item = findItem(documents.latest(), saved);
       if (!item) return;
       const name = personalItemLabel(saved.kind, membersOf(item), documents.latest());
-      const place = PUT_AWAY[lifecycleOf(item).state];
+      const place = placeOf(saved);
       tellOf(place ? `${name} is saved, and still ${place}.` : `${name} is saved on this device.`, [saved]);
+      // An edit restores nothing by itself. Who opened a record in use wouldn't look for it there.
+      if (place === state.getState().placeThen) return;
+      const question = {
+        title: `Restore ${name}?`,
+        message: `It was put away while you edited it. Your changes are saved, and it is ${place} now.`,
+        confirm: 'RESTORE IT',
+        cancel: 'LEAVE IT THERE',
+      };
+      if (place) ask(dialogs, question, () => cabinet.applyLifecycleChange(saved, 'restore'));
     },
 
     async reviewProposal(proposal: ProposalRecord, approve: boolean): Promise<void> {

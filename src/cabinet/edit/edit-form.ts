@@ -3,7 +3,14 @@ import { changedFields, type FieldsByMember } from '../../document/items/fields'
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { type Entered, followTexts, withSavedThen } from '../../records/forms/follow-texts';
+import {
+  type Entered,
+  fieldsReplaced,
+  followTexts,
+  overtakenIn,
+  withHeard,
+  withSavedThen,
+} from '../../records/forms/follow-texts';
 import { misfitText } from '../../records/load-fit';
 import { withNamesFollowed } from '../../records/part-names';
 import { enteredAsOne, fieldsOfKind } from '../../records/record-fields';
@@ -11,6 +18,7 @@ import { renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import type { FormField, FormLine } from '../../ui/form/fields';
+import type { Overtaken } from '../../ui/form/overtaken';
 import { chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
@@ -229,27 +237,62 @@ export function followItem(document: LocalData, target: PersonalItemRef, entries
   if (!storedItem(document, target)) return entries;
   const texts = { ...baseline, ...now };
   const followed = followTexts(
-    {
-      fields: fieldsOfDraft(target.kind, texts),
-      enteredAsOne: fieldsOfDraft(target.kind, texts, enteredAsOne(target.kind)),
-    },
+    draftFields(target.kind, texts),
     { ...entries, untouched: baseline, form: draft },
     baseline,
     now,
   );
-  const { untouched: baselineNow, form, ...known } = followed;
-  return baselineNow === entries.baseline && form === entries.draft
+  return followed.untouched === entries.baseline && followed.form === entries.draft
     ? entries
-    : { ...known, baseline: baselineNow, draft: form };
+    : asEntries(followed);
 }
+
+const draftFields = (kind: PersonalItemKind, draft: Draft) => ({
+  kind,
+  fields: fieldsOfDraft(kind, draft),
+  enteredAsOne: fieldsOfDraft(kind, draft, enteredAsOne(kind)),
+});
+
+const asEntered = ({ baseline, draft, ...known }: Entries): Entered<Draft> => ({
+  ...known,
+  untouched: baseline,
+  form: draft,
+});
+const asEntries = ({ untouched: baseline, form, ...known }: Entered<Draft>): Entries => ({
+  ...known,
+  baseline,
+  draft: form,
+});
+
+/** What to ask because the item was changed after something else had been entered here. */
+export const overtakenEntries = (
+  { kind }: PersonalItemRef,
+  entries: Entries,
+  lines: readonly FormLine[],
+): Overtaken[] => overtakenIn(draftFields(kind, entries.baseline), asEntered(entries), lines);
+
+/** The entries once their owner has said which one is right. */
+export const heardEntries = (
+  { kind }: PersonalItemRef,
+  entries: Entries,
+  key: string,
+  isGivenUp: boolean,
+): Entries => asEntries(withHeard(draftFields(kind, entries.baseline), asEntered(entries), key, isGivenUp));
+
+/** The item's fields in which these entries take the place of what was entered elsewhere meanwhile. */
+export const fieldsReplacedBy = ({ kind }: PersonalItemRef, entries: Entries): Set<string> =>
+  fieldsReplaced(draftFields(kind, entries.baseline), asEntered(entries));
 
 /** The document as it would be, had the entries been saved whenever another phone changed the item. */
 export const documentsThen = (
   document: LocalData,
   target: PersonalItemRef,
   typedBeside: Entries['typedBeside'],
-): LocalData[] =>
-  typedBeside.map((then) => withSavedThen(document, target, editedItem(document, target, then)?.typed ?? {}));
+): { texts: Draft; document: LocalData }[] =>
+  typedBeside.map((texts) => ({
+    texts,
+    document: withSavedThen(document, target, editedItem(document, target, texts)?.typed ?? {}),
+  }));
 
 /** The draft after an entry or a choice, with what that changes in other fields. */
 export function withEntry(

@@ -17,7 +17,14 @@ import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-import { type Entries, editFor, fieldsInOrder, followItem, type PersonalItemEdit } from './edit-form';
+import {
+  type Entries,
+  editFor,
+  fieldsInOrder,
+  fieldsReplacedBy,
+  followItem,
+  type PersonalItemEdit,
+} from './edit-form';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
 import { stampSpecifications } from './specifications';
 
@@ -74,9 +81,9 @@ function equipped(
 export function withEntries(document: LocalData, target: PersonalItemRef, entries: Entries): LocalData {
   const item = findItem(document, target);
   if (!item) throw new PersonalItemEditError(ITEM_GONE);
-  const { draft, contested } = followItem(document, target, entries);
-  const edited = updatePersonalItem(document, target, editFor(target, { ...item }, draft));
-  return withReplaced(edited, target, item, contested);
+  const followed = followItem(document, target, entries);
+  const edited = updatePersonalItem(document, target, editFor(target, { ...item }, followed.draft));
+  return withReplaced(edited, target, item, fieldsReplacedBy(target, followed));
 }
 
 function firstProblem(

@@ -10,14 +10,13 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
 import { hasForm } from '../../records/form-requests';
-import { changedTo, withHeard } from '../../records/forms/follow-texts';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/settle-rifle';
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { numberOr } from '../../shared/stored-values';
-import type { FieldProblem } from '../../ui/form/fields';
+import type { FieldProblem, FormLine } from '../../ui/form/fields';
 import {
   baselineOf,
   documentsThen,
@@ -26,8 +25,10 @@ import {
   editorFieldsChanged,
   entriesToKeep,
   followItem,
+  heardEntries,
   keptEntries,
   otherRecordQuestion,
+  overtakenEntries,
   untouched,
   withEntry,
 } from '../edit/edit-form';
@@ -155,8 +156,7 @@ export function useItemEditor({
     isChanged: changed,
     baseline,
     draft,
-    /** What the item says by now in fields that had been typed into before. */
-    changedTo: changedTo(baseline, entries),
+    overtakenIn: (lines: readonly FormLine[]) => overtakenEntries(target, entries, lines),
     documentsThen: useMemo(() => documentsThen(data, target, typedBeside), [data, target, typedBeside]),
     /** What was entered before the app ended is back. */
     isResumed: kept !== null && changed,
@@ -172,7 +172,8 @@ export function useItemEditor({
       setError('');
     },
 
-    hear: (key: string) => setEntries((current) => withHeard(current, key)),
+    hear: (key: string, isGivenUp: boolean) =>
+      setEntries((current) => heardEntries(target, current, key, isGivenUp)),
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {

@@ -1,10 +1,10 @@
 import type { DocumentChange } from '../../document/document-store';
 import { nowIso } from '../../shared/times';
-import { type Doubt, textField } from '../../ui/form/fields';
+import { type Doubt, rowField, textField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
-import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
+import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import {
@@ -100,6 +100,9 @@ function clickOfPartDoubt(typed: string, { specification, unit }: SeenPart): Dou
   return doubt && { message: doubt.message };
 }
 
+/** Drawn above what there is to say of such a part. */
+export const PART_TYPE = rowField('categoryCode', 'Part type', PART_TYPES);
+
 export const COMPONENT_FIELDS = [
   ...IDENTITY,
   heldToPublished({
@@ -128,7 +131,8 @@ export const emptyComponentForm = (): ComponentForm => ({
 const componentFormOf = (component: ComponentRecord): ComponentForm => ({
   ...textsOfRecord(TOLD, component),
   ...componentValueTexts(component.values[0]),
-  categoryCode: component.categoryCode,
+  // One that came with a rifle has the catalogue's own code.
+  categoryCode: partKind(component.categoryCode),
 });
 
 /** What is true of one product, and hardly of the next. */
@@ -150,7 +154,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   fields: { ...RECORD_FIELDS.component, specification: 'values', value: 'values', unit: 'values' },
   formOf: componentFormOf,
   idPrefix: 'component',
-  lines: COMPONENT_FIELDS,
+  lines: [PART_TYPE, ...COMPONENT_FIELDS],
   identity: ['name', 'model', 'partNumber'],
   measured: toldOfPart,
   judgedBeside({ form, recordId }, document): SeenPart {
@@ -182,10 +186,11 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
 /** A saved part is active again, even if it was put away while its form was open. */
 function componentRecord(form: ComponentForm, id: string, stored?: ComponentRecord): ComponentRecord {
   const now = nowIso();
+  const isSameKind = stored && partKind(stored.categoryCode) === form.categoryCode;
   return {
     ...membersOfTexts(TOLD, form),
     id,
-    categoryCode: form.categoryCode,
+    categoryCode: isSameKind ? stored.categoryCode : form.categoryCode,
     ...(stored?.catalogReference && { catalogReference: stored.catalogReference }),
     values: mergeComponentEditorValues(stored?.values ?? [], form, now),
     archivedAt: null,

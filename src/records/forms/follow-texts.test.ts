@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { type Entered, followTexts } from './follow-texts';
 
-const FIELDS = { fields: { charge: 'recipe', velocity: 'recipe', g7: 'recipe' }, enteredAsOne: {} };
+const FIELDS = {
+  kind: 'load' as const,
+  fields: { charge: 'recipe', velocity: 'recipe', g7: 'recipe' },
+  enteredAsOne: {},
+};
 
 test('each entry is known with what stood beside it when it was typed, however often that changes', () => {
   type Texts = Record<'charge' | 'velocity' | 'g7', string>;
@@ -34,7 +38,7 @@ test('each entry is known with what stood beside it when it was typed, however o
   changeElsewhere({ velocity: '2690' });
   expect([entries.form.velocity, ...entries.contested, ...entries.overtaken]).toEqual([
     '2704',
-    'recipe',
+    'velocity',
     'velocity',
   ]);
 });

@@ -1,36 +1,44 @@
 import { changedFields, type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { itemsOf, type PersonalItems, withItems } from '../../document/items/items';
-import type { PersonalItemRef } from '../../document/items/kinds';
+import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import { notesMet } from '../../document/items/lines';
 import type { LocalData } from '../../document/local-data';
-import { textOf } from '../../shared/stored-values';
-import { type FormTexts, typedIn } from '../../ui/form/fields';
+import { type FormLine, type FormTexts, fieldsIn, typedIn } from '../../ui/form/fields';
+import type { Overtaken } from '../../ui/form/overtaken';
+import { BELONGS_TO } from '../record-fields';
 
 /** What somebody entered in the form of a stored record. */
 export interface Entered<Texts> {
   /** What would stand there had nobody entered anything. */
   untouched: Texts;
   form: Texts;
-  /** The record's fields in which an entry takes the place of what was entered elsewhere meanwhile. */
+  /** What was changed elsewhere once something else had been entered there, each by what is entered as one. */
   contested: ReadonlySet<string>;
-  /** The members of the form whose own values were changed elsewhere once something else had been entered there. */
+  /** The same while nobody has said which one is right. */
   overtaken: ReadonlySet<string>;
   /** The form as it stood whenever the record was changed elsewhere: a typed velocity belongs to the charge that it had then. */
   typedBeside: readonly Texts[];
 }
 
 interface FormFields {
+  kind: PersonalItemKind;
   fields: FieldsByMember;
   /** See `ENTERED_AS_ONE`. */
   enteredAsOne?: FieldsByMember;
 }
+
+/** These entries, and what was found out of the things that they name. */
+const withBelongings = (kind: PersonalItemKind, entries: ReadonlySet<string>): Set<string> => {
+  const belongings = Object.entries(BELONGS_TO[kind] ?? {}).filter(([, named]) => entries.has(named));
+  return new Set([...entries, ...belongings.map(([each]) => each)]);
+};
 
 /**
  * The entries after the record was changed elsewhere, from what its form said `before` to what it says `now`. What was
  * entered stays, and all else follows: a save must never bring a former charge back.
  */
 export function followTexts<Texts extends object>(
-  { fields, enteredAsOne = fields }: FormFields,
+  { kind, fields, enteredAsOne = fields }: FormFields,
   entries: Entered<Texts>,
   before: Texts,
   now: Texts,
@@ -39,11 +47,9 @@ export function followTexts<Texts extends object>(
   const changed = changedFields(enteredAsOne, before, now);
   if (changed.size === 0) return entries;
   const entered = changedFields(enteredAsOne, untouched, form);
-  const [arrived, met] = [false, true].map(
-    (isEntered) => new Set([...changed].filter((part) => entered.has(part) === isEntered)),
-  ) as [Set<string>, Set<string>];
-  met.delete('notes');
-  const changedMembers = [...changedFields({}, before, now)];
+  const kept = withBelongings(kind, entered);
+  const arrived = new Set([...changed].filter((part) => !kept.has(part)));
+  const met = [...changed].filter((part) => kept.has(part) && part !== 'notes');
   const [last = untouched] = typedBeside.slice(-1);
   const isEnteredSince = [...changedFields(enteredAsOne, last, form)].some((part) => entered.has(part));
   return {
@@ -52,27 +58,67 @@ export function followTexts<Texts extends object>(
       ...withFieldsOf(enteredAsOne, form, now, arrived),
       ...notesMet(untouched, now, form),
     },
-    contested: new Set([
-      ...contested,
-      ...changedFields(fields, withFieldsOf(enteredAsOne, form, now, met), form),
-    ]),
-    overtaken: new Set([
-      ...overtaken,
-      ...changedMembers.filter((member) => met.has(textOf(enteredAsOne[member] ?? member))),
-    ]),
+    contested: new Set([...contested, ...met]),
+    overtaken: new Set([...overtaken, ...met]),
     typedBeside: isEnteredSince ? [...typedBeside, form] : typedBeside,
   };
 }
 
-/** The entries once their owner has said which value is right. */
-export const withHeard = <Entries extends Pick<Entered<unknown>, 'overtaken'>>(
+/** The record's fields in which a save takes the place of what was entered elsewhere meanwhile. */
+export const fieldsReplaced = <Texts extends object>(
+  { fields, enteredAsOne = fields }: FormFields,
+  { untouched, form, contested }: Entered<Texts>,
+): Set<string> => changedFields(fields, withFieldsOf(enteredAsOne, form, untouched, contested), form);
+
+const entryOf = ({ fields, enteredAsOne = fields }: FormFields, key: string): string => {
+  const entry = enteredAsOne[key] ?? key;
+  return typeof entry === 'string' ? entry : key;
+};
+
+/**
+ * The entries once their owner has said which one is right. What was entered together is so together, and what belongs to
+ * it goes with it: `isGivenUp` where the record has the right one.
+ */
+export function withHeard<Texts extends object, Entries extends Entered<Texts>>(
+  saving: FormFields,
   entries: Entries,
   key: string,
-): Entries => ({ ...entries, overtaken: new Set([...entries.overtaken].filter((each) => each !== key)) });
+  isGivenUp: boolean,
+): Entries {
+  const { fields, enteredAsOne = fields, kind } = saving;
+  const { untouched, form, overtaken } = entries;
+  const heard = withBelongings(kind, new Set([entryOf(saving, key)]));
+  return {
+    ...entries,
+    form: isGivenUp ? withFieldsOf(enteredAsOne, form, untouched, heard) : form,
+    overtaken: new Set([...overtaken].filter((each) => !heard.has(each))),
+  };
+}
 
-/** What the record says by now where that was changed after something else had been entered. */
-export const changedTo = (now: FormTexts, { overtaken }: Pick<Entered<FormTexts>, 'overtaken'>): FormTexts =>
-  Object.fromEntries([...overtaken].map((key) => [key, typedIn(now, key)]));
+/**
+ * What to ask because the record was changed after something else had been entered, each entry once. `told` names the texts
+ * of a form where these say too little. What belongs to another entry is asked about only where both have that.
+ */
+export function overtakenIn<Texts extends object>(
+  saving: FormFields,
+  { untouched, form, overtaken }: Pick<Entered<Texts>, 'untouched' | 'form' | 'overtaken'>,
+  lines: readonly FormLine[],
+  told: (texts: Texts) => FormTexts = (texts) => texts,
+): Overtaken[] {
+  const [now, here] = [told(untouched), told(form)];
+  const keysOf = (entry: string) =>
+    fieldsIn(lines).flatMap(({ key }) => (entryOf(saving, key) === entry ? key : []));
+  const isOther = (entry = '') =>
+    overtaken.has(entry) &&
+    keysOf(entry).some((key) => typedIn(now, key).trim() !== typedIn(here, key).trim());
+  return [...overtaken].flatMap((entry) => {
+    const keys = keysOf(entry);
+    const textsOf = (texts: FormTexts) => keys.map((key) => typedIn(texts, key));
+    return keys.length === 0 || isOther(BELONGS_TO[saving.kind]?.[entry])
+      ? []
+      : { keys, now: textsOf(now), here: textsOf(here) };
+  });
+}
 
 /** The document as it would be, had the record been saved as it was typed then: what belonged together stands there. */
 export const withSavedThen = (

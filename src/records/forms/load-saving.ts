@@ -35,7 +35,7 @@ import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
 import { notesOfIt } from './next-record';
 import type { RecordSaving } from './record-form';
-import { membersOfTexts, readableMembers } from './record-lines';
+import { membersOfTexts, ofLines, readableMembers } from './record-lines';
 import { withRecord } from './save-record';
 
 export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
@@ -55,7 +55,10 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     isForFormerBarrel: 'isForFormerBarrel',
     madeLike: 'madeLike',
   },
-  enteredAsOne: { ...ENTERED_AS_ONE.load, bc: 'bcG7', publishedBc: 'publishedBcG7' },
+  enteredAsOne: {
+    ...ofLines(LOAD_LINES, ENTERED_AS_ONE.load),
+    replaced: { choice: 'bullet', bullet: 'bullet' },
+  },
   formOf: loadFormOf,
   asTyped: (form) => ({ ...readableMembers(LOAD_LINES, form), cartridge: form.cartridge }),
   idPrefix: 'load',

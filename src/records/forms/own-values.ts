@@ -75,13 +75,11 @@ interface Choice<Form> {
 /** Takes over what was chosen from the catalogue, once the owner has said whose values count where both have some. */
 export function settleOwnValues<Form extends object>(
   { before, chosen, blank, named }: Choice<Form>,
-  saving: Pick<RecordSaving<Form, never>, 'lines' | 'choices' | 'enter' | 'identity'>,
+  saving: Pick<RecordSaving<Form, never>, 'lines' | 'enter' | 'identity'>,
   dialogs: Pick<Dialogs, 'show'>,
   take: (change: FormChange<Form>) => void,
 ): void {
-  const fields = [...fieldsIn(saving.lines), ...(saving.choices ?? [])].filter(
-    ({ key }) => !named.includes(key),
-  );
+  const fields = fieldsIn(saving.lines).filter(({ key }) => !named.includes(key));
   const own = ownValuesReplaced(fields, { before, after: chosen.form, blank });
   const withOwn = (values: typeof own) =>
     values.reduce((next, { key }) => enterText(next, key, typedIn(before, key), saving).form, chosen.form);

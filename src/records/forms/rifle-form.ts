@@ -1,4 +1,4 @@
-import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
+import { type Doubt, mayBeBlank, numberField, rowField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
 import { mayBeSameCartridge } from '../case-capacities';
 import { catalogFactText } from '../catalog/facts';
@@ -139,14 +139,22 @@ export const SCOPE = {
     keptClickDoubt(scope, seen) ??
     formerNameDoubt(seen.components, 'scope', scope),
 };
-const REMARKS = text('notes', ...NOTES_LOOK);
+export const RIFLE_NOTES = text('notes', ...NOTES_LOOK);
+
+export const TWIST_DIRECTION = line(
+  'twistDirection',
+  rowField<'twistDirection', RifleProfile['twistDirection']>('twistDirection', 'Twist direction', [
+    { value: 'right', label: 'Right-hand' },
+    { value: 'left', label: 'Left-hand' },
+  ]),
+);
 
 /** The lines whose texts are what the record says. A click has a choice and a unit besides. */
-export const TOLD = [RIFLE_NAME, ...RIFLE_SETUP, SCOPE, REMARKS];
+export const TOLD = [RIFLE_NAME, ...RIFLE_SETUP, TWIST_DIRECTION, SCOPE, RIFLE_NOTES];
 
 /** A rifle as it is typed: texts, in millimetres, inches and metres whatever the display units. */
 export interface RifleForm extends TextsOf<(typeof TOLD)[number]> {
-  twistDirection: 'left' | 'right';
+  twistDirection: RifleProfile['twistDirection'];
   /** What the chosen catalogue scope or turret publishes. */
   nominalClickValue: string;
   nominalClickUnit: ClickUnit | '';
@@ -194,7 +202,14 @@ export const CUSTOM_CLICK = mayBeBlank(
   null,
 );
 
-export const RIFLE_LINES = [RIFLE_NAME, RIFLE_SETUP, CUSTOM_CLICK, SCOPE, REMARKS] as const;
+export const RIFLE_LINES = [
+  RIFLE_NAME,
+  RIFLE_SETUP,
+  TWIST_DIRECTION,
+  CUSTOM_CLICK,
+  SCOPE,
+  RIFLE_NOTES,
+] as const;
 
 export function rifleFormOf(rifle: RifleProfile): RifleForm {
   const manual = enteredClick(rifle);

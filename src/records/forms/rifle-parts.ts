@@ -1,7 +1,9 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { listed } from '../../shared/words';
+import { capitalized, listed } from '../../shared/words';
+import { textField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE, type CatalogRole } from '../catalog/categories';
@@ -31,6 +33,25 @@ export type RiflePartRole = Exclude<CatalogRole, 'projectile'>;
 /** The parts that may be the user's own, in the order in which they are offered. */
 export const PERSONAL_PART_ROLES = ['scope', 'barrel', 'mount', 'ring', 'base', 'reticle', 'turret'] as const;
 export type PersonalPartRole = (typeof PERSONAL_PART_ROLES)[number];
+
+/** The parts that no field names. */
+export const CHOSEN_PARTS = PERSONAL_PART_ROLES.filter((role) => role !== 'scope').map((role) => ({
+  ...textField(`${role}Part`, capitalized(role)),
+  role,
+}));
+
+/** What they are called, by the keys of these. */
+export const partsTold = (
+  { catalogReferences, componentAttachments }: RifleForm,
+  { components }: Pick<LocalData, 'components'>,
+): Record<string, string> =>
+  Object.fromEntries(
+    CHOSEN_PARTS.map(({ key, role }) => {
+      const attached = componentAttachments.find((part) => part.role === role);
+      const own = components.find(({ id }) => id === attached?.componentId);
+      return [key, catalogReferences[role]?.canonicalName ?? own?.name ?? ''];
+    }),
+  );
 
 /** Puts a part selected from the catalogue into the form, with what it publishes. */
 export function selectRiflePart(

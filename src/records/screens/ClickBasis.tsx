@@ -4,7 +4,6 @@ import { ChoiceRow } from '../../ui/ChoiceRow';
 import { DropdownField } from '../../ui/DropdownField';
 import { DoubtAnswers, useDoubtAnswers } from '../../ui/form/DoubtAnswers';
 import { useFormState } from '../../ui/form/Form';
-import { FormInput } from '../../ui/form/FormInput';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { useFormPlace } from '../../ui/form/use-form-place';
 import { LockedField } from '../../ui/LockedField';
@@ -13,6 +12,7 @@ import { useEvent } from '../../ui/use-event';
 import { CUSTOM_CLICK, type RifleForm } from '../forms/rifle-form';
 import { chooseManualClickIncrement, chooseManualClickUnit, clickInForce } from '../forms/rifle-scope';
 import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel } from '../scope-click';
+import type { RecordForm } from './use-record-form';
 
 const UNIT_CHOICES = [
   { value: 'moa', label: 'MOA' },
@@ -21,13 +21,13 @@ const UNIT_CHOICES = [
 
 const LABEL = 'Click increment';
 
-interface ClickBasisProps {
+interface ClickBasisProps extends Pick<RecordForm<RifleForm>, 'Input'> {
   form: RifleForm;
   onChange: (form: RifleForm) => void;
 }
 
 /** How far one click of the turret moves the point of aim, by the user's word or the catalogue's. */
-export function ClickBasis({ form, onChange }: ClickBasisProps) {
+export function ClickBasis({ form, Input, onChange }: ClickBasisProps) {
   if (form.scopeAdjustmentSource === 'catalog') {
     const { clickUnit, clickValue } = clickInForce(form);
     return (
@@ -52,7 +52,7 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
         value={form.manualClickUnit}
       />
       <ClickIncrement form={form} onChange={onChange} />
-      {form.manualClickChoice === 'custom' && <FormInput field={{ ...CUSTOM_CLICK, suffix }} />}
+      {form.manualClickChoice === 'custom' && <Input field={{ ...CUSTOM_CLICK, suffix }} />}
       <Text style={textStyles.smallMuted}>A click of 1 cm at 100 m is 0.1 MRAD.</Text>
       <Text style={textStyles.smallMuted}>
         A database scope is optional. This manual adjustment system and increment are used only to convert the
@@ -63,7 +63,7 @@ export function ClickBasis({ form, onChange }: ClickBasisProps) {
 }
 
 /** The list of common increments. It answers for the value until that has a field of its own. */
-function ClickIncrement({ form, onChange }: ClickBasisProps) {
+function ClickIncrement({ form, onChange }: Omit<ClickBasisProps, 'Input'>) {
   const isCustom = form.manualClickChoice === 'custom';
   const key = isCustom ? 'manualClickChoice' : CUSTOM_CLICK.key;
   const { marked, leave } = useFormState();

@@ -2,11 +2,9 @@ import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
 import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
-import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Form } from '../../ui/form/Form';
-import { FormFields } from '../../ui/form/FormFields';
 import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
@@ -20,6 +18,7 @@ import {
   COMPONENT_FIELDS,
   componentSaving,
   emptyComponentForm,
+  PART_TYPE,
   PART_TYPES,
 } from '../forms/component-form';
 import { keptByUsers } from '../part-users';
@@ -40,9 +39,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
   const { form, isStored, outcome, record } = recordForm.draft;
   const kept = record && keptByUsers(document, record.id);
   const [isPicking, setPicking] = useState(false);
-  // A part that came with a rifle has the catalogue's own code.
-  const partType = partKind(form.categoryCode);
-  const catalogCategory = PART_TYPES.find(({ value }) => value === partType)?.catalogCategory;
+  const catalogCategory = PART_TYPES.find(({ value }) => value === form.categoryCode)?.catalogCategory;
   const edit = useEvent((part: ComponentRecord) => recordForm.edit(part));
 
   function addFromCatalog(reply: CatalogItemDetailReply) {
@@ -87,12 +84,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
             Use this for any component absent from the catalog, including primer, powder and brass. Add the
             fields you need now; the record remains expandable later.
           </Text>
-          <ChoiceRow
-            choices={PART_TYPES}
-            label="Part type"
-            onChange={(categoryCode) => recordForm.change({ ...form, categoryCode })}
-            value={partType}
-          />
+          <recordForm.Input field={PART_TYPE} />
           {catalogCategory ? (
             <Button
               label="BROWSE SERVER CATALOG (ONLINE)"
@@ -105,7 +97,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
             </Text>
           )}
           {kept && <Text style={textStyles.cardBody}>{kept}</Text>}
-          <FormFields lines={COMPONENT_FIELDS} />
+          <recordForm.Fields lines={COMPONENT_FIELDS} />
         </Section>
       </Form>
       <ComponentCards document={document} onEdit={edit} />
@@ -116,7 +108,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
           client={catalogClient}
           onDismiss={() => setPicking(false)}
           onSelect={addFromCatalog}
-          title={`Select ${partType}`}
+          title={`Select ${form.categoryCode}`}
           visible={isPicking}
         />
       )}

@@ -4,12 +4,9 @@ import type { PersonalItemRef } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
-import { ChoiceRow } from '../../ui/ChoiceRow';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { FORM_TOP, Form } from '../../ui/form/Form';
-import { FormFields } from '../../ui/form/FormFields';
-import { FormInput } from '../../ui/form/FormInput';
 import { PageIntro } from '../../ui/PageIntro';
 import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
@@ -17,15 +14,16 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { linkedName, purposeOf } from '../former-records';
 import {
-  EQUIPMENT_CATEGORIES,
   EQUIPMENT_FIELDS,
   emptyEquipmentForm,
   emptySettingForm,
   equipmentSaving,
   linkChoicesWith,
   SETTING_FIELDS,
+  settingLinkChoices,
   settingSaving,
   TOOL_OF_SETTING,
+  USE_OF_SETTING,
 } from '../forms/equipment-form';
 import { nameAmong } from '../name-among';
 import { BegunRecords } from './BegunRecords';
@@ -34,8 +32,6 @@ import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
 import { useRecordForm } from './use-record-form';
-
-const CATEGORY_CHOICES = EQUIPMENT_CATEGORIES.map((category) => ({ value: category, label: category }));
 
 /** The user's tools, and the settings recorded for them. */
 export function EquipmentRecords(screen: RecordScreenProps) {
@@ -54,10 +50,11 @@ export function EquipmentRecords(screen: RecordScreenProps) {
     }),
     [document.reloadingEquipment, tools],
   );
+  const useField = { ...USE_OF_SETTING, options: settingLinkChoices(document) };
   // Which tool a setting is of, only its owner knows: the only one here may be the first of several.
   const settingForm = useRecordForm(settingSaving, screen, {
     emptyForm: () => emptySettingForm(),
-    lines: [toolField, ...SETTING_FIELDS],
+    lines: [toolField, useField, ...SETTING_FIELDS],
   });
   const toolForm = useRecordForm(equipmentSaving, screen, { emptyForm: emptyEquipmentForm });
   const tool = toolForm.draft;
@@ -92,13 +89,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
         >
           <SaveOutcome anotherLabel="REGISTER ANOTHER TOOL" recordForm={toolForm} />
           <BegunRecords recordForm={toolForm} saving={equipmentSaving} />
-          <ChoiceRow
-            choices={CATEGORY_CHOICES}
-            label="Equipment type"
-            onChange={(category) => toolForm.change({ ...tool.form, category })}
-            value={tool.form.category}
-          />
-          <FormFields lines={EQUIPMENT_FIELDS} />
+          <toolForm.Fields lines={EQUIPMENT_FIELDS} />
         </Section>
       </Form>
       {/* The form for their settings stands beneath them. */}
@@ -132,7 +123,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
           <SaveOutcome anotherLabel="RECORD ANOTHER SETTING" recordForm={settingForm} />
           <BegunRecords recordForm={settingForm} saving={settingSaving} />
           {tools.length > 0 ? (
-            <FormInput field={toolField} />
+            <settingForm.Input field={toolField} />
           ) : (
             <Button label="REGISTER EQUIPMENT FIRST" onPress={() => toolForm.form.guide.goTo('name')} />
           )}
@@ -141,13 +132,10 @@ export function EquipmentRecords(screen: RecordScreenProps) {
               {`“${begunTool}” above isn’t saved yet. Save it first if this setting is for it.`}
             </Text>
           )}
-          <ChoiceRow
-            choices={linkChoicesWith(setting.form.appliesTo, document)}
-            label="Applies to"
-            onChange={(appliesTo) => settingForm.change({ ...setting.form, appliesTo })}
-            value={setting.form.appliesTo}
+          <settingForm.Input
+            field={{ ...useField, options: linkChoicesWith(setting.form.appliesTo, document) }}
           />
-          <FormFields lines={SETTING_FIELDS} />
+          <settingForm.Fields lines={SETTING_FIELDS} />
         </Section>
       </Form>
       <SettingCards document={document} onEdit={edit} />

@@ -9,7 +9,6 @@ import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { FORM_TOP, Form } from '../../ui/form/Form';
-import { FormInput } from '../../ui/form/FormInput';
 import { LockedField } from '../../ui/LockedField';
 import { NoticeLink } from '../../ui/NoticeLink';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
@@ -35,6 +34,7 @@ import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-l
 import {
   emptyLoadForm,
   LOAD_NAME,
+  LOAD_NOTES,
   LOAD_VALUES,
   type LoadForm,
   likeLoad,
@@ -45,7 +45,6 @@ import {
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
-import { NOTES } from '../forms/record-lines';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { importedWhen } from '../profile-file';
 import { recallsOf } from '../recalls';
@@ -207,7 +206,7 @@ export function LoadRecords(screen: RecordScreenProps) {
           )}
           <Button compact label="SELECT PROJECTILE" onPress={() => setPicking(true)} variant="secondary" />
           <MissingNote form={recordForm.form} />
-          <FormInput field={LOAD_NAME} />
+          <recordForm.Input field={LOAD_NAME} />
           <View style={pageStyles.twoCol}>
             <LockedField
               label="CARTRIDGE / CHAMBERING"
@@ -226,7 +225,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                     WIDE.includes(field.key) && recordStyles.wide,
                   ]}
                 >
-                  <FormInput field={field} />
+                  <recordForm.Input field={field} />
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
                     <ChargeNotice document={document} item={judged} kind="load" />
                   )}
@@ -263,7 +262,7 @@ export function LoadRecords(screen: RecordScreenProps) {
               {references.map(([role, { canonicalName }]) => `${role} — ${canonicalName}`).join(' · ')}
             </Text>
           )}
-          <FormInput field={NOTES} />
+          <recordForm.Input field={LOAD_NOTES} />
         </Section>
       </Form>
 

@@ -4,13 +4,13 @@ import { backInUse, putAwayFromUse } from '../put-away';
 import { RifleChoice } from './RifleChoice';
 import type { RecordScreenProps } from './record-screen';
 
-interface NoRifleProps extends Pick<RecordScreenProps, 'document' | 'documents' | 'navigation'> {
+interface NoRifleProps extends Pick<RecordScreenProps, 'document' | 'documents' | 'openForm'> {
   /** None where the form beneath offers the way back already. */
   restore?: RecordScreenProps['restore'];
 }
 
 /** Stands in place of the loads while no rifle is in use, with every way to have one. */
-export function NoRifle({ document, documents, navigation, restore }: NoRifleProps) {
+export function NoRifle({ document, documents, openForm, restore }: NoRifleProps) {
   const lost = putAwayFromUse(document);
   return (
     <>
@@ -30,11 +30,7 @@ export function NoRifle({ document, documents, navigation, restore }: NoRiflePro
           variant="secondary"
         />
       )}
-      <Button
-        label="CREATE RIFLE PROFILE"
-        onPress={() => navigation.goTo({ tab: 'records', recordTab: 'rifles' })}
-        variant="secondary"
-      />
+      <Button label="CREATE RIFLE PROFILE" onPress={() => openForm({ kind: 'rifle' })} variant="secondary" />
     </>
   );
 }

@@ -5,9 +5,8 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { FewAtFirst } from '../../ui/FewAtFirst';
+import { AskedField } from '../../ui/form/AskedField';
 import { Form } from '../../ui/form/Form';
-import { FormFields } from '../../ui/form/FormFields';
-import { FormInput } from '../../ui/form/FormInput';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
@@ -15,9 +14,16 @@ import { activeLoad, withRifle } from '../active-pair';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { assumesTwistDirection } from '../forms/base-rifle';
-import { NOTES } from '../forms/record-lines';
-import { emptyRifleForm, RIFLE_NAME, RIFLE_SETUP, SCOPE } from '../forms/rifle-form';
 import {
+  emptyRifleForm,
+  RIFLE_NAME,
+  RIFLE_NOTES,
+  RIFLE_SETUP,
+  SCOPE,
+  TWIST_DIRECTION,
+} from '../forms/rifle-form';
+import {
+  CHOSEN_PARTS,
   type PersonalPartRole,
   type RiflePartRole,
   removeRiflePart,
@@ -42,11 +48,6 @@ import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
 import { useRecordForm } from './use-record-form';
-
-const TWIST_CHOICES = [
-  { value: 'right', label: 'Right-hand' },
-  { value: 'left', label: 'Left-hand' },
-] as const;
 
 const SCOPE_SOURCES = [
   { value: 'manual', label: 'MANUAL SCOPE' },
@@ -153,7 +154,10 @@ export function RifleRecords(screen: RecordScreenProps) {
                   rifleId={recordForm.draft.recordId}
                   role={partRole}
                 />
-                <FormInput field={NOTES} />
+                {CHOSEN_PARTS.map((part) => (
+                  <AskedField field={part} key={part.key} />
+                ))}
+                <recordForm.Input field={RIFLE_NOTES} />
               </>
             }
             onChooseCatalog={openPicker}
@@ -169,14 +173,9 @@ export function RifleRecords(screen: RecordScreenProps) {
             showsDetails={isFieldWanted || recordForm.isChanged}
           >
             <MissingNote form={recordForm.form} />
-            <FormFields lines={[RIFLE_NAME, RIFLE_SETUP]} />
+            <recordForm.Fields lines={[RIFLE_NAME, RIFLE_SETUP]} />
             <CartridgeAnswer {...screen} rifleId={recordForm.draft.recordId} />
-            <ChoiceRow
-              choices={TWIST_CHOICES}
-              label="Twist direction"
-              onChange={(twistDirection) => change({ ...form, twistDirection })}
-              value={form.twistDirection}
-            />
+            <recordForm.Input field={TWIST_DIRECTION} />
             {assumesTwistDirection(form) && (
               <Text style={textStyles.smallMuted}>
                 Not published for this rifle, so right-hand is assumed. Choose left-hand if yours turns left.
@@ -192,8 +191,8 @@ export function RifleRecords(screen: RecordScreenProps) {
               }
               value={form.scopeAdjustmentSource}
             />
-            <ClickBasis form={form} onChange={change} />
-            <FormInput field={SCOPE} />
+            <ClickBasis form={form} Input={recordForm.Input} onChange={change} />
+            <recordForm.Input field={SCOPE} />
           </RifleSetupChooser>
         </Section>
       </Form>

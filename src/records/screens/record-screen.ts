@@ -17,7 +17,7 @@ export interface RecordScreenProps extends SettlePorts {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
   unsavedForms: UnsavedForms;
   catalogClient: CatalogClient;
-  navigation: Pick<Navigation, 'guard' | 'goTo' | 'setMenuOpen'>;
+  navigation: Pick<Navigation, 'guard' | 'setMenuOpen'>;
   /** Gives the function that takes the news back. */
   showStatus(text: string): () => void;
   /** Brings a record back from Trash or the archive. */
@@ -32,6 +32,8 @@ export interface RecordScreenProps extends SettlePorts {
   developed?: DevelopedByLoad;
   /** Asks what was shot first with a rifle’s new scope or barrel. */
   sinceMounted?(rifle: RifleProfile): ReactNode;
+  /** Asks for a form on another page. */
+  openForm(request: FormRequest): void;
   /** A form that another page asks for. */
   request: FormRequest | null;
   onRequestAnswered(): void;

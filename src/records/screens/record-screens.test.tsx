@@ -4,8 +4,14 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memoryForms } from '../../testing/memory-forms';
+import { type FormField, type FormLine, fieldsIn } from '../../ui/form/fields';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
+import type { FormRequest } from '../form-requests';
 import { withFormer } from '../former-records';
+import { componentSaving } from '../forms/component-form';
+import { equipmentSaving, settingSaving } from '../forms/equipment-form';
+import { loadSaving } from '../forms/load-saving';
+import { rifleSaving } from '../forms/rifle-saving';
 import type {
   CartridgeAnswer,
   ComponentRecord,
@@ -561,7 +567,8 @@ test.each([
     press('EDIT');
     type(label, typed);
     await act(async () => update((document) => ({ ...document, loads: [{ ...stored, ...change }] })));
-    if (label === 'Charge') await screen.findByText(/was changed to 42\sgr after you had entered 42.6\sgr/);
+    if (label === 'Charge')
+      await screen.findByText(/was changed to 42\sgr meanwhile, and here stands 42.6\sgr/);
     press('SAVE CHANGES');
     expect(latest().loads).toMatchObject([change]);
     press(answer);
@@ -583,7 +590,7 @@ test.each(['CHANGE TO 42\u00a0gr', 'KEEP 42.6\u00a0gr'])(
     type('Charge', '42.2');
     fireEvent.blur(screen.getByLabelText('Charge'));
     await act(async () => {});
-    expect(screen.queryByText(/after you had entered/)).toBeNull();
+    expect(screen.queryByText(/Which one is right/)).toBeNull();
   },
 );
 
@@ -601,7 +608,7 @@ test('a setting whose tool was changed elsewhere, too, names both tools', async 
     })),
   );
   press('SAVE STANDARD SETTING');
-  screen.getByText(/was changed to Trickler after you had entered Scale/);
+  screen.getByText(/was changed to Trickler meanwhile, and here stands Scale/);
   press('CHANGE TO Trickler');
   expect(latest().equipmentSettings).toMatchObject([{ equipmentId: 'e2' }]);
 });
@@ -1952,4 +1959,20 @@ test('a charge that no form has asked about is to be compared with a similar pow
   press('SAVE CHANGES');
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 31.8 }]);
   expect(screen.queryByRole('button', { name: 'I HAVE COMPARED THEM' })).toBeNull();
+});
+
+test.each([
+  [rifleSaving, RifleRecords],
+  [loadSaving, LoadRecords],
+  [componentSaving, ComponentRecords],
+  [equipmentSaving, EquipmentRecords],
+  [settingSaving, EquipmentRecords],
+] as const)('whatever a form saves stands on its page: %#', ({ kind, lines }, Page) => {
+  const { ask } = openRecords(Page, {
+    rifles: [{ ...tikka, clickUnit: 'mil', clickValue: 0.15 }],
+    activeRifleId: 'r1',
+    reloadingEquipment: [{ id: 'e1', name: 'Press' } as EquipmentRecord],
+  });
+  ask({ kind, id: kind === 'rifle' ? 'r1' : undefined } as FormRequest);
+  for (const { label } of fieldsIn<FormField>(lines as readonly FormLine[])) screen.getAllByText(label);
 });

@@ -75,6 +75,10 @@ export function openRecords(
         onRequestAnswered={() => {
           request = null;
         }}
+        openForm={(asked) => {
+          request = asked;
+          redraw();
+        }}
         request={request}
         restore={() => {}}
         settleRounds={(_, save) => save((document) => document)}

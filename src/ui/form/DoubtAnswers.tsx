@@ -46,7 +46,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
         if (message && isKept) keepWords(text, message);
         guide.confirm(key, text);
         onStoodBy?.(text, key);
-        if (isPassing) onHeard?.(key);
+        if (isPassing) onHeard?.(key, false);
       }),
     ),
     /** Enters what was meant. */
@@ -55,9 +55,13 @@ export function useDoubtAnswers(field: FormField, text: string) {
         const { isPassing } = guide.getState().problems[key] ?? {};
         // The same text may stay, with another unit beside it.
         guide.forget(key);
+        if (isPassing) {
+          // More than this text goes with it.
+          onHeard?.(key, true);
+          return;
+        }
         entered.current = meant;
         enter(field, meant);
-        if (isPassing) onHeard?.(key);
       }),
     ),
   };

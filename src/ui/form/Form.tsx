@@ -14,12 +14,13 @@ import {
   type FormTexts,
   fieldsIn,
   type Judged,
+  type JudgedThen,
   judgeThen,
   judgeTyped,
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
-import { overtakenDoubt } from './overtaken';
+import { type Overtaken, overtakenDoubt } from './overtaken';
 import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText, withNamedSide } from './sides';
 import { inUnit, namesUnit, namingUnit, onTargetAt, unitNote, withoutUnitAsked } from './typed-unit';
@@ -36,8 +37,11 @@ interface FormLook {
   onStrong?: boolean;
   /** The user says that a doubtful text is right. */
   onStoodBy?: (text: string, key: string) => void;
-  /** The user has said which value is right where the record was changed: what they type from now on, they type knowing that. */
-  onHeard?: (key: string) => void;
+  /**
+   * The user has said which one is right where the record was changed: what they type from now on, they type knowing that.
+   * `isGivenUp` where it isn't what stands here.
+   */
+  onHeard?: (key: string, isGivenUp: boolean) => void;
   /** The units that the user chose. The texts are kept in those of the fields always. */
   units?: AllUnits;
   /** The fields are filled in from paper: each keeps its unit, whichever was chosen. */
@@ -58,8 +62,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left, or would be of another text in it. */
   judge?(field: Field, text?: string): FieldProblem | undefined;
-  /** What the record says by now, where that was changed after somebody had typed something else. */
-  changedTo?(field: Field): string | undefined;
+  /** What this field asks about because the record was changed after somebody had entered something else. */
+  overtakenAt?(field: Field): { fields: readonly FormField[]; texts: Overtaken } | undefined;
   /** The fields that are judged before the form is saved, from the top down. */
   toCheck?(): readonly Field[];
   /** The keys through which the keyboard's "next" leads. */
@@ -94,13 +98,14 @@ interface FormDetails extends FormLook, Partial<Judged> {
   /** What stood there before: nobody is asked whether that is right. */
   known?: FormTexts;
   /** The same beside what stood there when something was typed, where that was changed elsewhere since. */
-  subjectsThen?: readonly Judged[];
-  /** What the record says by now in the fields that were changed elsewhere after something else had been typed. */
-  changedTo?: FormTexts;
+  subjectsThen?: readonly JudgedThen[];
+  /** What was changed elsewhere after something else had been entered. */
+  overtaken?: readonly Overtaken[];
   onEnter(key: string, text: string): void;
 }
 
 const NEVER = () => () => {};
+const NONE: readonly Overtaken[] = [];
 
 /** A form whose texts the caller keeps. */
 export function useForm({
@@ -110,7 +115,7 @@ export function useForm({
   subject = texts,
   knownSubject,
   subjectsThen = [],
-  changedTo = {},
+  overtaken = NONE,
   onEnter,
   ...look
 }: FormDetails): FormState {
@@ -131,24 +136,30 @@ export function useForm({
       const known = before(field);
       return (
         judgeTyped(field, text, known, { subject, knownSubject }) ??
-        subjectsThen.map((then) => judgeThen(field, text, known, then)).find(Boolean)
+        judgeThen(field, text, known, subjectsThen)
       );
     },
     toCheck: () => fieldsIn(lines),
-    changedTo: ({ key }) => (Object.hasOwn(changedTo, key) ? typedIn(changedTo, key) : undefined),
+    overtakenAt({ key }) {
+      const texts = overtaken.find(({ keys: [first] }) => first === key);
+      return (
+        texts && {
+          texts,
+          fields: texts.keys.flatMap((each) => fieldsIn(lines).find((f) => f.key === each) ?? []),
+        }
+      );
+    },
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
   });
-  const news = JSON.stringify(changedTo);
+  const news = overtaken.map(({ keys, now }) => [keys, now].join()).join();
   const tellNews = useEvent(() => {
-    for (const field of fieldsIn(lines)) if (Object.hasOwn(changedTo, field.key)) form.leave(field);
+    for (const field of fieldsIn(lines)) if (form.overtakenAt?.(field)) form.leave(field);
   });
   useEffect(() => {
-    if (news !== NONE) afterPress(tellNews);
+    if (news) afterPress(tellNews);
   }, [news, tellNews]);
   return form;
 }
-
-const NONE = '{}';
 
 /** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
 export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
@@ -195,11 +206,16 @@ function inUnits(
     textOf,
     seen: (field) => see(field).field,
     overtaken(field) {
-      const now = access.changedTo?.(field);
-      const seen = see(field);
-      return now === undefined
-        ? undefined
-        : overtakenDoubt(seen.field, textOf(field), texts.shown(seen, field.key, now));
+      const changed = access.overtakenAt?.(field);
+      if (!changed) return undefined;
+      const seen = changed.fields.map(see);
+      const shown = (stored: readonly string[]) =>
+        seen.map((each, i) => texts.shown(each, each.field.key, stored[i] ?? ''));
+      const { now, here } = changed.texts;
+      return overtakenDoubt(
+        seen.map((each) => each.field),
+        { now: shown(now), here: shown(here) },
+      );
     },
     enter: (field, text) =>
       access.enter(field, texts.entered(see(field), field.key, text, access.before?.(field))),

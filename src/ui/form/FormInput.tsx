@@ -1,6 +1,7 @@
 import { memo, type Ref, useEffect, useRef, useSyncExternalStore } from 'react';
 import { Keyboard, View } from 'react-native';
 import { afterPress } from '../after-press';
+import { ChoiceRow } from '../ChoiceRow';
 import { Field, type FieldProps, type Focusable, KEYBOARDS } from '../Field';
 import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
@@ -122,18 +123,20 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
     />
   );
   if (options) {
+    const choice = { error: message ?? problem?.message, label, onChange: onEnter, value: text };
     return (
       <>
-        <ChoiceGroup
-          error={message ?? problem?.message}
-          label={label}
-          onChange={onEnter}
-          onStrong={onStrong}
-          options={options}
-          readOnly={readOnly}
-          testID={testID}
-          value={text}
-        />
+        {field.inRow ? (
+          <ChoiceRow {...choice} choices={options} />
+        ) : (
+          <ChoiceGroup
+            {...choice}
+            onStrong={onStrong}
+            options={options}
+            readOnly={readOnly}
+            testID={testID}
+          />
+        )}
         {answers}
       </>
     );

@@ -107,6 +107,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   note?(typed: string): string | undefined;
   /** The field is a choice among these. */
   options?: readonly FormOption[];
+  /** They stand in one row, to be scrolled: there are many, or they say little. */
+  inRow?: boolean;
   /** The number has one of these beside it in place of its sign: see `withSides`. */
   sides?: Sides;
   /** What a text can mean that is refused because nobody knows which. */
@@ -156,6 +158,13 @@ export function textField<Key extends string>(
     ...look,
   };
 }
+
+/** A choice in a row. A page may know more options, or others. */
+export const rowField = <Key extends string, Value extends string = string>(
+  key: Key,
+  label: string,
+  options: readonly FormOption[] = [],
+): FormField<Key, Value> => ({ key, label, options, inRow: true, read: (chosen) => chosen as Value });
 
 export interface NumberLimits {
   min?: number;
@@ -323,16 +332,31 @@ export function judgeTyped(
     : judgeKnownField(field, typed, subject, knownSubject);
 }
 
-/** The same beside what stood there when something was typed. A known text is in doubt only beside what was typed. */
+/** What a form was judged beside while these texts stood in it. */
+export interface JudgedThen extends Judged {
+  texts: FormTexts;
+}
+
+/**
+ * The same beside what stood there when the text was typed, though that may have changed several times since. A text that came
+ * from elsewhere is held to whatever was typed beside another one.
+ */
 export function judgeThen(
   field: FormField,
   typed: string,
   known: string,
-  then: Judged,
+  thens: readonly JudgedThen[],
 ): FieldProblem | undefined {
-  const problem = judgeTyped(field, typed, known, then);
-  const isOfKnown = typed === known && judgeField(field, typed, then.knownSubject, false);
-  return problem?.mayStand && !isOfKnown ? problem : undefined;
+  const own = thens.find(({ texts }) => typedIn(texts, field.key) === typed);
+  for (const then of own ? [own] : thens) {
+    const problem = judgeTyped(field, typed, known, then);
+    // A known text is in doubt only beside what was typed.
+    const isOfKnown = typed === known && judgeField(field, typed, then.knownSubject, false);
+    // Nothing was saved so.
+    const asEntered = (message: string) => message.replace(' was the ', ' was entered as the ');
+    if (problem?.mayStand && !isOfKnown) return { ...problem, message: asEntered(problem.message) };
+  }
+  return undefined;
 }
 
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>

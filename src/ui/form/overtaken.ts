@@ -3,17 +3,34 @@ import { type FieldProblem, type FormField, ownUnitOf } from './fields';
 import { toldWithSide } from './sides';
 import { asItCounts } from './typed-number';
 
-/** What to ask of a text whose record says something else `now`, because that was changed after the text was typed. */
-export function overtakenDoubt(field: FormField, typed: string, now: string): FieldProblem | undefined {
-  if (isSameValue(field, typed, now)) return undefined;
-  const [told, kept] = [now, typed].map((text) => toldIn(field, text));
+/** What was entered as one, and changed elsewhere since: the texts of its fields by now, and those that stand here. */
+export interface Overtaken {
+  /** The first one asks for all. */
+  keys: readonly string[];
+  now: readonly string[];
+  here: readonly string[];
+}
+
+/** What to ask where the record says something else `now`, because that was changed after these texts were entered. */
+export function overtakenDoubt(
+  fields: readonly FormField[],
+  { now, here }: Pick<Overtaken, 'now' | 'here'>,
+): FieldProblem | undefined {
+  const [first] = fields;
+  if (!first || fields.every((field, i) => isSameValue(field, here[i] ?? '', now[i] ?? ''))) return undefined;
+  // A unit that is chosen before its number is told behind it.
+  const isChosen = (i: number) => Number(fields[i]?.options !== undefined);
+  const order = [...fields.keys()].sort((a, b) => isChosen(a) - isChosen(b));
+  const [told, kept] = [now, here].map((texts) =>
+    order.flatMap((i) => toldIn(fields[i]!, texts[i] ?? '') ?? []).join(' '),
+  );
   return {
-    key: field.key,
-    message: `This was changed to ${told ?? 'nothing'} after you had entered ${kept ?? 'nothing'}. Which one is right?`,
+    key: first.key,
+    message: `This was changed to ${told || 'nothing'} meanwhile, and here stands ${kept || 'nothing'}. Which one is right?`,
     mayStand: true,
     isFault: true,
     isPassing: true,
-    answer: { label: told ? `CHANGE TO ${told}` : 'LEAVE IT EMPTY', enters: now },
+    answer: { label: told ? `CHANGE TO ${told}` : 'LEAVE IT EMPTY', enters: now[0] ?? '' },
     kept: kept ? `KEEP ${kept}` : 'KEEP IT EMPTY',
   };
 }
