@@ -55,10 +55,11 @@ export interface Missing {
   /** Those that are likely enough to dial by. */
   neededRads?: readonly number[];
   isOfOtherZero?: boolean;
+  /** How many shots have shown it, where others than those of this result did, too. */
+  shotCount?: number;
 }
 
-export const isNoGroup = ({ observation }: ShotResult): boolean =>
-  (observation.group.shotCount ?? 1) < SHOTS_OF_GROUP;
+export const isNoGroup = (result: ShotResult): boolean => shotCountOf(result) < SHOTS_OF_GROUP;
 
 /** The one number to dial of all that would centre a group. Of two as near, the clicks that missed may be one: the other is told. */
 export function middleOf(
@@ -69,9 +70,15 @@ export function middleOf(
   return side === 'high' || side === 'right' ? Math.floor(middle) : Math.ceil(middle);
 }
 
+export const shotCountOf = ({ observation }: ShotResult): number => observation.group.shotCount ?? 1;
+
 /** Whether so few shots went beside by so little that it may be chance. */
-export const isOfFewShots = (result: ShotResult, missedRad: number): boolean =>
-  isNoGroup(result) &&
+export const isOfFewShots = (
+  result: ShotResult,
+  missedRad: number,
+  shotCount = shotCountOf(result),
+): boolean =>
+  shotCount < SHOTS_OF_GROUP &&
   Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA &&
   Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;
 
@@ -79,7 +86,14 @@ export const isOfFewShots = (result: ShotResult, missedRad: number): boolean =>
 export function toldMiss(
   result: ShotResult,
   { inputs }: Pick<BallisticSolution, 'inputs'>,
-  { turret, solvedRad, missedRads, neededRads = missedRads, isOfOtherZero = false }: Missing,
+  {
+    turret,
+    solvedRad,
+    missedRads,
+    neededRads = missedRads,
+    isOfOtherZero = false,
+    shotCount = shotCountOf(result),
+  }: Missing,
 ): RepeatedMiss | null {
   const missedRad = leastOf(missedRads);
   const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
@@ -93,14 +107,14 @@ export function toldMiss(
     ...result,
     turret,
     isLarge: missedMoa >= LARGE_MISS_MOA,
-    isOfFew: isOfFewShots(result, missedRad),
+    isOfFew: isOfFewShots(result, missedRad, shotCount),
     side: SIDES[turret][missedRad > 0 ? 0 : 1],
     neededClicks:
       !isOfOtherZero && (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA
         ? [clicksOf(least), clicksOf(most)]
         : null,
     isOfOtherZero,
-    ...(isNoGroup(result) && { isUnconfirmed: true }),
+    ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
     ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),
   };
 }
