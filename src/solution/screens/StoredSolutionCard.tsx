@@ -26,7 +26,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { besideResults, correctionsOf } from '../beside-clicks';
+import { besideResults, correctionsOf, isOpen } from '../beside-clicks';
 import { openCautions } from '../calibration-cautions';
 import { conditionNotices } from '../condition-notices';
 import { type FiringContext, firingContext } from '../firing-context';
@@ -126,7 +126,7 @@ function SavedSolution({
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
       <View style={styles.solutionStatusRow}>
-        <StatusBadge isCurrent={isCurrent} />
+        <StatusBadge isCurrent={isCurrent} solution={solution} />
         <SolutionAge calculatedAt={solution.calculatedAt} clock={clock} timers={timers} />
       </View>
       {!isCurrent && (
@@ -207,18 +207,20 @@ function SavedSolution({
 }
 
 /** Green would say that all is well, beside the weather of last week or a value whose proof has ended. */
-function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
+function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: BallisticSolution }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
   const isLoadInDoubt = useCautionsNow().length > 0;
   const isCalibrationInDoubt = useDocument(
     (document) => openCautions(firingContext(document), document.settings).length > 0,
   );
   const isVelocityInDoubt = useVelocityDoubt() !== undefined;
+  const isZeroOpen = useDocument((document) => correctionsOf(document, solution).some(isOpen));
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',
     isCalibrationInDoubt && 'CHECK THE CALIBRATION',
     isVelocityInDoubt && 'CHECK THE VELOCITY',
+    isZeroOpen && 'ZEROED SINCE?',
     isOld && 'OLD CONDITIONS — CHECK',
   ].filter((text) => text !== false);
   return (
