@@ -40,6 +40,7 @@ import { ChangedInputs } from './ChangedInputs';
 import { ChargeCaution } from './ChargeCaution';
 import { ClickTile } from './ClickTile';
 import { solutionCardStyles as styles } from './card-styles';
+import { KeptDoubts } from './KeptDoubts';
 import { MixedConditions } from './MixedConditions';
 import { ProfileUsed } from './ProfileUsed';
 import { ShotNews } from './ShotNews';
@@ -161,6 +162,7 @@ function SavedSolution({
       ))}
       {temperature !== '' && <Text style={textStyles.smallMutedOnDark}>{temperature}</Text>}
       {isCurrent && <ZeroCaution solution={solution} />}
+      {isCurrent && <KeptDoubts solution={solution} />}
       {isOfActivePair && <VelocityCaution />}
       {isOfActivePair && <CalibrationCautions onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
