@@ -205,6 +205,7 @@ test.each<[lowMoa: readonly number[], shotCount: string, isAsked: boolean]>([
   const { solution } = shooter.calculate(500);
   const asked = learnedMisses(documentOf(shooter), solution).map(toDialText);
   expect(asked).toEqual(isAsked ? [`${solution.elevationClicks + 1} UP`] : []);
+  expect(learnedMisses(documentOf(shooter), solution).every(({ isOfMany }) => isOfMany)).toBe(true);
 });
 
 test.each([1, 1.5, 2.5])(

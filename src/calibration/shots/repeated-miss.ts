@@ -1,5 +1,6 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { leastMissRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile } from '../../records/record-types';
@@ -114,6 +115,9 @@ const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
       : missedRads,
   );
 
+const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
+  Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
+
 function missOf(
   { solution, solvedRad }: Now,
   result: ReadResult,
@@ -136,6 +140,7 @@ function missOf(
       ...miss,
       // Chance is out of the question, or it wouldn't be told.
       isOfFew: false,
+      ...(isChance(result) && { isOfMany: true }),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
       ...(isWindOther(solution, result.lifts) && { isWindOther: true }),
     }

@@ -31,6 +31,8 @@ export interface RepeatedMiss extends ShotResult {
   isOfOtherZero: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
+  /** Alone, it may have been chance: others say the same. */
+  isOfMany?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
   isWindOther?: boolean;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
