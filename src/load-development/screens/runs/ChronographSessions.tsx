@@ -23,7 +23,6 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { developmentNumericSummary } from '../../model/analysis/numeric-summary';
 import { FIRING_ORDERS, type FiringOrder } from '../../model/records/plan-types';
 import {
-  isKnownTo,
   type RoundChoices,
   reviewedSession,
   type SharedRound,
@@ -32,6 +31,7 @@ import {
 } from '../../run-editor/chronograph-rounds';
 import { pointsInTurn } from '../../run-editor/firing-order';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
+import { isKnownTo } from '../../run-editor/rounds-so-far';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';

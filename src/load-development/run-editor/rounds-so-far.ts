@@ -1,0 +1,153 @@
+import { placesAmong } from '../../chronograph/same-rounds';
+import { compareText } from '../../shared/text-order';
+import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
+import type { DevelopmentDisposition, EvidenceEnvelope } from '../model/records/evidence-types';
+import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import {
+  createDevelopmentChronographImport,
+  type DevelopmentChronographImport,
+  roundIdOf,
+  sessionIn,
+} from './chronograph-import';
+import type { MeasuredSession } from './measured-sessions';
+
+// What is known of a session's rounds before they are shared out: which of them are shots by now, and what was said of them.
+
+export type Known = Pick<
+  LoadDevelopmentSnapshot,
+  'evidence' | 'runs' | 'dispositions' | 'developmentBatches'
+>;
+
+/** The ids that a file's rounds have in an earlier file, by their own ones; null where that is of other rounds. */
+function idsIn(earlier: DevelopmentChronographImport | null, { shots }: MeasuredSession) {
+  if (!earlier) return null;
+  const known = earlier.completeImport.shots;
+  const pairs = placesAmong(known, shots).flatMap((place, i) =>
+    place === null ? [] : [[roundIdOf(shots[i]!), roundIdOf(known[place]!)] as const],
+  );
+  return pairs.length > 0 ? new Map(pairs) : null;
+}
+
+/** The file with the ids that its rounds have in an earlier one. What was numbered anew may have those of others. */
+function withIdsOf(earlier: DevelopmentChronographImport, importData: MeasuredSession): MeasuredSession {
+  const ids = idsIn(earlier, importData);
+  const taken = new Set(earlier.mappings.map(({ physicalRoundId }) => physicalRoundId));
+  const file = importData.parserManifest.sourceSetSha256.slice(0, 12);
+  const shots = importData.shots.map((shot) => {
+    const own = roundIdOf(shot);
+    const id = ids?.get(own) ?? (taken.has(own) ? `${file}:${own}` : own);
+    return id === own ? shot : { ...shot, physicalRoundId: id };
+  });
+  return { ...importData, shots };
+}
+
+/** A session as it was reviewed for the run last, or as new to it. It may have gone on since, or come in another file. */
+export function sessionOfRun(
+  run: DevelopmentRun,
+  importData: MeasuredSession,
+  evidence: readonly EvidenceEnvelope[],
+): DevelopmentChronographImport {
+  const [last] = evidence
+    .filter((each) => each.runId === run.id && idsIn(sessionIn(each), importData))
+    .sort((a, b) => compareText(b.createdAt, a.createdAt));
+  const known = last && sessionIn(last);
+  if (!known) return createDevelopmentChronographImport({ run, importData });
+  if (known.sourceSetSha256 === importData.parserManifest.sourceSetSha256) return known;
+  const session = createDevelopmentChronographImport({ run, importData: withIdsOf(known, importData) });
+  const reviewed = new Map(known.mappings.map((mapping) => [mapping.physicalRoundId, mapping]));
+  const mappings = session.mappings.map((mapping) => reviewed.get(mapping.physicalRoundId) ?? mapping);
+  return { ...session, id: known.id, mappings };
+}
+
+/** The rounds that are shots by now, each with its test point in this run; null in another one. */
+export type CountedRounds = ReadonlyMap<string | null, string | null>;
+
+/** Finds the id that the round of a shot has in the session; undefined for any other shot. */
+export function roundIdsIn(
+  session: Pick<DevelopmentChronographImport, 'id' | 'mappings' | 'completeImport'>,
+  { evidence }: Known,
+): (shot: DevelopmentShot) => string | undefined {
+  /** By the name of a file, and a round's id there. */
+  const ids = new Map(session.mappings.map(({ physicalRoundId: id }) => [`${session.id} ${id}`, id]));
+  for (const each of evidence) {
+    const earlier = sessionIn(each);
+    for (const [id, known] of idsIn(earlier, session.completeImport) ?? []) {
+      ids.set(`${earlier!.id} ${known}`, id);
+    }
+  }
+  return ({ velocitySourceReference, velocitySourceObservationId }) =>
+    ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
+}
+
+/** The rounds that are shots by now, of whichever run. */
+const heldRounds = (idOf: ReturnType<typeof roundIdsIn>, { runs }: Known, takenBack: TakenBack) =>
+  runs.flatMap((holder) =>
+    runWithout(holder, takenBack).results.flatMap(({ testPointId, shots }) =>
+      shots.flatMap((shot) => {
+        const id = idOf(shot);
+        return id === undefined ? [] : { id, holder, testPointId };
+      }),
+    ),
+  );
+
+export function countedRounds(
+  run: DevelopmentRun,
+  idOf: ReturnType<typeof roundIdsIn>,
+  snapshot: Known,
+  takenBack: TakenBack,
+): { counted: CountedRounds; otherRuns: DevelopmentRun[] } {
+  const found = heldRounds(idOf, snapshot, takenBack);
+  const isHere = (holder: DevelopmentRun) => holder.id === run.id;
+  return {
+    counted: new Map(found.map(({ id, holder, testPointId }) => [id, isHere(holder) ? testPointId : null])),
+    otherRuns: [...new Set(found.map(({ holder }) => holder))].filter((holder) => !isHere(holder)),
+  };
+}
+
+/** The last word on the velocity of each round that was a shot before, also where it was taken back since. */
+export function saidOfRounds(
+  idOf: ReturnType<typeof roundIdsIn>,
+  { runs, dispositions }: Known,
+): ReadonlyMap<string, DevelopmentDisposition> {
+  const said = dispositions.filter(({ targetType }) => targetType === 'shot_velocity');
+  if (said.length === 0) return new Map();
+  const shots = runs.flatMap(({ results }) => results.flatMap((result) => result.shots));
+  const idOfShot = new Map(shots.map((shot) => [shot.id, idOf(shot)]));
+  return new Map(
+    said
+      .sort((a, b) => compareText(a.createdAt, b.createdAt))
+      .flatMap((each) => {
+        const id = idOfShot.get(each.targetId);
+        return id === undefined ? [] : [[id, each] as const];
+      }),
+  );
+}
+
+/** Whether rounds of the session were ever added to the run. */
+export const isKnownTo = (
+  { run, snapshot }: { run: DevelopmentRun; snapshot: Known },
+  importData: MeasuredSession,
+): boolean => snapshot.evidence.some((each) => each.runId === run.id && idsIn(sessionIn(each), importData));
+
+/** What has become of a session's rounds so far. */
+export function sharedSoFar(importData: MeasuredSession, snapshot: Known) {
+  const reviewed = snapshot.evidence.flatMap((each) => {
+    const session = sessionIn(each);
+    const reviews = new Map(session?.mappings.map((mapping) => [mapping.physicalRoundId, mapping.review]));
+    return [...(idsIn(session, importData) ?? [])].map(([id, known]) => ({ id, review: reviews.get(known) }));
+  });
+  if (reviewed.length === 0) return { runs: [], isWhole: false, isKnown: false };
+  const idOf = roundIdsIn({ id: '', mappings: [], completeImport: importData }, snapshot);
+  const held = heldRounds(idOf, snapshot, takenBackShots(snapshot.dispositions));
+  const settled = new Set(
+    [...held, ...reviewed.filter(({ review }) => review === 'rejected')].map(({ id }) => id),
+  );
+  return {
+    /** Those that have some of them: what the chronograph measured later was fired there, too. */
+    runs: [...new Set(held.map(({ holder }) => holder))],
+    isWhole: importData.shots.every((shot) => settled.has(roundIdOf(shot))),
+    /** Also where all were taken back since. */
+    isKnown: true,
+  };
+}
