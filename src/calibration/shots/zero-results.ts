@@ -1,5 +1,5 @@
 import { clickRadians } from '../../ballistics/angles';
-import { centreSpreadRad, leastMissRad } from '../../ballistics/group-centre';
+import { centreSpreadRad, leastMissRad, TELLING_SHOTS } from '../../ballistics/group-centre';
 import {
   isHitAtZero,
   isNearlyAt,
@@ -116,6 +116,7 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
   let weight = spreadOf(last) ** -2;
   let [told, shotCount] = [last, shotCountOf(last)];
   for (const earlier of results.slice(0, -1).reverse()) {
+    if (shotCount >= TELLING_SHOTS) break;
     const { exactRad, isWindOpen } = earlier.missingClicks;
     const spreadRad = spreadOf(earlier);
     const chanceRad = 2 * Math.hypot(spreadRad, weight ** -0.5);
