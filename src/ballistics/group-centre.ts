@@ -19,19 +19,20 @@ const USUAL_SPREAD_RAD = (LEAST_MISS_MOA / 2) * Math.sqrt(FEW_SHOTS) * RADIANS_P
 /** One small group may be luck: what is usual counts as much as so many of its shots. */
 const USUAL_COUNTS = 2;
 
-/**
- * How far off a group has to be before that is a miss, and neither chance nor its shooter: the less, the more shots it has, and
- * the nearer they lie together where somebody has measured that.
- */
-export function leastMissRad(group: SeenGroup = {}, distanceM = 0): number {
-  const shotCount = Math.max(FEW_SHOTS, group.shotCount ?? 0);
-  const usualRad = (2 * USUAL_SPREAD_RAD) / Math.sqrt(shotCount);
+/** How far a group's centre may be off by chance: the less, the more shots it has, and the nearer they lie together where that was measured. */
+export function centreSpreadRad(group: SeenGroup, distanceM: number): number {
+  const shotCount = Math.max(1, group.shotCount ?? 1);
+  const usualRad = USUAL_SPREAD_RAD / Math.sqrt(shotCount);
   const spreadRad = distanceM > 0 ? Math.atan2(spreadMm(group), distanceM * 1000) : 0;
   if (spreadRad === 0) return usualRad;
   const seenCounts = shotCount - 1;
   const share = (spreadRad / USUAL_SPREAD_RAD) ** 2;
   return usualRad * Math.sqrt((USUAL_COUNTS + seenCounts * share) / (USUAL_COUNTS + seenCounts));
 }
+
+/** How far off a group has to be before that is a miss, and neither chance nor its shooter. */
+export const leastMissRad = (group: SeenGroup = {}, distanceM = 0): number =>
+  2 * centreSpreadRad((group.shotCount ?? 0) < FEW_SHOTS ? { shotCount: FEW_SHOTS } : group, distanceM);
 
 /** How far from its centre such a group's shots usually go up or down; 0 where nobody knows, or where they are too few to tell. */
 function spreadMm({ shotCount, size }: SeenGroup): number {

@@ -63,7 +63,7 @@ test('what the screen warns of is said before the clicks, and what they lack wit
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '900 metres, 30 degrees down. The weather is 9 hours old. The zero is in doubt with this load. ' +
       'Elevation adjustment: 55 clicks up where the wind follows the slope, 41 clicks up in level wind. ' +
-      'Add 1 click down, unless zeroed since this load hit high. With that, 54 clicks up or 40 clicks up. ' +
+      'If not zeroed since this load hit high, add 1 click down. ' +
       'Wind adjustment: 3 clicks left, spin drift included.',
   );
   expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' }, around)).toMatch(
@@ -106,8 +106,8 @@ test('what only a shot or two ask for takes nothing from the calculated clicks',
     misses: [{ turret: 'elevation', side: 'low', neededClicks: [18, 20], isUnconfirmed: true }],
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toContain(
-    'Elevation adjustment: 7 clicks up. Add 6 clicks up, unless zeroed since this load hit low. ' +
-      'With that, 13 clicks up. Too few shots to dial by ask for 19 clicks up. Wind',
+    'Elevation adjustment: 7 clicks up. If not zeroed since this load hit low, add 6 clicks up. ' +
+      'Too few shots to dial by ask for 19 clicks up. Wind',
   );
 });
 
@@ -129,6 +129,6 @@ test('where results answer for a turret, its miss at the zero is no further sum,
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '600 metres. Elevation adjustment: 60 clicks up. ' +
       'By your results, dial 76 clicks up, if the air was as it is now, unless zeroed since. ' +
-      'Wind adjustment: zero clicks. Hold centre. Add 4 clicks left, unless zeroed since this load hit right.',
+      'Wind adjustment: zero clicks. Hold centre. If not zeroed since this load hit right, add 4 clicks left.',
   );
 });

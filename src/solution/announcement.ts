@@ -8,7 +8,6 @@ import {
   clicksOn,
   largeClicks,
   resultsOn,
-  sumOf,
 } from './beside-clicks';
 import type { ChangeableInput, ChangedInput } from './seen-clicks';
 
@@ -122,15 +121,13 @@ const ENGLISH = {
   CENTER: 'zero clicks. Hold centre',
   degrees: 'degrees',
   'level wind': ' where the wind follows the slope, # in level wind',
-  'low at the zero': '. Add #, unless zeroed since this load hit low',
-  'high at the zero': '. Add #, unless zeroed since this load hit high',
-  'left at the zero': '. Add #, unless zeroed since this load hit left',
-  'right at the zero': '. Add #, unless zeroed since this load hit right',
+  'low at the zero': '. If not zeroed since this load hit low, add #',
+  'high at the zero': '. If not zeroed since this load hit high, add #',
+  'left at the zero': '. If not zeroed since this load hit left, add #',
+  'right at the zero': '. If not zeroed since this load hit right, add #',
   'miss at the zero': ', its miss at the zero included',
   'spin drift': ', spin drift included',
   or: ' or ',
-  'with that': '. With that, #',
-  'with both': '. With both, #',
   'to dial': '. By your results, dial #',
   'asked by few': '. Too few shots to dial by ask for #',
   'air as now': ', if the air was as it is now',
@@ -165,15 +162,13 @@ const AFRIKAANS: typeof ENGLISH = {
   CENTER: 'nul klikke. Hou middel',
   degrees: 'grade',
   'level wind': ' waar die wind die helling volg, # by gelyk wind',
-  'low at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading laag getref het',
-  'high at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading hoog getref het',
-  'left at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading links getref het',
-  'right at the zero': '. Voeg # by, tensy die visier herstel is sedert hierdie lading regs getref het',
+  'low at the zero': '. As die visier nie herstel is sedert hierdie lading laag getref het nie, voeg # by',
+  'high at the zero': '. As die visier nie herstel is sedert hierdie lading hoog getref het nie, voeg # by',
+  'left at the zero': '. As die visier nie herstel is sedert hierdie lading links getref het nie, voeg # by',
+  'right at the zero': '. As die visier nie herstel is sedert hierdie lading regs getref het nie, voeg # by',
   'miss at the zero': ', sy fout by die nulpunt ingesluit',
   'spin drift': ', spindrif ingesluit',
   or: ' of ',
-  'with that': '. Daarmee #',
-  'with both': '. Met albei #',
   'to dial': '. Volgens jou resultate, stel #',
   'asked by few': '. Te min skote om volgens te stel vra #',
   'air as now': ', as die lug toe soos nou was',
@@ -201,17 +196,10 @@ export function buildSolutionAnnouncement(
       : `${clicks} ${clicks === 1 ? words.oneClick : words.clicks} ${words[direction]}`;
   const toldSum = (sum: Clicks) => (sum.clicks === 0 ? `0 ${words.clicks}` : told(sum));
   const { told: toldCorrections, isOpen } = besideResults(corrections, misses);
-  const summed = (turret: Correction['turret']) => {
-    const sum = sumOf(turret, solution, toldCorrections);
-    if (!sum) return '';
-    const withAll = words[sum.ofHowMany > 1 ? 'with both' : 'with that'];
-    return withAll.replace('#', sum.clicks.map(toldSum).join(words.or));
-  };
   const corrected = (turret: Correction['turret']) =>
     toldCorrections
       .filter((correction) => correction.turret === turret)
       .map((correction) => words[correction.why].replace('#', told(correction)))
-      .concat(summed(turret))
       .join('');
   const needed = ({ turret, side, neededClicks, isAirOpen, isUnconfirmed }: (typeof misses)[number]) => {
     if (!neededClicks) return words[side];

@@ -12,8 +12,6 @@ import {
   inLevelWind,
   largeClicks,
   spinDrift,
-  sumOf,
-  sumText,
 } from './beside-clicks';
 
 const solve = (change: Partial<Environment>) =>
@@ -132,30 +130,30 @@ test('wind clicks are asked for with what surely belongs to them, and with what 
 });
 
 test.each([
-  ['12 RIGHT with that', [17, 'RIGHT'], { zero: 3, drift: 2 }, [15, 12]],
-  ['5 LEFT with that', [0, 'CENTER'], { zero: 3, drift: 2 }, [-2, -5]],
-  ['1 LEFT with that', [1, 'RIGHT'], { zero: 2 }, [1, -1]],
-  ['0 with that', [2, 'RIGHT'], { zero: 2 }, [2, 0]],
-  // Nothing to reckon.
-  [undefined, [17, 'RIGHT'], { drift: 2 }, [15]],
-  [undefined, [0, 'CENTER'], { zero: 2 }, [0, -2]],
-  [undefined, [17, 'RIGHT'], {}, [17]],
-] as const)('what has to be added makes %s', (text, [windClicks, windDirection], added, dials) => {
-  const solution = { elevationClicks: 83, elevationDirection: 'UP', windClicks, windDirection } as const;
-  const corrections = Object.entries(added).map(
-    ([what, clicks]): Correction => ({
-      turret: 'wind',
-      why: what === 'zero' ? 'right at the zero' : 'spin drift',
-      clicks,
-      direction: 'LEFT',
-    }),
-  );
-  const sum = sumOf('wind', solution, corrections);
-  expect(sum ? sumText(sum).replaceAll('\u00a0', ' ') : undefined).toBe(text);
-  expect(dialsBeside(solution, corrections)).toEqual(
-    dials.map((clicks) => ({ elevationClicks: 83, windClicks: clicks })),
-  );
-});
+  [[17, 'RIGHT'], { zero: 3, drift: 2 }, [15, 12]],
+  [[0, 'CENTER'], { zero: 3, drift: 2 }, [-2, -5]],
+  [[1, 'RIGHT'], { zero: 2 }, [1, -1]],
+  [[2, 'RIGHT'], { zero: 2 }, [2, 0]],
+  [[17, 'RIGHT'], { drift: 2 }, [15]],
+  [[0, 'CENTER'], { zero: 2 }, [0, -2]],
+  [[17, 'RIGHT'], {}, [17]],
+] as const)(
+  'beside %j, with %j, what may have been dialled is %j',
+  ([windClicks, windDirection], added, dials) => {
+    const solution = { elevationClicks: 83, elevationDirection: 'UP', windClicks, windDirection } as const;
+    const corrections = Object.entries(added).map(
+      ([what, clicks]): Correction => ({
+        turret: 'wind',
+        why: what === 'zero' ? 'right at the zero' : 'spin drift',
+        clicks,
+        direction: 'LEFT',
+      }),
+    );
+    expect(dialsBeside(solution, corrections)).toEqual(
+      dials.map((clicks) => ({ elevationClicks: 83, windClicks: clicks })),
+    );
+  },
+);
 
 test.each([
   [17, 17],

@@ -29,17 +29,17 @@ export interface Correction extends Clicks {
 
 type Side = 'low' | 'high' | 'left' | 'right';
 
-// The scope may have been corrected after that shot.
-const unlessZeroed = (side: Side) => (clicks: string) =>
-  `+ ${clicks}, unless zeroed since this load hit ${side}`;
+/** Whoever sees a miss at the zero zeroes the scope: what the other answer changes is told, and no second sum. */
+const ifNotZeroed = (side: Side) => (clicks: string) =>
+  `If not zeroed since this load hit ${side}: + ${clicks}`;
 
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'level wind': (clicks) => `where the wind follows the slope\n${clicks} in level wind`,
-  'low at the zero': unlessZeroed('low'),
-  'high at the zero': unlessZeroed('high'),
-  'left at the zero': unlessZeroed('left'),
-  'right at the zero': unlessZeroed('right'),
+  'low at the zero': ifNotZeroed('low'),
+  'high at the zero': ifNotZeroed('high'),
+  'left at the zero': ifNotZeroed('left'),
+  'right at the zero': ifNotZeroed('right'),
   'miss at the zero': (clicks) => `${clicks} for its miss at the zero included`,
   'spin drift': (clicks) => `${clicks} for spin drift included`,
 };
@@ -96,8 +96,8 @@ export const isIncluded = ({ why }: Correction): boolean =>
   why === 'spin drift' || why === 'miss at the zero';
 
 const isInstead = ({ why }: Correction): boolean => why === 'level wind';
-/** Perhaps: only the shooter knows whether the scope was zeroed since. */
-const isAdded = (correction: Correction): boolean => !isInstead(correction) && !isIncluded(correction);
+/** Only the shooter knows whether the scope was zeroed since. */
+export const isOpen = (correction: Correction): boolean => !isInstead(correction) && !isIncluded(correction);
 
 /** What may be dialled on one turret, the large clicks first, and what may have to be added to any of it. */
 function partsOf(
@@ -107,7 +107,7 @@ function partsOf(
   signedOf: (correction: Correction) => number = signed,
 ) {
   const ofTurret = corrections.filter((correction) => correction.turret === turret);
-  const added = ofTurret.filter(isAdded);
+  const added = ofTurret.filter(isOpen);
   const sumOfAll = (all: readonly Correction[]) => all.reduce((sum, each) => sum + signedOf(each), 0);
   const included = sumOfAll(ofTurret.filter(isIncluded));
   return {
@@ -128,29 +128,6 @@ export function dialsBeside(solution: SolvedClicks, corrections: readonly Correc
     { elevationClicks: clicks + elevation.addedClicks, windClicks: asWindIs + wind.addedClicks },
   ]);
   return [...new Map(dials.map((dial) => [`${dial.elevationClicks}/${dial.windClicks}`, dial])).values()];
-}
-
-/** What a turret's clicks make with all that is added, so that nobody has to reckon on the firing line. */
-export interface Sum {
-  /** Several where others may stand in the place of the large ones. */
-  clicks: readonly Clicks[];
-  ofHowMany: number;
-}
-
-/** Null where nothing is added, or there is nothing to add it to. */
-export function sumOf(
-  turret: Correction['turret'],
-  solution: SolvedClicks,
-  corrections: readonly Correction[],
-): Sum | null {
-  const { elevationClicks, windClicks } = solvedDial(solution);
-  const solved = turret === 'elevation' ? elevationClicks : windClicks;
-  const { clicks, added, addedClicks } = partsOf(turret, solved, corrections);
-  if (added.length === 0 || (added.length === 1 && clicks.every((each) => each === 0))) return null;
-  return {
-    clicks: clicks.map((each) => clicksOn(turret, each + addedClicks)),
-    ofHowMany: added.length,
-  };
 }
 
 export type ToldMiss = Pick<RepeatedMiss, 'turret' | 'neededClicks'> &
@@ -177,7 +154,7 @@ export const dialByResults = (
  */
 export function besideResults(corrections: readonly Correction[], misses: readonly ToldMiss[]) {
   const isAnswered = (correction: Correction) =>
-    isAdded(correction) && dialByResults(correction.turret, misses) !== undefined;
+    isOpen(correction) && dialByResults(correction.turret, misses) !== undefined;
   return {
     told: corrections.filter((correction) => !isAnswered(correction)),
     isOpen: (turret: Correction['turret']) =>
@@ -185,23 +162,16 @@ export function besideResults(corrections: readonly Correction[], misses: readon
   };
 }
 
-/** What to hold on one turret's scale, in parts of its clicks: all that may be right, as far as only the shooter knows. */
+/** What to hold on one turret's scale, in parts of its clicks: several where only the shooter knows how the wind blows. */
 export function holdsOf(
   turret: Correction['turret'],
   solution: BallisticSolution,
   corrections: readonly Correction[],
 ): Clicks[] {
   const solvedClicks = unroundedRad(solution)[turret] / clickRadians(solution.inputs);
-  const { clicks, addedClicks } = partsOf(turret, solvedClicks, corrections, unrounded);
-  const holds = [0, addedClicks].flatMap((more) => clicks.map((each) => each + more));
-  return [...new Set(holds)].map((each) => clicksOn(turret, each));
+  const { clicks } = partsOf(turret, solvedClicks, corrections, unrounded);
+  return [...new Set(clicks)].map((each) => clicksOn(turret, each));
 }
-
-/** "81 UP with that", "9 RIGHT with both" */
-export const sumText = ({ clicks, ofHowMany }: Sum): string =>
-  `${clicks
-    .map((each) => (each.clicks === 0 ? '0' : `${each.clicks}\u00a0${each.direction}`))
-    .join(' or ')} ${ofHowMany > 1 ? 'with both' : 'with that'}`;
 
 /** What the card asks for: its large clicks, unless the typed one is what else it says would hit. */
 export function askedDial(

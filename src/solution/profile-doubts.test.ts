@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { createDefaultEnvironment } from '../ballistics/environment/environment';
+import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../document/defaults';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { profileQuestion } from './profile-doubts';
+import { keptDoubts, profileQuestion } from './profile-doubts';
 
 const long = { cartridge: '.223 Remington', bulletWeightGrains: 77, bulletDiameterInches: 0.224 };
 
@@ -49,6 +51,29 @@ test.each<[string, Partial<RifleProfile>, Partial<LoadProfile>, RegExp | undefin
   expect(profileQuestion({ ...document, confirmedChanges: [question?.message ?? ''] })).toBeNull();
   expect(profileQuestion({ ...document, confirmedChanges: [...(question?.answers ?? [])] })).toBeNull();
 });
+
+test.each<[Partial<LoadProfile>, Partial<LoadProfile>, string[]]>([
+  [{}, {}, []],
+  [
+    { bcG7: 0.95 },
+    {},
+    ['These clicks count with a G7 that you kept: 0.95 is more than any rifle bullet has.'],
+  ],
+  [
+    { muzzleVelocityFps: 790 },
+    {},
+    ['These clicks count with a velocity that you kept: 790 fps is slower than any rifle load.'],
+  ],
+  // A calibration has found another one.
+  [{ bcG7: 0.95 }, { bcG7: 0.3 }, []],
+])(
+  'what can hardly be so is named beside the clicks that count with it: %j, calculated with %j',
+  (saved, used, told) => {
+    const load = { ...exampleLoad, ...saved };
+    const solution = calculateBallistics(exampleRifle, { ...load, ...used }, createDefaultEnvironment());
+    expect(keptDoubts([load], solution).map(({ text }) => text)).toEqual(told);
+  },
+);
 
 test('whoever has kept the G7 of a former bullet knows that it is too much, and isn’t asked whether it is a G1', () => {
   const load = { ...exampleLoad, cartridge: '6.5 Creedmoor', bulletWeightGrains: 120, bcG7: 0.329 };

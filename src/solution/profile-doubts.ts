@@ -1,4 +1,5 @@
 import { workingBcG7 } from '../ballistics/firing-solution-inputs';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { answerTo, isCalledRight } from '../records/called-right';
@@ -9,6 +10,7 @@ import { doubtOf, sightHeightDoubt } from '../records/plausible/plausible';
 import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible/plausible-click';
 import { g7Doubt, publishedG7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible/plausible-load';
 import { tumblingDoubt, twistFor } from '../records/plausible/plausible-spin';
+import type { LoadProfile } from '../records/record-types';
 import { scopeAdjustmentSource } from '../records/scope-click';
 import { firingContext } from './firing-context';
 
@@ -18,6 +20,43 @@ interface ProfileQuestion extends Notice {
   answers: readonly string[];
   /** The form that has the first doubtful value, at its field. */
   form: FormRequest;
+}
+
+/** What speaks against the values of a load by which its bullets fly. */
+function flightDoubts(load: LoadProfile) {
+  const values = valuesOfLoad({ ...load });
+  const g7 = workingBcG7(load);
+  return [
+    load.bcG7 > 0
+      ? (['bc', g7Doubt(g7, values)] as const)
+      : (['publishedBc', publishedG7Doubt(g7, values)] as const),
+    ['velocity', velocityDoubt(load.muzzleVelocityFps, values)],
+  ] as const;
+}
+
+/** Why the clicks can hardly be right, though the load’s owner has kept the value: with the way to its field. */
+interface KeptDoubt {
+  text: string;
+  form: FormRequest;
+}
+
+/** They are asked about once, and count in all clicks from then on. */
+export function keptDoubts(
+  loads: readonly LoadProfile[],
+  { loadId, inputs }: Pick<BallisticSolution, 'loadId' | 'inputs'>,
+): KeptDoubt[] {
+  const load = loads.find(({ id }) => id === loadId);
+  if (!load) return [];
+  return flightDoubts(load).flatMap(([doubtful, doubt]) => {
+    const isOfVelocity = doubtful === 'velocity';
+    // A calibrated value may have taken its place.
+    const isUsed = isOfVelocity
+      ? inputs.muzzleVelocityFps === load.muzzleVelocityFps
+      : inputs.bcG7 === workingBcG7(load);
+    if (!doubt || doubt.isPossible || !isUsed) return [];
+    const text = `These clicks count with ${isOfVelocity ? 'a velocity' : 'a G7'} that you kept: ${factOf(doubt)}`;
+    return { text, form: { kind: 'load', id: loadId, doubtful } };
+  });
 }
 
 /**
@@ -32,14 +71,10 @@ export function profileQuestion(document: LocalData): ProfileQuestion | null {
   const twist = twistFor(activeLoad, [activeRifle]);
   const isOwnClick = scopeAdjustmentSource(activeRifle) === 'manual';
   const otherClick = otherClickNotice(activeRifle, document);
-  const g7 = workingBcG7(activeLoad);
   const inLoad = { kind: 'load', ...activeLoad } as const;
   const inRifle = { kind: 'rifle', ...activeRifle } as const;
   const judged = [
-    activeLoad.bcG7 > 0
-      ? ([inLoad, 'bc', g7Doubt(g7, values)] as const)
-      : ([inLoad, 'publishedBc', publishedG7Doubt(g7, values)] as const),
-    [inLoad, 'velocity', velocityDoubt(activeLoad.muzzleVelocityFps, values)],
+    ...flightDoubts(activeLoad).map(([field, doubt]) => [inLoad, field, doubt] as const),
     [inLoad, 'length', tumblingDoubt(activeLoad.bulletLengthInches ?? 0, values, twist)],
     [inRifle, 'sight', sightHeightDoubt(activeRifle.sightHeightMm, scope)],
     [inRifle, 'zero', doubtOf('zeroDistanceM', activeRifle.zeroDistanceM)],

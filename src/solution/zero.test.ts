@@ -146,7 +146,7 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
     expect(caution).toMatch(/^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
-    expect(correction).toMatch(/^\+ [56]\sUP, unless zeroed since this load hit low$/);
+    expect(correction).toMatch(/^If not zeroed since this load hit low: \+ [56]\sUP$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
@@ -281,7 +281,7 @@ test('a small miss at the zero and a group farther away that speaks against it a
   const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '2', '0', { shotCount: '5' });
   shoot(MATCH, 400, '0', '0', { shotCount: '3' });
-  expect(besideClicks(MATCH)[1]).toContain('DOWN, unless zeroed since this load hit high');
+  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since this load hit high');
   expect(learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side)).toEqual(['low']);
 });
 
@@ -309,14 +309,14 @@ test('a load that hits beside at the zero needs the same clicks at every distanc
   for (const distanceM of [100, 300]) {
     expect(besideClicks(MATCH, distanceM)).toEqual([
       expect.stringMatching(/, 0 clicks hit 10 cm right at 100 m\. Zeroed since\?$/),
-      expect.stringMatching(/^\+ 1[34]\sLEFT, unless zeroed since this load hit right$/),
+      expect.stringMatching(/^If not zeroed since this load hit right: \+ 1[34]\sLEFT$/),
     ]);
   }
   shoot(MATCH, 100, '-4', '-10');
   expect(besideClicks(MATCH)).toEqual([
     expect.stringContaining(', 0 clicks hit 4 cm low and 10 cm left at 100 m.'),
-    expect.stringContaining('UP, unless zeroed since this load hit low'),
-    expect.stringContaining('RIGHT, unless zeroed since this load hit left'),
+    expect.stringContaining('If not zeroed since this load hit low'),
+    expect.stringContaining('If not zeroed since this load hit left'),
   ]);
 
   const inWind = withTwoLoads({ windSpeedKmh: 30, windFromClock: 3 });
@@ -944,8 +944,8 @@ test('a rifle’s only load needs no word, until the scope is another one', () =
 });
 
 test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
-  ['sight height', { sightHeightMm: 61 }, /^\+ [56]\sUP, unless/],
-  ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^\+ 4\sUP, unless/],
+  ['sight height', { sightHeightMm: 61 }, /^If not zeroed since .*\+ [56]\sUP$/],
+  ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^If not zeroed since .*\+ 4\sUP$/],
 ])(
   'a corrected %s silences no miss at the zero and takes no confirmed one, while another mount ends both',
   (_, change, clicks) => {
@@ -959,7 +959,7 @@ test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
     // Nor does putting the first value back, after another shot.
     shoot(MATCH, 100, '-4');
     correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
-    expect(besideClicks(MATCH)).toEqual([miss, expect.stringMatching(/^\+ [56]\sUP, unless/)]);
+    expect(besideClicks(MATCH)).toEqual([miss, expect.stringMatching(/^If not zeroed since .*\+ [56]\sUP$/)]);
 
     correct(change, 'IT WAS CHANGED');
     correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
@@ -1005,7 +1005,7 @@ test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there wi
   const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
   expect(shoot(MATCH, 91.44, '-8', '5')).toContain('set the turrets’ scales to 0 there');
   edit({ zeroDistanceM: 91.44 });
-  const clicks = [/^\+ 12\sUP, unless zeroed/, /^\+ 7\sLEFT, unless zeroed/].map((each) =>
+  const clicks = [/^If not zeroed since .*\+ 12\sUP$/, /^If not zeroed since .*\+ 7\sLEFT$/].map((each) =>
     expect.stringMatching(each),
   );
   expect(besideClicks(MATCH)).toEqual([expect.stringMatching(/Zeroed since\?$/), ...clicks]);
@@ -1047,12 +1047,12 @@ test('a calibration makes up for an earlier miss in height only', () => {
   calibrate();
   expect(besideClicks(MATCH)).toEqual([
     expect.stringContaining('Zeroed since?'),
-    expect.stringContaining('LEFT, unless zeroed since this load hit right'),
+    expect.stringContaining('If not zeroed since this load hit right'),
   ]);
   shoot(MATCH, 100, '0');
   expect(besideClicks(MATCH)).toEqual(['']);
   shoot(MATCH, 100, '-4');
-  expect(besideClicks(MATCH)[1]).toContain('UP, unless zeroed since this load hit low');
+  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since this load hit low');
 });
 
 test('a calibration confirms no zero', () => {

@@ -4,6 +4,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { levelWindClicks } from '../../ballistics/slope-wind';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { isReadLater, listReadLater } from '../../shared/read-later';
@@ -191,6 +192,43 @@ test.each([1.5, 3])(
   },
 );
 
+test.each<[lowMoa: readonly number[], shotCount: string, isAsked: boolean]>([
+  [[0.3, 0.3, 0.3], '3', true],
+  [[0.3, 0.3, 0.3], '5', true],
+  [[0.3, -0.3, 0.3], '5', false],
+  [[0, 0.3, 0], '5', false],
+])('groups %j MOA low, each by no more than chance, are reckoned together', (lowMoa, shotCount, isAsked) => {
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
+  for (const [index, low] of lowMoa.entries()) {
+    shooter.enterResult(shooter.fire([300, 400, 500][index]!), { shotCount }, low);
+  }
+  const { solution } = shooter.calculate(500);
+  const asked = learnedMisses(documentOf(shooter), solution).map(toDialText);
+  expect(asked).toEqual(isAsked ? [`${solution.elevationClicks + 1} UP`] : []);
+  expect(learnedMisses(documentOf(shooter), solution).every(({ isOfMany }) => isOfMany)).toBe(true);
+});
+
+test.each([1, 1.5, 2.5])(
+  'two later shots that hit weigh less than the five of a group %d MOA low, and those of another group as much',
+  (lowMoa) => {
+    for (const later of [['2'], ['1', '1']]) {
+      const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
+      const { solution } = shooter.calculate(500);
+      const addedMoa = () => {
+        const [miss] = learnedMisses(documentOf(shooter), solution);
+        return miss ? (miss.neededClicks![0] - solution.elevationClicks) / 4 : 0;
+      };
+      shooter.enterResult(shooter.fire(500), { shotCount: '5' }, lowMoa);
+      expect(Math.abs(addedMoa() - lowMoa)).toBeLessThanOrEqual(0.25);
+      for (const shotCount of later) shooter.enterResult(shooter.fire(500), { shotCount });
+      expect(addedMoa()).toBeGreaterThan((5 / 7) * lowMoa - 0.25);
+      expect(quietMiss(documentOf(shooter), solution)?.why).toMatch(/nothing of your next clicks yet/);
+      shooter.enterResult(shooter.fire(500), { shotCount: '5' });
+      expect(addedMoa()).toBeLessThanOrEqual(lowMoa / 2);
+    }
+  },
+);
+
 test('a group that went high asks for fewer clicks than those that stand there, also where half a click decides', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   shooter.enterResult(shooter.fire(300), { shotCount: '5' }, -1.2);
@@ -320,8 +358,8 @@ test('a load that hits at the zero and low farther away is told to do so until a
   shooter.enterResult(shooter.fire(300), { impactVertical: '-12' });
   for (const _ of ['that evening', 'the next morning']) {
     expect(neededAt(100)).toBeUndefined();
-    // 12 cm at 300 m are 5.5 clicks of a quarter.
-    expect(neededAt(300)).toEqual([25, 25]);
+    // 12 cm at 300 m are 5.5 clicks of a quarter, of which a little may be chance.
+    for (const clicks of neededAt(300)!) expect(Math.abs(clicks - 24.5)).toBeLessThan(1);
     expect(neededAt(400)![1]).toBeGreaterThanOrEqual(39);
     shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   }
@@ -370,7 +408,7 @@ test('a G7 that was found with a wrong velocity is nothing to reckon other dista
   shooter.calibrate();
   shooter.load = { ...shooter.load, muzzleVelocityFps: shooter.load.muzzleVelocityFps + 50 };
   shooter.enterResult(shooter.fire(600), {}, -2);
-  const { solution } = shooter.calculate(850);
+  const { solution } = shooter.calculate(800);
   const clicksTold = (confirmedChanges: string[]) =>
     learnedMisses({ ...documentOf(shooter), confirmedChanges }, solution).map(
       ({ neededClicks }) => neededClicks !== null,

@@ -17,6 +17,7 @@ import { repeatedMiss } from './repeated-miss';
 import { fewShotsText } from './shot-texts';
 import { sidewaysMiss } from './sideways-miss';
 import { hasSameZero, type RepeatedMiss, resultsFor } from './told-miss';
+import { unseenWindText } from './unseen-wind';
 import { velocityDoubt } from './velocity-doubt';
 import { missToldAtZero, zeroedAt, zeroOfLoad, zeroSaidAt } from './zero-of-load';
 
@@ -35,6 +36,7 @@ interface JudgedMisses {
   learned: readonly RepeatedMiss[];
   /** The last result here, where it asks for no other clicks. */
   quiet: QuietMiss | null;
+  unseenWind: string;
 }
 
 /** What the shooter's own results say against a solution. What the load misses at the zero is told with the clicks. */
@@ -44,10 +46,13 @@ export const learnedMisses = (document: LocalData, solution: BallisticSolution):
 export const quietMiss = (document: LocalData, solution: BallisticSolution): QuietMiss | null =>
   judgedMisses(document, solution).quiet;
 
+export const unseenWind = (document: LocalData, solution: BallisticSolution): string =>
+  judgedMisses(document, solution).unseenWind;
+
 const judgedOnce = (areSessionsRead: boolean) =>
   rememberedBeside<LocalData, BallisticSolution, JudgedMisses>(LEARNED_FROM, (document, solution) => {
     const load = document.loads.find(({ id }) => id === solution.loadId);
-    if (!load) return { learned: [], quiet: null };
+    if (!load) return { learned: [], quiet: null, unseenWind: '' };
     const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
     const zero = zeroOfLoad(document, solution);
     // Those clicks stand beside the solution's: only what they leave is still a miss.
@@ -90,12 +95,13 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const ofFew = misses
       .flatMap((miss) => (miss.isOfFew ? miss : (miss.laterOfFew ?? [])))
       .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
-    if (ofFew) return { learned, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
     const results = resultsFor(ledger, solution, load, since);
+    const told = { learned, unseenWind: unseenWindText(solution, results) };
+    if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
     const last = results.find(isHere);
-    const told = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
-    const isTold = told.some((each) => each && each.shot === last?.shot);
-    return { learned, quiet: last && !isTold ? quietMissOf(last, solution, results) : null };
+    const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
+    const isTold = toldResults.some((each) => each && each.shot === last?.shot);
+    return { ...told, quiet: last && !isTold ? quietMissOf(last, solution) : null };
   });
 
 const isG7InDoubt = (

@@ -55,7 +55,7 @@ test('what went well before a scope was knocked asks for no other clicks than th
   );
 });
 
-test('a group that is hardly a miss at the zero speaks for no knock, and ends nothing that was seen farther away', () => {
+test('a group that is hardly a miss at the zero is none beside one that hit there, and ends nothing that was seen farther away', () => {
   const { shooter, document, shoot } = createHunter();
   shoot(100);
   shoot(500, 2);
@@ -63,7 +63,7 @@ test('a group that is hardly a miss at the zero speaks for no knock, and ends no
   expect(learnedMisses(document(), shooter.calculate(500).solution)).toMatchObject([
     { isOfOtherZero: false },
   ]);
-  expect(zeroText(document(), shooter.calculate(500).solution)).toMatch(/cm low at 100 m\. Zeroed since\?$/);
+  expect(zeroText(document(), shooter.calculate(500).solution)).toBe('');
 });
 
 test('a miss is no news where the group before it, which passed for a hit, had gone as low', () => {

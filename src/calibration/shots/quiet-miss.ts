@@ -7,14 +7,11 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { firedAt } from '../../records/shot-time';
-import { counted } from '../../shared/words';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
-import { LIKELY_LIFT } from './reckoned-miss';
-import { isWindOther, liftsOf } from './result-by-now';
-import { wasCentred, windOfShot } from './shot-texts';
+import { fewShotsText, wasCentred, windOfShot } from './shot-texts';
 import { readSideways } from './sideways-miss';
-import { hasSameZero, type RepeatedMiss } from './told-miss';
+import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
 export interface QuietMiss extends ShotResult {
@@ -25,13 +22,8 @@ export interface QuietMiss extends ShotResult {
 
 /**
  * Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
- * `all`: what else was shot with the load since the scope was turned.
  */
-export function quietMissOf(
-  result: ShotResult,
-  solution: BallisticSolution,
-  all: readonly ShotResult[] = [],
-): QuietMiss | null {
+export function quietMissOf(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
   const { inputs } = solution;
   const { inputs: then } = result.shot.snapshot.calculation;
   const isOfNow =
@@ -39,12 +31,7 @@ export function quietMissOf(
     then.bcG7 === inputs.bcG7 &&
     !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
   if (!isOfNow) return null;
-  const isWindNew = all.every((each) => isWindOther(solution, liftsOf(solution, each)));
-  const whys = [
-    wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution),
-    isWindNew && liftText(result, solution),
-  ];
-  const why = whys.filter(Boolean).join(' ');
+  const why = wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution);
   const isWindWrong =
     windText(result) !== '' &&
     isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
@@ -91,20 +78,11 @@ function solvedText(result: ShotResult): string {
   return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
 }
 
-/** How much of the usual lift a crosswind has, nobody knows before a group tells: no clicks follow from it. */
-function liftText(result: ShotResult, solution: BallisticSolution): string {
-  const { shotRad, nowRad } = liftsOf(solution, result);
-  const mostRad = LIKELY_LIFT[1] * (nowRad - shotRad);
-  if (nowRad === 0 || Math.abs(mostRad) < leastMissRad()) return '';
-  const clicks = Math.abs(wholeClicks(mostRad, solution.inputs));
-  const side = mostRad > 0 ? 'higher' : 'lower';
-  return `This crosswind may send such a group up to ${counted(clicks, 'click')} ${side}: you have shot none in it yet.`;
-}
-
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
 function heightText(result: ShotResult): string {
   if (wasBeside(result, 'wind')) return '';
   if (!wasBeside(result, 'elevation')) return 'Keep these clicks: so little may be chance.';
+  if (isNoGroup(result)) return fewShotsText(result);
   const centredRad = result.observation.observedCorrection!.elevation.radians;
   const isOfWind = Math.abs(missedInAnyWind(result.shot, centredRad)) < leastMissRad();
   return isOfWind ? 'The wind of that day may have done it.' : '';

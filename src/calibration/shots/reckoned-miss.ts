@@ -1,18 +1,18 @@
-import { RADIANS_PER_MOA } from '../../ballistics/angles';
-
-interface Place {
-  distanceM: number;
-  askedRad: number;
-  /** How far up the crosswind there usually sends a bullet. */
-  liftRad: number;
-}
-
-/** What a group missed by, beside the angle that its rifle and load asked for. */
-export interface SeenMiss extends Place {
-  missedRad: number;
-  /** How far off such a group may be by chance. */
-  scatterRad: number;
-}
+import {
+  ANY_ZERO_RAD,
+  type Belief,
+  expected,
+  firstBelief,
+  LIKELY_DEVIATIONS,
+  OPEN_ZERO_RAD,
+  type Place,
+  type SeenMiss,
+  SURE_ZERO_RAD,
+  taught,
+  withFormerZero,
+  withPlace,
+} from './causes-of-miss';
+import { leastOf, SHOTS_OF_GROUP } from './told-miss';
 
 /** What was shot between two zeroings, the latest group first. */
 export interface SeenZero {
@@ -22,150 +22,179 @@ export interface SeenZero {
 }
 
 /**
- * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
- * with the distance; a crosswind, by a share of the usual lift. Each is likely to be off by so much.
+ * What is as odd as a group that is so many times farther from where it is expected than usual: a scope that was moved without a word,
+ * one that comes from another rifle, a place with a miss of its own, and a shot or two that tell nothing, because they were pulled.
  */
-const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
-const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
-/** A scope that comes from another rifle may be off by any angle. */
-const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
-const VELOCITY = 0.12;
-const DRAG_PER_KM = 0.05;
-/** A coefficient that was fitted beside a wrong velocity makes up for that, and no longer beside the right one. */
-const DOUBTFUL_DRAG_PER_KM = 0.15;
-/** From none to one and a half times the usual lift. */
-const LIFTED = 0.75;
-const LIFTED_SPREAD = 0.5;
+const IS_MOVED = 3 ** 2;
+const IS_OF_OTHER = 4 ** 2;
+const IS_OF_PLACE = 1.5 ** 2;
+const IS_FLUKE = 2.5 ** 2;
+/** Of the ways in which results may have come about, the least odd are followed. */
+const MOST_ACCOUNTS = 6;
 
-/** What is farther from its likely place contradicts what is believed. */
-const MOST_DEVIATIONS = 2.5;
-/** The truth is within these more often than not. */
-const LIKELY_DEVIATIONS = 0.8;
+/** What is farther from a hit is a miss, and no chance. */
+const SURE_DEVIATIONS = 1.9;
 
-/** Between which shares a crosswind lifts a bullet of which no group has told. */
-export const LIKELY_LIFT: Between = [
-  LIFTED - LIKELY_DEVIATIONS * LIFTED_SPREAD,
-  LIFTED + LIKELY_DEVIATIONS * LIFTED_SPREAD,
-];
-
-/** The causes: the zero of now, velocity, drag, a former zero, and the share of the usual lift. */
-const FORMER_ZERO = 3;
-const LIFT = 4;
-
-/** The causes as they are believed to be, and how surely: their covariance. */
-interface Belief {
-  causes: readonly number[];
-  spread: readonly (readonly number[])[];
+/** One way in which all results may have come about. */
+interface Account {
+  belief: Belief;
+  /** How odd they are by it, as the square of how far usual groups are off. */
+  oddness: number;
+  /** The scope was moved since: what is next was shot from another zero. */
+  isOfFormerZero: boolean;
+  /** How odd it would be that it was moved before that, too. */
+  moved: number;
+  /** Which zero each of them tells of; null for a fluke. */
+  tells: readonly ('now' | 'former' | null)[];
 }
 
-const effectAt = ({ distanceM, askedRad, liftRad }: Place, isOfFormerZero = false): number[] => [
-  isOfFormerZero ? 0 : 1,
-  askedRad,
-  (askedRad * distanceM) / 1000,
-  isOfFormerZero ? 1 : 0,
-  -liftRad,
-];
-
-const dot = (one: readonly number[], other: readonly number[]): number =>
-  one.reduce((sum, value, index) => sum + value * other[index]!, 0);
-
-const firstBelief = (zeroRad: number, isDragInDoubt: boolean): Belief => ({
-  causes: [0, 0, 0, 0, LIFTED],
-  spread: [zeroRad, VELOCITY, isDragInDoubt ? DOUBTFUL_DRAG_PER_KM : DRAG_PER_KM, 0, LIFTED_SPREAD].map(
-    (likely, row, all) => all.map((_, column) => (row === column ? likely ** 2 : 0)),
-  ),
-});
-
-/** The same before another zeroing: what was believed of that former zero says nothing of the next one. */
-const withFormerZero = ({ causes, spread }: Belief, zeroRad: number): Belief => ({
-  causes: causes.map((cause, index) => (index === FORMER_ZERO ? 0 : cause)),
-  spread: spread.map((row, index) =>
-    row.map((value, column) => {
-      if (index !== FORMER_ZERO && column !== FORMER_ZERO) return value;
-      return index === column ? zeroRad ** 2 : 0;
-    }),
-  ),
-});
-
-function expected({ causes, spread }: Belief, effect: readonly number[]) {
-  const shared = spread.map((row) => dot(row, effect));
-  return { missedRad: dot(causes, effect), variance: dot(shared, effect), shared };
-}
-
-/** What one more group teaches; null where it contradicts what is believed. */
-function learned(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean): Belief | null {
-  const { missedRad, variance, shared } = expected(belief, effectAt(seen, isOfFormerZero));
-  const whole = variance + seen.scatterRad ** 2;
-  const surprise = seen.missedRad - missedRad;
-  if (surprise ** 2 > MOST_DEVIATIONS ** 2 * whole) return null;
+/** What one more group teaches, if it is no fluke. */
+function learned(account: Account, seen: SeenMiss): Account {
+  const { isOfFormerZero, tells } = account;
+  const { belief, oddness } = taught(account.belief, seen, isOfFormerZero);
   return {
-    causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),
-    spread: belief.spread.map((row, index) =>
-      row.map((value, column) => value - (shared[index]! * shared[column]!) / whole),
-    ),
+    ...account,
+    belief,
+    oddness: account.oddness + oddness,
+    tells: [...tells, isOfFormerZero ? 'former' : 'now'],
   };
 }
 
-/** What those groups teach, until one contradicts the later ones: the scope was moved since, or it was a fluke. */
-function learnedFrom(groups: readonly SeenMiss[], before: Belief, isOfFormerZero: boolean) {
-  let belief = before;
-  let count = 0;
-  for (const each of groups) {
-    const next = learned(belief, each, isOfFormerZero);
-    if (!next) break;
-    belief = next;
-    count += 1;
+const passedOver = (account: Account): Account => ({
+  ...account,
+  oddness: account.oddness + IS_FLUKE,
+  tells: [...account.tells, null],
+});
+
+/** Something makes the load miss at that place alone. */
+const ofPlace = (account: Account): Account => ({
+  ...account,
+  belief: withPlace(account.belief),
+  oddness: account.oddness + IS_OF_PLACE,
+});
+
+/** What was shot before counts from another zero. */
+const beforeMove = (account: Account, zero: LikelyZero): Account => ({
+  ...account,
+  belief: withFormerZero(account.belief, zero.zeroRad),
+  oddness: account.oddness + zero.oddness,
+  isOfFormerZero: true,
+  moved: zero.moved,
+});
+
+const leastOdd = (accounts: readonly Account[]): Account[] =>
+  [...accounts].sort((one, other) => one.oddness - other.oddness).slice(0, MOST_ACCOUNTS);
+
+/** How the results of one zero may have come about, the latest first. */
+function explained(groups: readonly SeenMiss[], before: readonly Account[]): readonly Account[] {
+  const isGroup = (seen: SeenMiss) => seen.shotCount >= SHOTS_OF_GROUP;
+  const hasGroup = groups.some(isGroup);
+  let accounts = before;
+  let shotCount = 0;
+  for (const seen of groups) {
+    const mayBeMoved = shotCount >= SHOTS_OF_GROUP;
+    accounts = leastOdd(
+      accounts.flatMap((account) => [
+        learned(account, seen),
+        ...(hasGroup && !isGroup(seen) ? [passedOver(account)] : []),
+        ...(mayBeMoved
+          ? [
+              learned(
+                beforeMove(account, { zeroRad: OPEN_ZERO_RAD, oddness: account.moved, moved: IS_MOVED }),
+                seen,
+              ),
+            ]
+          : []),
+      ]),
+    );
+    shotCount += seen.shotCount;
   }
-  return { belief, count };
+  return accounts;
 }
+
+/** How far off a zero may be. */
+interface LikelyZero extends Pick<Account, 'moved' | 'oddness'> {
+  zeroRad: number;
+}
+
+/** One that is off though the load was seen to hit there was moved since. */
+const zerosOf = ({ isSure }: SeenZero): LikelyZero[] => [
+  ...(isSure ? [{ zeroRad: SURE_ZERO_RAD, oddness: 0, moved: IS_MOVED }] : []),
+  { zeroRad: OPEN_ZERO_RAD, oddness: isSure ? IS_MOVED : 0, moved: isSure ? 0 : IS_MOVED },
+  { zeroRad: ANY_ZERO_RAD, oddness: IS_OF_OTHER, moved: 0 },
+];
 
 type Between = readonly [least: number, most: number];
 
 export interface Reckoned {
   missedRads: Between;
-  liftedShares: Between;
-  count: number;
+  /** What the load surely misses where each group was shot, by all of them together, in the wind of then as in that of now; otherwise 0. */
+  sureRads: readonly number[];
+  /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
+  moved: number;
   /** All groups of now are nearer, and by what they tell, it missed there by no more. */
   isNoLess: boolean;
 }
 
+/** An angle, and how far off it may be by chance. */
+interface Known {
+  missedRad: number;
+  openRad: number;
+}
+
 /**
  * Between which angles the load misses at another place, by what its groups did at the zero of now and at former ones, the latest
- * first; how many of now still tell; and between which shares of the usual lift its crosswinds send it. What flight can't explain is
- * a zero that is off, however sure it was.
+ * first.
  */
 export function reckonedMiss(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   there: Place,
   isDragInDoubt = false,
 ): Reckoned {
-  const taught = ({ isSure, groups }: SeenZero, before: (zeroRad: number) => Belief, isFormer: boolean) => {
-    const open = learnedFrom(groups, before(OPEN_ZERO_RAD), isFormer);
-    // The latest group contradicts no other.
-    if (open.count === 0 && groups.length > 0) return learnedFrom(groups, before(ANY_ZERO_RAD), isFormer);
-    const sure = learnedFrom(groups, before(isSure ? SURE_ZERO_RAD : OPEN_ZERO_RAD), isFormer);
-    return open.count > sure.count ? open : sure;
-  };
-  const { belief: ofNow, count } = taught(now, (zeroRad) => firstBelief(zeroRad, isDragInDoubt), false);
-  const belief = formerZeros.reduce(
-    (believed, zero) => taught(zero, (zeroRad) => withFormerZero(believed, zeroRad), true).belief,
-    ofNow,
+  const first = zerosOf(now).map(
+    ({ zeroRad, oddness, moved }): Account => ({
+      belief: firstBelief(zeroRad, isDragInDoubt),
+      oddness,
+      isOfFormerZero: false,
+      moved,
+      tells: [],
+    }),
   );
-  const { missedRad, variance } = expected(belief, effectAt(there));
-  const deviation = LIKELY_DEVIATIONS * Math.sqrt(variance);
-  const isNoLess = now.groups
-    .slice(0, count)
-    .every(
-      (group) =>
-        group.distanceM <= there.distanceM &&
-        expected(belief, effectAt({ ...group, liftRad: there.liftRad })).missedRad / missedRad <= 1 + 1e-9,
-    );
-  const lifted = belief.causes[LIFT]!;
-  const liftedDeviation = LIKELY_DEVIATIONS * Math.sqrt(belief.spread[LIFT]![LIFT]!);
+  const accounts = formerZeros.reduce<readonly Account[]>(
+    (known, zero) =>
+      explained(
+        zero.groups,
+        zerosOf(zero).flatMap((likely) => known.map((account) => beforeMove(account, likely))),
+      ),
+    explained(now.groups, there.isHere ? first.flatMap((account) => [account, ofPlace(account)]) : first),
+  );
+  const { belief, tells } = leastOdd(accounts)[0]!;
+  const knownAt = (place: Place): Known => {
+    const { missedRad, variance } = expected(belief, place);
+    return { missedRad, openRad: Math.sqrt(variance) };
+  };
+  const { missedRad, openRad } = knownAt(there);
+  /** What no chance explains of it. */
+  const sureRad = (place: Place): number => {
+    const known = knownAt(place);
+    return Math.abs(known.missedRad) > SURE_DEVIATIONS * known.openRad ? known.missedRad : 0;
+  };
+  const inWindOfNow = (group: SeenMiss): Known => knownAt({ ...group, liftRad: there.liftRad });
+  const tellsOfNow = now.groups.filter((_, index) => tells[index] === 'now');
+  const isNoLess = tellsOfNow.every(
+    (group) => group.distanceM <= there.distanceM && inWindOfNow(group).missedRad / missedRad <= 1 + 1e-9,
+  );
+  const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
-    missedRads: [missedRad - deviation, missedRad + deviation],
-    liftedShares: [lifted - liftedDeviation, lifted + liftedDeviation],
-    count,
+    missedRads: [missedRad - LIKELY_DEVIATIONS * openRad, missedRad + LIKELY_DEVIATIONS * openRad],
+    sureRads: [now, ...formerZeros]
+      .flatMap(({ groups }) => groups)
+      .map((group, index) =>
+        isTelling(index)
+          ? leastOf([group.liftRad, there.liftRad].map((liftRad) => sureRad({ ...group, liftRad })))
+          : 0,
+      ),
+    moved: tells.slice(0, now.groups.length).indexOf('former'),
     isNoLess,
   };
 }

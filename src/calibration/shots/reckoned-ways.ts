@@ -1,9 +1,10 @@
-import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
-import { inWay, type ReadResult } from './read-result';
-import { type Reckoned, reckonedMiss, type SeenMiss, type SeenZero } from './reckoned-miss';
-import { SHOTS_OF_GROUP } from './told-miss';
+import { centreSpreadRad } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
+import type { SeenMiss } from './causes-of-miss';
+import { type Reckoned, reckonedMiss, type SeenZero } from './reckoned-miss';
+import type { ReadResult } from './telling-results';
+import { leastOf, shotCountOf } from './told-miss';
 
 /** What is known of a load, beside its results. */
 export interface KnownOfLoad {
@@ -13,41 +14,75 @@ export interface KnownOfLoad {
   isDragInDoubt: boolean;
 }
 
-/** What all results together say of a solution's clicks, for each way to read them. */
+/** What all results together say of a solution's clicks. */
+export interface ReckonedWays {
+  /** For each way to read them. */
+  ways: readonly Reckoned[];
+  /** What the load surely missed by where that was shot, whichever way is right; otherwise 0. */
+  sureRadOf(result: ReadResult): number;
+  /** The last one that was shot before the scope was moved, without anybody saying so. */
+  lastBeforeMove?: ReadResult;
+}
+
 export function reckonedWays(
   { distanceM, elevationRadSigned, inputs }: BallisticSolution,
   results: readonly ReadResult[],
   { isZeroSure, isDragInDoubt }: KnownOfLoad,
-): Reckoned[] {
+): ReckonedWays {
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
+  const ofZero = (zero?: string) => results.filter(({ formerZero }) => formerZero?.at === zero);
+  const zeros = [
+    { isSure: isZeroSure, shot: ofZero() },
+    ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
+      // What its first shots were fired without knowing, its last one may have known.
+      isSure: formerZeros.find((zero) => zero.at === at)!.isSure,
+      shot: ofZero(at),
+    })),
+  ] as const;
+  const isHere = ({ shot }: ReadResult) => isNearlyAt(shot.target.distanceM, distanceM);
   const here = {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
     liftRad: results[0]!.lifts.nowRad,
+    isHere: results.some(isHere),
   };
-  const ways = Math.max(...results.map(({ readings }) => readings.length));
-  return Array.from({ length: ways }, (_, way) => {
-    const groupsAt = (zero?: string) =>
-      results.filter(({ formerZero }) => formerZero?.at === zero).map((result) => seenIn(way, result));
-    const ofNow: SeenZero = { isSure: isZeroSure, groups: groupsAt() };
-    const ofFormer = [...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
-      // What its first shots were fired without knowing, its last one may have known.
-      isSure: formerZeros.find((zero) => zero.at === at)!.isSure,
-      groups: groupsAt(at),
-    }));
-    return reckonedMiss([ofNow, ...ofFormer], here, isDragInDoubt);
+  const count = Math.max(...results.map(({ readings }) => readings.length));
+  const ways = Array.from({ length: count }, (_, way) => {
+    const seen = zeros.map(
+      ({ isSure, shot }): SeenZero => ({
+        isSure,
+        groups: shot.map((result) => ({ ...seenIn(way, result), isHere: isHere(result) })),
+      }),
+    );
+    return reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt);
   });
+  const inOrder = zeros.flatMap(({ shot }) => shot);
+  return {
+    ways,
+    sureRadOf: (result) =>
+      leastOf(
+        ways.map(({ sureRads }, way) =>
+          inWay(way, result).isSettled ? 0 : sureRads[inOrder.indexOf(result)]!,
+        ),
+      ),
+    lastBeforeMove: inOrder[Math.min(...ways.map(({ moved }) => moved))],
+  };
 }
 
-function seenIn(way: number, { shot, readings, observation, lifts }: ReadResult): SeenMiss {
+/** What a result says the way that others are read which have more of them. */
+const inWay = (way: number, { readings }: ReadResult) => readings[way] ?? readings[0]!;
+
+function seenIn(way: number, result: ReadResult): Omit<SeenMiss, 'isHere'> {
+  const { shot, observation, lifts } = result;
   const { distanceM } = shot.target;
-  const { askedRad, missedRad } = inWay(readings, way);
+  const { askedRad, missedRad } = inWay(way, result);
   return {
     distanceM,
     askedRad: ofFlightRad(askedRad, distanceM, shot.snapshot.calculation.inputs),
     missedRad,
     liftRad: lifts.shotRad,
-    scatterRad: scatterRad(observation.group.shotCount),
+    scatterRad: centreSpreadRad(observation.group, distanceM),
+    shotCount: shotCountOf(result),
   };
 }
 
@@ -57,7 +92,3 @@ const ofFlightRad = (
   distanceM: number,
   { zeroDistanceM }: BallisticSolution['inputs'],
 ): number => (distanceM < zeroDistanceM ? 0 : askedRad);
-
-/** Half of what is a miss for a group; the centre of more shots is known better. */
-const scatterRad = (shotCount: number | null): number =>
-  (LEAST_MISS_MOA / 2) * RADIANS_PER_MOA * Math.sqrt(SHOTS_OF_GROUP / (shotCount ?? 1));

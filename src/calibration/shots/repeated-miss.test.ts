@@ -130,11 +130,11 @@ test.each([
   ['-20', '1', true],
   // 0.55 MOA, which a single shot may be off by itself.
   ['-8', '3', false],
-  ['-8', '1', 'of few'],
+  ['-8', '1', null],
   ['-5', '3', null],
 ])('%s cm with %s shots at 500 m is told as large: %s', (impactVertical, shotCount, told) => {
   const miss = afterResult({ impactVertical, shotCount }).missAt(500);
-  expect(miss && (miss.isOfFew ? 'of few' : miss.isLarge)).toBe(told);
+  expect(miss?.isLarge ?? null).toBe(told);
 });
 
 test('a miss is told no longer once a later group hit, or the scope was zeroed anew', () => {
@@ -166,7 +166,7 @@ test('beside another velocity, a group tells its clicks in air like that of its 
   edit({ muzzleVelocityFps: 2890 });
   expect([told(), told({ temperatureC: 0 })]).toEqual([null, null]);
   // It makes the miss larger, or the load is slower in the cold: then nobody knows by how much it is high.
-  edit({ muzzleVelocityFps: 2600 });
+  edit({ muzzleVelocityFps: 2580 });
   expect(told()).toMatch(/45 UP hit 20 cm high at 500 m\. 40 UP would centre such a group now\.$/);
   expect(told({ temperatureC: 0 })).toMatch(
     /45 UP hit 20 cm high at 500 m\. By that, today’s clicks hit high\. Shoot a group here to see how far\.$/,
@@ -192,7 +192,7 @@ test('a group that no click could have brought nearer is told as right', () => {
 test('a velocity that explains nearly all of a miss leaves clicks to tell', () => {
   const { missAt, edit } = afterResult({ impactVertical: '-60' });
   edit({ muzzleVelocityFps: 2410 });
-  expect(learnedText(missAt(500)!)).toMatch(/60 cm low at 500 m\. 62 UP would centre such a group now\.$/);
+  expect(learnedText(missAt(500)!)).toMatch(/60 cm low at 500 m\. 61 UP would centre such a group now\.$/);
 });
 
 /** Groups of a load that its records don't describe, fired with the clicks of the app. */

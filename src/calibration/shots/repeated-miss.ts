@@ -1,24 +1,21 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { leastMissRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger } from '../ledger/ledger-types';
-import {
-  asksForClicks,
-  isBeside,
-  isOfFew,
-  likeliest,
-  missedRadOf,
-  type ReadResult,
-  type WaysMissed,
-  waysMissedOf,
-} from './read-result';
-import type { Reckoned } from './reckoned-miss';
 import { type KnownOfLoad, reckonedWays } from './reckoned-ways';
 import { isAirOpen, isWindOther } from './result-by-now';
-import { type KnownOfResults, tellingResults } from './telling-results';
-import { isNoGroup, LARGE_MISS_MOA, type Missing, type RepeatedMiss, toldMiss } from './told-miss';
+import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
+import {
+  isNoGroup,
+  LARGE_MISS_MOA,
+  type Missing,
+  type RepeatedMiss,
+  shotCountOf,
+  toldMiss,
+} from './told-miss';
 
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
@@ -36,14 +33,23 @@ const NOTHING_SAID: KnownNow = {
   wasMeasured: () => false,
 };
 
+/** By how much the load misses, for each way: once, or between two angles. */
+type WaysMissed = readonly (readonly number[])[];
+
+/** Once its side is sure, the likeliest miss is worth telling. */
+function likeliest(missedRads: readonly number[]): readonly number[] {
+  const [least, most] = [Math.min(...missedRads), Math.max(...missedRads)];
+  return least * most > 0 ? [(least + most) / 2] : missedRads;
+}
+
 /** The clicks that results are held against. */
 interface Now extends Pick<Missing, 'solvedRad'> {
   solution: BallisticSolution;
 }
 
 /**
- * What results say against these clicks: those that were fired, or others that a changed load gives since. What was last seen here
- * counts; what was seen elsewhere, or in another wind, is reckoned. Null for a load that is no longer the ammunition that was shot.
+ * What results say against these clicks: those that were fired, or others that a changed load gives since. All that were shot here,
+ * elsewhere or in another wind are reckoned together. Null for a load that is no longer the ammunition that was shot.
  */
 export function repeatedMiss(
   ledger: CalibrationLedger,
@@ -55,58 +61,42 @@ export function repeatedMiss(
   const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
   const now: Now = { solution, solvedRad: unroundedRad(solution).elevation + known.missingRad };
   const miss = telling.length > 0 ? missTold(now, telling, known) : null;
-  if (!ofOpenZero || (miss && !miss.isOfFew)) return miss;
-  return (asksForClicks(ofOpenZero) && missOf(now, ofOpenZero, waysMissedOf(ofOpenZero), true)) || miss;
+  if (!ofOpenZero || miss) return miss;
+  const then = missTold(now, [{ ...ofOpenZero, formerZero: null }], known);
+  return then && { ...then, isOfOtherZero: true, neededClicks: null };
 }
 
 /** Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss. */
-function missTold(now: Now, read: readonly ReadResult[], known: KnownOfLoad): RepeatedMiss | null {
-  const { solution } = now;
-  const reckoned = reckonedWays(solution, read, known);
-  // Together they have told how far crosswinds lift the load.
-  const liftedShares = reckoned.map((each) => each.liftedShares);
-  const results = read.map((result) => ({ ...result, liftedShares }));
-  const sinceZeroed = results.filter(({ formerZero }) => formerZero === null);
-  const count = Math.max(...reckoned.map((each) => each.count));
-  const [ofNow, contradicted] = [sinceZeroed.slice(0, count), sinceZeroed[count]];
-  const ofFormer = results.filter(({ formerZero }) => formerZero !== null);
-
-  const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
-  const inSuchWind = here.filter(({ lifts }) => !isWindOther(solution, lifts));
-  const group = inSuchWind.find((each) => !isNoGroup(each)) ?? inSuchWind.find((each) => !isOfFew(each));
-  const miss = group ? missSeen(now, group) : missReckoned(now, ofNow, ofFormer, reckoned);
-  const [last] = [...inSuchWind, ...here];
-  // One or two shots are no reason to forget what groups have shown.
-  const isLastOfFew = !!last && (isOfFew(last) || (isNoGroup(last) && !!group && group !== last));
-  const told = isLastOfFew ? (miss ? { ...miss, laterOfFew: last } : missSeen(now, last)) : miss;
-  return told && contradicted ? { ...told, movedSince: contradicted.shot.usedAt } : told;
-}
-
-const missSeen = (now: Now, result: ReadResult): RepeatedMiss | null =>
-  isBeside(result) ? missOf(now, result, waysMissedOf(result)) : null;
-
-/** What groups at other distances, or in other winds, say of this one. */
-function missReckoned(
-  now: Now,
-  ofNow: readonly ReadResult[],
-  ofFormer: readonly ReadResult[],
-  reckoned: readonly Reckoned[],
-): RepeatedMiss | null {
+function missTold(now: Now, results: readonly ReadResult[], known: KnownOfLoad): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
-  const waysMissed = reckoned.map(({ missedRads }) => missedRads);
+  const { ways, sureRadOf, lastBeforeMove } = reckonedWays(now.solution, results, known);
+  const ofNow = results.filter(({ formerZero }) => formerZero === null);
+  const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
+  // Where some were shot, one number centres them: how far off it may be is their own chance.
+  const isSeen = here.some(({ lifts }) => !isWindOther(now.solution, lifts));
+  const waysMissed = ways.map(({ missedRads: [least, most] }) =>
+    isSeen ? [(least + most) / 2] : [least, most],
+  );
   const likeliestRad = waysMissed[0]!.reduce((sum, rad) => sum + rad, 0);
-  const isOfThatSide = (result: ReadResult) =>
-    missedRadOf(result) * likeliestRad > 0 && asksForClicks(result);
-  const isFarther = ({ shot }: ReadResult) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM);
+  const missed = results.filter((result) => sureRadOf(result) * likeliestRad > 0);
+  const missedFarther = missed.filter(({ shot }) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM));
   // One from the zero tells little of a flight, and a former one little of this zero.
-  const told = [ofNow.filter(isFarther), ofFormer.filter(isFarther), ofNow]
-    .map((all) => all.filter(isOfThatSide))
-    .find(({ length }) => length > 0);
+  const told = [missedFarther.filter((each) => ofNow.includes(each)), missedFarther, missed].find(
+    ({ length }) => length > 0,
+  );
   if (!told) return null;
   const nearest = nearestTo(distanceM, told);
   const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
-  const isNoLess = isFarthest && ofNow.includes(nearest) && reckoned.every((way) => way.isNoLess);
-  return missOf(now, nearest, isNoLess ? noLess(waysMissed, missedRadOf(nearest)) : waysMissed);
+  const isNoLess = isFarthest && ofNow.includes(nearest) && ways.every((way) => way.isNoLess);
+  const miss = missOf(now, nearest, isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed, told);
+  const [last] = here;
+  return (
+    miss && {
+      ...miss,
+      ...(last && last !== nearest && isNoGroup(last) && { laterOfFew: last }),
+      ...(lastBeforeMove && { movedSince: lastBeforeMove.shot.usedAt }),
+    }
+  );
 }
 
 function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {
@@ -125,11 +115,14 @@ const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
       : missedRads,
   );
 
+const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
+  Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
+
 function missOf(
   { solution, solvedRad }: Now,
   result: ReadResult,
   waysMissed: WaysMissed,
-  isOfOtherZero = false,
+  told: readonly ReadResult[],
 ): RepeatedMiss | null {
   // Observed clicks have in them what a load misses, from this zero.
   const observedRad =
@@ -140,12 +133,14 @@ function missOf(
     solvedRad,
     missedRads: ways.flatMap(likeliest),
     neededRads: ways.flat(),
-    isOfOtherZero,
+    shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
   });
   return (
     miss && {
       ...miss,
-      isOfFew: isOfFew(result),
+      // Chance is out of the question, or it wouldn't be told.
+      isOfFew: false,
+      ...(isChance(result) && { isOfMany: true }),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
       ...(isWindOther(solution, result.lifts) && { isWindOther: true }),
     }

@@ -17,8 +17,8 @@ export interface Reading {
   /** What would have centred it, from the zero. */
   askedRad: number;
   missedRad: number;
-  /** The same, but for what no calibration can settle that was made of it. */
-  unsettledRad: number;
+  /** The coefficient was made of it, and it misses no more beside that: it speaks against nothing. */
+  isSettled: boolean;
 }
 
 /**
@@ -41,7 +41,7 @@ export function readingsOf(
       if (askedRad === null) return null;
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      ofVelocity.push({ askedRad, missedRad, unsettledRad: isSettled ? 0 : missedRad });
+      ofVelocity.push({ askedRad, missedRad, isSettled });
     }
     readings.push(ofVelocity);
   }
@@ -70,21 +70,6 @@ export const isOtherLift = ({ inputs }: BallisticSolution, oneRad: number, other
 
 export const isWindOther = (solution: BallisticSolution, { shotRad, nowRad }: Lifts): boolean =>
   isOtherLift(solution, shotRad, nowRad);
-
-/** What a load that missed by so much does in the wind of now: so rough a figure explains a miss, or adds to it, and a hit stays one. */
-export function missedInWindOfNow(
-  missedRad: number,
-  { shotRad, nowRad }: Lifts,
-  [least, most]: readonly [least: number, most: number],
-): readonly [least: number, most: number] {
-  const explained = (liftedShare: number) => {
-    const higherRad = liftedShare * (shotRad - nowRad);
-    return Math.sign(higherRad) * Math.min(Math.abs(higherRad), Math.abs(missedRad));
-  };
-  const likeliestRad = missedRad + explained((least + most) / 2);
-  const openRad = Math.abs(explained((most - least) / 2));
-  return [likeliestRad - openRad, likeliestRad + openRad];
-}
 
 /**
  * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,

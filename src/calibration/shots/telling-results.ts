@@ -1,14 +1,26 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { TELLING_SHOTS } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
 import { isSameClick } from '../../records/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
-import { isOfFew, type ReadResult } from './read-result';
-import { LIKELY_LIFT } from './reckoned-miss';
-import { isOtherLift, liftsOf, readingsOf } from './result-by-now';
-import { hasSameZero, isNoGroup, resultsFor } from './told-miss';
+import { isOtherLift, type Lifts, liftsOf, type Reading, readingsOf } from './result-by-now';
+import { hasSameZero, isNoGroup, resultsFor, shotCountOf } from './told-miss';
 import { velocitiesThen, type WasMeasured } from './velocity-then';
+
+/**
+ * A result with all that it may say of rifle and load as they are now. There are several ways to read it, because nobody may know
+ * which velocity or air it had.
+ */
+export interface ReadResult extends ShotResult {
+  /** One for each way, first that with the velocity of now. */
+  readings: readonly Reading[];
+  /** The zero that it counted from; null for that of now. */
+  formerZero: FormerZero | null;
+  lifts: Lifts;
+}
 
 /** What is known of the zeros that results count from, and of the load. */
 export interface KnownOfResults {
@@ -33,9 +45,9 @@ interface TellingResults {
 }
 
 /** So many tell enough, and each has to be worked out anew. */
-const MOST_RESULTS = 8;
+const MOST_RESULTS = 10;
 
-/** The results that say something of a solution's clicks. Of each zero, a later group near by speaks for an earlier one. */
+/** The results that say something of a solution's clicks. Of each zero, those near by count until their centre is well known. */
 export function tellingResults(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
@@ -44,24 +56,27 @@ export function tellingResults(
 ): TellingResults {
   const telling: ReadResult[] = [];
   let ofOpenZero: ReadResult | undefined;
+  const isGroupHere = (result: ReadResult) =>
+    !isNoGroup(result) &&
+    result.formerZero === null &&
+    isNearlyAt(result.shot.target.distanceM, solution.distanceM);
   for (const result of resultsFor(ledger, solution, load, '')) {
     const { shot, observation } = result;
     const { distanceM } = shot.target;
     const lifts = liftsOf(solution, result);
-    const isOvertakenAt = (zero?: string) =>
-      telling.some(
-        (later) =>
-          later.formerZero?.at === zero &&
-          !isOfFew(later) &&
-          // A shot or two take nothing from what a group has shown.
-          (isNoGroup(result) || !isNoGroup(later)) &&
-          !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
-          isNearlyAt(distanceM, later.shot.target.distanceM),
-      );
+    const isKnownAt = (zero?: string) =>
+      telling
+        .filter(
+          (later) =>
+            later.formerZero?.at === zero &&
+            !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
+            isNearlyAt(distanceM, later.shot.target.distanceM),
+        )
+        .reduce((sum, later) => sum + shotCountOf(later), 0) >= TELLING_SHOTS;
     const isOfNow = shot.usedAt > turnedAt && hasSameZero(shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(shot) : null;
-    const isTelling = (isOfNow || formerZero !== null) && !isOvertakenAt(formerZero?.at);
+    const isTelling = (isOfNow || formerZero !== null) && !isKnownAt(formerZero?.at);
     // Neither another zero distance nor other shots surely say that the scope was turned.
     const isZeroOpen =
       !isOfNow &&
@@ -69,12 +84,12 @@ export function tellingResults(
       shot.usedAt > zeroedAt &&
       isSameClick(shot.actualInitialDial, solution.inputs);
     const isLastOfOpen =
-      isZeroOpen && !ofOpenZero && !isOvertakenAt() && isNearlyAt(distanceM, solution.distanceM);
+      isZeroOpen && !ofOpenZero && !telling.some(isGroupHere) && isNearlyAt(distanceM, solution.distanceM);
     if (!isTelling && !isLastOfOpen) continue;
     const velocities = velocitiesThen(solution, load, shot, wasMeasured);
     const readings = readingsOf(solution, result, velocities, learned.has(observation.id));
     if (!readings) continue;
-    const read: ReadResult = { ...result, readings, formerZero, lifts, liftedShares: [LIKELY_LIFT] };
+    const read: ReadResult = { ...result, readings, formerZero, lifts };
     if (isLastOfOpen) ofOpenZero = read;
     if (isTelling) telling.push(read);
     if (telling.length === MOST_RESULTS) break;

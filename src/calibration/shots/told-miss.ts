@@ -31,6 +31,8 @@ export interface RepeatedMiss extends ShotResult {
   isOfOtherZero: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
+  /** Alone, it may have been chance: others say the same. */
+  isOfMany?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
   isWindOther?: boolean;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
@@ -55,10 +57,11 @@ export interface Missing {
   /** Those that are likely enough to dial by. */
   neededRads?: readonly number[];
   isOfOtherZero?: boolean;
+  /** How many shots have shown it, where others than those of this result did, too. */
+  shotCount?: number;
 }
 
-export const isNoGroup = ({ observation }: ShotResult): boolean =>
-  (observation.group.shotCount ?? 1) < SHOTS_OF_GROUP;
+export const isNoGroup = (result: ShotResult): boolean => shotCountOf(result) < SHOTS_OF_GROUP;
 
 /** The one number to dial of all that would centre a group. Of two as near, the clicks that missed may be one: the other is told. */
 export function middleOf(
@@ -69,9 +72,15 @@ export function middleOf(
   return side === 'high' || side === 'right' ? Math.floor(middle) : Math.ceil(middle);
 }
 
+export const shotCountOf = ({ observation }: ShotResult): number => observation.group.shotCount ?? 1;
+
 /** Whether so few shots went beside by so little that it may be chance. */
-export const isOfFewShots = (result: ShotResult, missedRad: number): boolean =>
-  isNoGroup(result) &&
+export const isOfFewShots = (
+  result: ShotResult,
+  missedRad: number,
+  shotCount = shotCountOf(result),
+): boolean =>
+  shotCount < SHOTS_OF_GROUP &&
   Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA &&
   Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA;
 
@@ -79,7 +88,14 @@ export const isOfFewShots = (result: ShotResult, missedRad: number): boolean =>
 export function toldMiss(
   result: ShotResult,
   { inputs }: Pick<BallisticSolution, 'inputs'>,
-  { turret, solvedRad, missedRads, neededRads = missedRads, isOfOtherZero = false }: Missing,
+  {
+    turret,
+    solvedRad,
+    missedRads,
+    neededRads = missedRads,
+    isOfOtherZero = false,
+    shotCount = shotCountOf(result),
+  }: Missing,
 ): RepeatedMiss | null {
   const missedRad = leastOf(missedRads);
   const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
@@ -93,14 +109,14 @@ export function toldMiss(
     ...result,
     turret,
     isLarge: missedMoa >= LARGE_MISS_MOA,
-    isOfFew: isOfFewShots(result, missedRad),
+    isOfFew: isOfFewShots(result, missedRad, shotCount),
     side: SIDES[turret][missedRad > 0 ? 0 : 1],
     neededClicks:
       !isOfOtherZero && (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA
         ? [clicksOf(least), clicksOf(most)]
         : null,
     isOfOtherZero,
-    ...(isNoGroup(result) && { isUnconfirmed: true }),
+    ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
     ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),
   };
 }

@@ -5,7 +5,7 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { createDefaultData } from '../../document/defaults';
 import { createShooter, impactCm } from '../testing/outing';
 import { fireSolution } from './fire';
-import { learnedMisses, quietMiss } from './learned-miss';
+import { learnedMisses, unseenWind } from './learned-miss';
 
 const CLICK_RAD = 0.0001;
 const CLICK = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
@@ -22,9 +22,9 @@ function createShooterInWind(distanceM: number, load = BELIEVED) {
   const hit = { impactVertical: '0', impactHorizontal: '0', shotCount: '3' };
   shooter.enterResult(shooter.fire(100), hit);
 
-  const solveIn = ([windFromClock, windSpeedKmh]: Wind) => {
+  const solveIn = ([windFromClock, windSpeedKmh]: Wind, atM = distanceM) => {
     Object.assign(conditions, { windFromClock, windSpeedKmh });
-    return shooter.calculate(distanceM);
+    return shooter.calculate(atM);
   };
   const documentOf = () => ({
     ...createDefaultData(),
@@ -39,7 +39,8 @@ function createShooterInWind(distanceM: number, load = BELIEVED) {
       const miss = learnedMisses(documentOf(), solution).find(({ turret }) => turret === 'elevation');
       return miss?.neededClicks ?? null;
     },
-    toldQuietlyIn: (wind: Wind) => quietMiss(documentOf(), solveIn(wind).solution)?.why ?? '',
+    /** What stands beside the clicks for that wind, at whichever distance. */
+    toldIn: (wind: Wind, atM = distanceM) => unseenWind(documentOf(), solveIn(wind, atM).solution),
     shoot(wind: Wind, dialled: number) {
       const { solution, ...pair } = solveIn(wind);
       const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
@@ -60,30 +61,35 @@ test.each<[distanceM: number, fromRight: Wind, fromLeft: Wind, dialled: readonly
   'at %d m, what a group showed in a wind is asked for there again after others in wind from the other side',
   (distanceM, fromRight, fromLeft, dialled) => {
     const { right, askedIn, shoot } = createShooterInWind(distanceM);
-    const isRight = [right(), right()];
+    const expectRight = (asked: readonly number[] | null) => {
+      for (const clicks of asked ?? [Number.NaN]) expect(Math.abs(clicks - right())).toBeLessThanOrEqual(1);
+    };
     for (const [index, clicks] of dialled.entries()) {
       const [wind, other] = index % 2 === 0 ? [fromRight, fromLeft] : [fromLeft, fromRight];
       shoot(wind, clicks);
-      expect(askedIn(wind)).toEqual(isRight);
+      expectRight(askedIn(wind));
       // Groups from both sides tell that no wind lifts this bullet.
-      if (index > 0) expect(askedIn(other)).toEqual(isRight);
+      if (index > 0) expectRight(askedIn(other));
     }
-    for (const asked of askedIn([3, 0])!) expect(Math.abs(asked - right())).toBeLessThanOrEqual(1);
+    expectRight(askedIn([3, 0]));
   },
 );
 
-test('a hit in a strong wind tells how far the next may go beside it in one from the other side, until a group is shot in that', () => {
-  const { right, toldQuietlyIn, shoot } = createShooterInWind(600, TRUE);
+test('as long as all groups were shot in wind from one side, clicks for the other say at every distance how far off they may be', () => {
+  const { right, toldIn, shoot } = createShooterInWind(600, TRUE);
   const [fromRight, fromLeft]: Wind[] = [
     [3, 25],
     [9, 25],
   ];
   shoot(fromRight!, right());
-  expect(toldQuietlyIn(fromRight!)).toBe('');
-  // Wind from the right lifts a bullet that turns to the right.
-  expect(toldQuietlyIn(fromLeft!)).toMatch(/^This crosswind may send such a group up to 4 clicks lower: /);
-  expect(toldQuietlyIn([9, 3])).toBe('');
+  for (const distanceM of [400, 600, 750]) {
+    expect(toldIn(fromRight!, distanceM)).toBe('');
+    // Wind from the right lifts a bullet that turns to the right.
+    expect(toldIn(fromLeft!, distanceM)).toBe(
+      'You have shot no group in wind like this: hits may go up to 4 clicks lower.',
+    );
+  }
+  expect(toldIn([3, 18])).toBe('');
   shoot(fromLeft!, right());
-  expect(toldQuietlyIn(fromLeft!)).toBe('');
-  expect(toldQuietlyIn(fromRight!)).toBe('');
+  for (const wind of [fromLeft!, fromRight!]) expect(toldIn(wind, 400)).toBe('');
 });

@@ -1,5 +1,5 @@
 import { clickRadians } from '../../ballistics/angles';
-import { leastMissRad } from '../../ballistics/group-centre';
+import { centreSpreadRad, leastMissRad } from '../../ballistics/group-centre';
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
@@ -23,6 +23,7 @@ import {
   flewAsZeroedUntil,
   isSightedSo,
   resultsAtZero,
+  togetherAtZero,
   type ZeroResult,
   zeroResults,
 } from './zero-results';
@@ -280,8 +281,11 @@ function lastSince(
   // On another phone, somebody may have said later that the scope wasn't zeroed since: then nobody knows.
   const isContradicted = (word: Zeroing, { observation }: ZeroResult) =>
     all.some(({ stillMisses, at }) => stillMisses === observation.id && at > word.at);
-  const last = results.findLast(
+  const since = results.filter(
     (result) => !words.some((word) => isSaidSince(word, result.shot) && !isContradicted(word, result)),
+  );
+  const last = togetherAtZero(
+    since.filter(({ shot }) => isSameRound(shot.snapshot.load, since.at(-1)!.shot.snapshot.load)),
   );
   return last && isHitAtZero(last.missingClicks) && words.some(({ at }) => at > last.shot.usedAt)
     ? undefined
@@ -437,7 +441,7 @@ function lastHitBefore(
 function isBeyond(miss: ZeroResult, hit?: ZeroResult): boolean {
   const { elevation, wind, isWindOpen } = miss.missingClicks;
   const openOf = ({ shot, observation }: ZeroResult) =>
-    leastMissRad(observation.group, shot.target.distanceM);
+    2 * centreSpreadRad(observation.group, shot.target.distanceM);
   const chanceRad = Math.hypot(hit ? openOf(hit) : leastMissRad(), openOf(miss));
   const isApart = (turret: 'elevation' | 'wind') =>
     Math.abs(miss.missingClicks.exactRad[turret] - (hit?.missingClicks.exactRad[turret] ?? 0)) > chanceRad;

@@ -1,5 +1,5 @@
 import { clickRadians } from '../../ballistics/angles';
-import { leastMissRad } from '../../ballistics/group-centre';
+import { centreSpreadRad, leastMissRad, TELLING_SHOTS } from '../../ballistics/group-centre';
 import {
   isHitAtZero,
   isNearlyAt,
@@ -19,7 +19,7 @@ import { isSameRound } from './same-round';
 import { countedFrom } from './scope-then';
 import { missedBesideWindRad } from './sideways-miss';
 import { isSameSighting, type Sighting } from './sighting';
-import { SHOTS_OF_GROUP } from './told-miss';
+import { SHOTS_OF_GROUP, shotCountOf } from './told-miss';
 
 /** What a load did at the distance that its rifle is zeroed for. */
 export interface ZeroResult extends ShotResult {
@@ -101,6 +101,46 @@ function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['clic
   const { group, wasCalm } = observation;
   const missingClicks = missingAtZero(shot, centredRad, { ...group, wasCalm }, click);
   return missingClicks ? [{ shot, observation, missingClicks, click }] : [];
+}
+
+/**
+ * What the last result of a load says together with those before it that chance may have set apart, each by its shots: one shot that hits
+ * or misses says little beside a group. Earlier ones that it contradicts were shot before the scope was turned.
+ */
+export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | undefined {
+  const last = results.at(-1);
+  if (!last) return undefined;
+  const spreadOf = ({ shot, observation }: ZeroResult) =>
+    centreSpreadRad(observation.group, shot.target.distanceM);
+  const missedRad = { ...last.missingClicks.exactRad };
+  let weight = spreadOf(last) ** -2;
+  let [told, shotCount] = [last, shotCountOf(last)];
+  for (const earlier of results.slice(0, -1).reverse()) {
+    if (shotCount >= TELLING_SHOTS) break;
+    const { exactRad, isWindOpen } = earlier.missingClicks;
+    const spreadRad = spreadOf(earlier);
+    const chanceRad = 2 * Math.hypot(spreadRad, weight ** -0.5);
+    const isApart = (turret: 'elevation' | 'wind') =>
+      Math.abs(exactRad[turret] - missedRad[turret]) > chanceRad;
+    if (isWindOpen || last.missingClicks.isWindOpen || isApart('elevation') || isApart('wind')) break;
+    const share = spreadRad ** -2 / (weight + spreadRad ** -2);
+    for (const turret of ['elevation', 'wind'] as const) {
+      missedRad[turret] += share * (exactRad[turret] - missedRad[turret]);
+    }
+    weight += spreadRad ** -2;
+    shotCount += shotCountOf(earlier);
+    if (shotCountOf(earlier) > shotCountOf(told)) told = earlier;
+  }
+  if (shotCount === shotCountOf(last)) return last;
+  const { elevation, wind } = told.observation.observedCorrection!;
+  const { exactRad } = told.missingClicks;
+  const centredRad = {
+    elevation: elevation.radians + missedRad.elevation - exactRad.elevation,
+    wind: wind.radians + missedRad.wind - exactRad.wind,
+  };
+  const { wasCalm } = told.observation;
+  const missingClicks = missingAtZero(told.shot, centredRad, { shotCount, wasCalm }, told.click);
+  return missingClicks ? { ...told, missingClicks } : last;
 }
 
 /**

@@ -12,8 +12,6 @@ import {
   dialByResults,
   largeClicks,
   resultsOn,
-  sumOf,
-  sumText,
 } from '../beside-clicks';
 import { solutionCardStyles as styles } from './card-styles';
 
@@ -31,7 +29,6 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const misses = useDocument((document) => learnedMisses(document, solution));
   const { told, isOpen } = besideResults(corrections, misses);
-  const sum = sumOf(turret, solution, told);
   const besideClicks = told
     .filter((correction) => correction.turret === turret && correction.clicks > 0)
     .map(correctionText);
@@ -57,7 +54,6 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
       </View>
       {isDialledOtherwise && <Text style={styles.clickCorrections}>calculated</Text>}
       {besideClicks.length > 0 && <Text style={styles.clickCorrections}>{besideClicks.join('\n')}</Text>}
-      {sum && <Text style={styles.clickSum}>{sumText(sum)}</Text>}
       {results.map((miss) => (
         <AskedByResults isCurrent={isCurrent} isOpen={isOpen(turret)} key={miss.shot.id} miss={miss} />
       ))}

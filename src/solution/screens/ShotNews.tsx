@@ -1,9 +1,10 @@
 import { useMemo } from 'react';
+import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedResults } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
-import { doubtOfMiss, learnedMisses, quietMiss } from '../../calibration/shots/learned-miss';
+import { doubtOfMiss, learnedMisses, quietMiss, unseenWind } from '../../calibration/shots/learned-miss';
 import { windBeside } from '../../calibration/shots/quiet-miss';
 import { createResultRequests } from '../../calibration/shots/result-requests';
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope-question';
@@ -29,6 +30,7 @@ import { askIfChanged } from '../../records/settle-sight';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { distanceText, withChosenUnits } from '../../shared/units';
+import { textStyles } from '../../ui/styles/text';
 import { notedResult, noteText } from '../noted-result';
 import { createSolution } from '../solution';
 import { openInUse } from '../velocity-in-use';
@@ -42,6 +44,7 @@ function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSoluti
   const isAskedAbove = misses.every(({ neededClicks }) => neededClicks) && !wasCentred(miss, isOfBoth);
   return [
     isAskedAbove ? missText(miss, isOfBoth) : learnedText(miss, ...others),
+    misses.some(({ isOfMany }) => isOfMany) && 'Together with your other results, that is no chance.',
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
   ]
@@ -79,6 +82,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   );
   const misses = useDocument((document) => learnedMisses(document, solution));
   const quiet = useDocument((document) => quietMiss(document, solution));
+  const ofWind = useDocument((document) => unseenWind(document, solution));
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
   const open = useDocument((document) =>
     isReadLater(document.chronographSessions) ? null : doubtOfMiss(document, solution),
@@ -131,6 +135,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={withChosenUnits(`${missText(quiet, true)} ${quiet.why}`, settings)}
         />
       )}
+      {ofWind !== '' && <Text style={textStyles.smallMutedOnDark}>{ofWind}</Text>}
       {doubt && (isZeroFirst(doubt) || doubt.otherClick || !isAskedAbove) && (
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}

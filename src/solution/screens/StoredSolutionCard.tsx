@@ -26,7 +26,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { besideResults, correctionsOf } from '../beside-clicks';
+import { besideResults, correctionsOf, isOpen } from '../beside-clicks';
 import { openCautions } from '../calibration-cautions';
 import { conditionNotices } from '../condition-notices';
 import { type FiringContext, firingContext } from '../firing-context';
@@ -40,6 +40,7 @@ import { ChangedInputs } from './ChangedInputs';
 import { ChargeCaution } from './ChargeCaution';
 import { ClickTile } from './ClickTile';
 import { solutionCardStyles as styles } from './card-styles';
+import { KeptDoubts } from './KeptDoubts';
 import { MixedConditions } from './MixedConditions';
 import { ProfileUsed } from './ProfileUsed';
 import { ShotNews } from './ShotNews';
@@ -126,7 +127,7 @@ function SavedSolution({
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
       <View style={styles.solutionStatusRow}>
-        <StatusBadge isCurrent={isCurrent} />
+        <StatusBadge isCurrent={isCurrent} solution={solution} />
         <SolutionAge calculatedAt={solution.calculatedAt} clock={clock} timers={timers} />
       </View>
       {!isCurrent && (
@@ -161,6 +162,7 @@ function SavedSolution({
       ))}
       {temperature !== '' && <Text style={textStyles.smallMutedOnDark}>{temperature}</Text>}
       {isCurrent && <ZeroCaution solution={solution} />}
+      {isCurrent && <KeptDoubts solution={solution} />}
       {isOfActivePair && <VelocityCaution />}
       {isOfActivePair && <CalibrationCautions onStrong />}
       {isCurrent && <ShotNews solution={solution} />}
@@ -207,7 +209,7 @@ function SavedSolution({
 }
 
 /** Green would say that all is well, beside the weather of last week or a value whose proof has ended. */
-function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
+function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: BallisticSolution }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
   const cautions = useCautionsNow();
   const isLoadInDoubt = cautions.some(({ batchId, isOfRun }) => !batchId && !isOfRun);
@@ -215,12 +217,14 @@ function StatusBadge({ isCurrent }: { isCurrent: boolean }) {
     (document) => openCautions(firingContext(document), document.settings).length > 0,
   );
   const isVelocityInDoubt = useVelocityDoubt() !== undefined;
+  const isZeroOpen = useDocument((document) => correctionsOf(document, solution).some(isOpen));
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',
     cautions.length > 0 && 'CHECK YOUR BOXES FIRST',
     isCalibrationInDoubt && 'CHECK THE CALIBRATION',
     isVelocityInDoubt && 'CHECK THE VELOCITY',
+    isZeroOpen && 'ZEROED SINCE?',
     isOld && 'OLD CONDITIONS — CHECK',
   ].filter((text) => text !== false);
   return (

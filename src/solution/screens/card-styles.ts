@@ -77,7 +77,6 @@ export const solutionCardStyles = StyleSheet.create({
     textAlign: 'center',
   },
   /** What is dialled in the end is read at arm's length, too. */
-  clickSum: { ...strong(26), color: colors.textOnStrong, lineHeight: 34, textAlign: 'center' },
   results: {
     alignItems: 'center',
     alignSelf: 'stretch',

@@ -1,3 +1,5 @@
+import { SHOTS_OF_GROUP } from '../../../calibration/shots/told-miss';
+
 /** What the shooter has done or seen. */
 export type Happening =
   | Seen
@@ -20,6 +22,7 @@ export interface Seen {
   shotId: string;
   loadId: string;
   distanceM: number;
+  shotCount: number;
   /** How far off sideways the scope may be all the same: a misjudged wind explains so much, and this one hid some of it. */
   openWindRad: number;
   /** How far up its crosswind usually sends a bullet. */
@@ -115,7 +118,7 @@ export function createMemory(known: () => Set<Happening>) {
       const shot = history.findIndex((each) => each.what === 'seen' && each.shotId === shotId);
       return history.slice(shot).some(({ what }) => what === 'turned');
     },
-    /** Where this load was seen to hit or miss as it would now. */
+    /** Where groups of this load were seen to hit or miss as they would now: a shot or two are soon forgotten. */
     seen(loadId: string): Seen[] {
       const last = history.findLastIndex(
         (happening) =>
@@ -124,7 +127,11 @@ export function createMemory(known: () => Set<Happening>) {
       return history
         .slice(last + 1)
         .flatMap((each) =>
-          each.what === 'seen' && isKnown(each) && each.loadId === loadId && each.barrel === memory.barrel()
+          each.what === 'seen' &&
+          each.shotCount >= SHOTS_OF_GROUP &&
+          isKnown(each) &&
+          each.loadId === loadId &&
+          each.barrel === memory.barrel()
             ? each
             : [],
         );

@@ -19,8 +19,10 @@ import { openPage } from './page';
 import type { Phones } from './phones';
 import { type Angles, anglesOf, type Physics, type Turret } from './physics';
 
-/** How far off the centre of a group may be by luck. */
+/** How far off the centre of five shots may be by luck; that of fewer is off by more. */
 const MOST_LUCK_MOA = 0.3;
+/** Not everybody fires five each time. */
+const SHOT_COUNTS = [1, 2, 3, 5, 5, 5, 8];
 /** Less beside the middle is a hit. */
 const HIT_MOA = 0.3;
 
@@ -56,8 +58,10 @@ export function createShooter(
     change((now) => ({ ...now, calibration: fired.ledger }));
     const { elevation, wind } = physics.neededRad(loadId, distanceM);
     const neededRad: Angles = { elevation, wind: wind + physics.windRad(solution) };
+    const shotCount = pick(SHOT_COUNTS)!;
+    const mostLuckRad = MOST_LUCK_MOA * Math.sqrt(5 / shotCount) * RADIANS_PER_MOA;
     const besideCm = anglesOf((turret) => {
-      const luckRad = (random() - random()) * MOST_LUCK_MOA * RADIANS_PER_MOA;
+      const luckRad = (random() - random()) * mostLuckRad;
       return Math.tan(dial[turret] * clickRad + luckRad - neededRad[turret]) * distanceM * 100;
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
@@ -66,26 +70,26 @@ export function createShooter(
     const openWindRad = (isFelt ? worstWindRad : misjudgedWindRad)(solution) + misjudgedRad;
     const liftRad = crosswindLiftRad(solution.inputs, rifle);
     const seen = {
-      ...({ what: 'seen', shotId, loadId, distanceM } as const),
+      ...({ what: 'seen', shotId, loadId, distanceM, shotCount } as const),
       ...{ openWindRad, liftRad, barrel: memory.barrel() },
     };
     if (chance(0.15)) {
       // Typed to the wrong side.
-      enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }));
+      enterResult(shotId, entriesOf({ ...besideCm, elevation: -besideCm.elevation }, shotCount));
       const wrongId = document().calibration.dopeObservations.at(-1)!.id;
-      const correct = () => enterResult(shotId, entriesOf(besideCm), wrongId);
+      const correct = () => enterResult(shotId, entriesOf(besideCm, shotCount), wrongId);
       const mistyped = { what: 'mistyped', seen, correct } as const;
       memory.happens(seen);
       memory.hears(mistyped);
       if (isCorrectedAtOnce || chance(0.5)) memory.correct(mistyped);
       else tell('types the next result to the wrong side');
     } else {
-      enterResult(shotId, entriesOf(besideCm));
+      enterResult(shotId, entriesOf(besideCm, shotCount));
       memory.hears(seen);
     }
     const [high, right] = [besideCm.elevation, besideCm.wind].map((cm) => cm.toFixed(1));
     tell(
-      `shoots ${loadId} at ${distanceM} m with ${dial.elevation}/${dial.wind}: ${high} cm high, ${right} cm right`,
+      `shoots ${shotCount} of ${loadId} at ${distanceM} m with ${dial.elevation}/${dial.wind}: ${high} cm high, ${right} cm right`,
     );
   }
 
@@ -157,11 +161,11 @@ export function createShooter(
   return { open, shoot, answer, zeroAt, isHitAt, editRifle };
 }
 
-const entriesOf = ({ elevation, wind }: Angles): ResultEntries => ({
+const entriesOf = ({ elevation, wind }: Angles, shotCount: number): ResultEntries => ({
   ...MEASURED,
   impactVertical: sidedTextOf(elevation.toFixed(1)),
   impactHorizontal: sidedTextOf(wind.toFixed(1)),
-  shotCount: '5',
+  shotCount: `${shotCount}`,
 });
 
 export type Shooter = ReturnType<typeof createShooter>;

@@ -1,0 +1,114 @@
+import { RADIANS_PER_MOA } from '../../ballistics/angles';
+
+export interface Place {
+  distanceM: number;
+  askedRad: number;
+  /** How far up the crosswind there usually sends a bullet. */
+  liftRad: number;
+  /** Groups were shot where the next shot goes, and this is there. */
+  isHere: boolean;
+}
+
+/** What a group missed by, beside the angle that its rifle and load asked for. */
+export interface SeenMiss extends Place {
+  missedRad: number;
+  /** How far off such a group may be by chance. */
+  scatterRad: number;
+  shotCount: number;
+}
+
+/**
+ * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
+ * with the distance; a crosswind, by a share of the usual lift; and now and then something at that place alone, such as a distance that was
+ * measured wrongly. Each is likely to be off by so much.
+ */
+export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
+export const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
+/** A scope that comes from another rifle may be off by any angle. */
+export const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
+const VELOCITY = 0.12;
+const DRAG_PER_KM = 0.05;
+/** A coefficient that was fitted beside a wrong velocity makes up for that, and no longer beside the right one. */
+const DOUBTFUL_DRAG_PER_KM = 0.15;
+/** From none to one and a half times the usual lift. */
+const LIFTED = 0.75;
+const LIFTED_SPREAD = 0.5;
+const OF_PLACE_RAD = 0.7 * RADIANS_PER_MOA;
+
+/** The truth is within these more often than not. */
+export const LIKELY_DEVIATIONS = 0.8;
+
+/** Between which shares a crosswind lifts a bullet of which no group has told. */
+export const LIKELY_LIFT: readonly [least: number, most: number] = [
+  LIFTED - LIKELY_DEVIATIONS * LIFTED_SPREAD,
+  LIFTED + LIKELY_DEVIATIONS * LIFTED_SPREAD,
+];
+
+/** The causes: the zero of now, velocity, drag, a former zero, the share of the usual lift, and the place of the next shot. */
+const FORMER_ZERO = 3;
+const PLACE = 5;
+
+/** The causes as they are believed to be, and how surely: their covariance. */
+export interface Belief {
+  causes: readonly number[];
+  spread: readonly (readonly number[])[];
+}
+
+const effectAt = ({ distanceM, askedRad, liftRad, isHere }: Place, isOfFormerZero = false): number[] => [
+  isOfFormerZero ? 0 : 1,
+  askedRad,
+  (askedRad * distanceM) / 1000,
+  isOfFormerZero ? 1 : 0,
+  -liftRad,
+  isHere ? 1 : 0,
+];
+
+const dot = (one: readonly number[], other: readonly number[]): number =>
+  one.reduce((sum, value, index) => sum + value * other[index]!, 0);
+
+export const firstBelief = (zeroRad: number, isDragInDoubt: boolean): Belief => ({
+  causes: [0, 0, 0, 0, LIFTED, 0],
+  spread: [zeroRad, VELOCITY, isDragInDoubt ? DOUBTFUL_DRAG_PER_KM : DRAG_PER_KM, 0, LIFTED_SPREAD, 0].map(
+    (likely, row, all) => all.map((_, column) => (row === column ? likely ** 2 : 0)),
+  ),
+});
+
+/** The same before another zeroing: what was believed of that former zero says nothing of the next one. */
+export const withFormerZero = ({ causes, spread }: Belief, zeroRad: number): Belief => ({
+  causes: causes.map((cause, index) => (index === FORMER_ZERO ? 0 : cause)),
+  spread: spread.map((row, index) =>
+    row.map((value, column) => {
+      if (index !== FORMER_ZERO && column !== FORMER_ZERO) return value;
+      return index === column ? zeroRad ** 2 : 0;
+    }),
+  ),
+});
+
+/** What the load misses by there, and how surely that is known. */
+export function expected({ causes, spread }: Belief, place: Place, isOfFormerZero = false) {
+  const effect = effectAt(place, isOfFormerZero);
+  const shared = spread.map((row) => dot(row, effect));
+  return { missedRad: dot(causes, effect), variance: dot(shared, effect), shared };
+}
+
+/** The same once a group was seen there, and how odd that was: the square of how many times farther off it was than usual. */
+export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) {
+  const { missedRad, variance, shared } = expected(belief, seen, isOfFormerZero);
+  const whole = variance + seen.scatterRad ** 2;
+  const surprise = seen.missedRad - missedRad;
+  const learned: Belief = {
+    causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),
+    spread: belief.spread.map((row, index) =>
+      row.map((value, column) => value - (shared[index]! * shared[column]!) / whole),
+    ),
+  };
+  return { belief: learned, oddness: surprise ** 2 / whole };
+}
+
+/** The same where something may make the load miss at the place of the next shot alone. */
+export const withPlace = ({ causes, spread }: Belief): Belief => ({
+  causes,
+  spread: spread.map((row, index) =>
+    index === PLACE ? row.map((_, column) => (column === PLACE ? OF_PLACE_RAD ** 2 : 0)) : row,
+  ),
+});

@@ -1,0 +1,29 @@
+import { wholeClicks } from '../../ballistics/angles';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { leastMissRad } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
+import { counted } from '../../shared/words';
+import type { ShotResult } from '../ledger/shot-results';
+import { LIKELY_LIFT } from './causes-of-miss';
+import { liftsOf } from './result-by-now';
+
+/**
+ * Said at every distance as long as all groups were shot in other winds: how much of the usual lift a crosswind has for this load, only
+ * one in such a wind tells. Empty where that hardly moves a hit, or where nothing was shot that calculated clicks could rely on.
+ */
+export function unseenWindText(solution: BallisticSolution, results: readonly ShotResult[]): string {
+  const { distanceM, inputs } = solution;
+  // A group at the zero tells nothing of other distances.
+  const [first, ...others] = results
+    .filter(
+      ({ shot: { target } }) =>
+        isNearlyAt(target.distanceM, distanceM) || !isNearlyAt(target.distanceM, inputs.zeroDistanceM),
+    )
+    .map((result) => liftsOf(solution, result))
+    .map(({ shotRad, nowRad }) => LIKELY_LIFT[1] * (nowRad - shotRad));
+  if (first === undefined) return '';
+  const higherRad = others.reduce((least, each) => (Math.abs(each) < Math.abs(least) ? each : least), first);
+  if (Math.abs(higherRad) < leastMissRad()) return '';
+  const clicks = counted(Math.abs(wholeClicks(higherRad, inputs)), 'click');
+  return `You have shot no group in wind like this: hits may go up to ${clicks} ${higherRad > 0 ? 'higher' : 'lower'}.`;
+}
