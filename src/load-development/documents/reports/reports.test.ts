@@ -277,9 +277,9 @@ test.each([
   [Number.NaN, '-'],
 ])('%d is printed as %s', (value, text) => expect(twoDecimalText(value)).toBe(text));
 
-test('each recorded shot that doesn’t count is told with the reason, and one that was moved only where it stands', () => {
+test('each recorded shot that doesn’t count is told with the reason, but none that nobody has fired there', () => {
   const [first, second] = run.results;
-  const asRead = [2700, 2710, 1200, 2705].map((velocityFps, i) =>
+  const asRead = [2700, 2710, 1200, 2705, 2700].map((velocityFps, i) =>
     importedShot({
       shotNumber: i + 1,
       velocityFps,
@@ -295,6 +295,8 @@ test('each recorded shot that doesn’t count is told with the reason, and one t
     { ...exclusionOf(run, 'shot_velocity', shot(1).id), note: 'Pulled it' },
     { ...exclusionOf(run, 'shot_velocity', shot(2).id), reason: 'data_entry_error' } as const,
     { ...exclusionOf(run, 'shot_all', shot(3).id), ...TAKEN_BACK },
+    // Noted twice, and fired once.
+    { ...exclusionOf(run, 'shot_all', shot(4).id), ...TAKEN_BACK },
   ];
   const stepId = run.stepId;
   const analyses = [runDevelopmentAnalysis({ ...ready, stepId, runs: [moved], dispositions })];
