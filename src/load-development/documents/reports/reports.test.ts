@@ -9,7 +9,7 @@ import { TAKEN_BACK } from '../../model/evidence/taken-back';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { importedShot } from '../../model/runs/shot-with-velocity';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
-import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { charge, createReadyPlan, createRun, ladder, quantity } from '../../model/testing/plan-fixture';
 import { exclusionOf, judgedBy, velocities } from '../../model/testing/shot-step';
 import { withMovedShots } from '../../run-editor/moved-shots';
 import { createDevelopmentPlanHtml } from './plan-document';
@@ -157,6 +157,15 @@ test('the range form has a blank for all that the step’s rule goes by', async 
   const html = createDevelopmentPlanHtml(reportOf({ ...createReadyPlan([step]), reportKind: 'plan' }));
   expect(html).toMatch(/The rule needs 2 runs.*<th[^>]*>Centre X right<\/th><th[^>]*>Centre Y high<\/th>/s);
   expect(await press.cutOff(html)).toEqual([]);
+});
+
+test('a plan that is printed before a depth was chosen leaves room to write it in', () => {
+  const depths = ladder(['56.9'], { variable: 'cbto_mm', kind: 'seating_depth' });
+  const next = ladder(['41.5'], { id: 'step-2' });
+  const form = (step: typeof next) =>
+    createDevelopmentPlanHtml(reportOf({ ...createReadyPlan([depths, step]), reportKind: 'plan' }));
+  expect(form(next)).toMatch(/41\.5 gr Kestrel N 150 · CBTO _+ mm/);
+  expect(form({ ...next, seated: quantity('56.9', 'mm', 'cbto_mm')! })).not.toMatch(/CBTO _/);
 });
 
 test('nobody is asked to fill in what a confirmation is loaded with', () => {
