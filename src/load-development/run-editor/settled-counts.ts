@@ -46,9 +46,11 @@ function withSettledCounts(
   sessions: Parameters<typeof missedAt>[1],
 ): DevelopmentRun {
   const results = run.results.map((result) => {
-    const { actualShotsFired, countedShots } = result;
-    // Older runs don't say what was counted.
-    if (countedShots === undefined || actualShotsFired <= countedShots) return result;
+    const { actualShotsFired, shots } = result;
+    // Older runs don't say what was counted: a number that is just that of all shots follows from these.
+    const isOfShots = actualShotsFired === shotsAmong(shots);
+    const countedShots = result.countedShots ?? (isOfShots ? 0 : actualShotsFired);
+    if (actualShotsFired <= countedShots) return result;
     const standing = resultWithout(result, takenBack);
     const most = Math.max(countedShots, shotsAmong(standing.shots) + missedAt(standing, sessions));
     return actualShotsFired <= most ? result : { ...result, actualShotsFired: most };
