@@ -259,6 +259,28 @@ test('what was said of a note holds for the next one, until that hints at anothe
   expect(isAsked('A heaped scoop.')).toBe(true);
 });
 
+test('how many rounds a batch has is no charge, in its name and notes', () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, notes: 'Book: max 42' })),
+  }));
+  const askedWith = (rounds: string) => {
+    editor.type(quantity, rounds);
+    return [
+      [lot, 'B1-50'],
+      [headerInput(ENTRY_HEADER, 'notes'), '50 for 300 m'],
+    ].map(([input, text]) => {
+      editor.type(input as BatchInput, text as string);
+      return editor.judge(input as BatchInput) !== undefined;
+    });
+  };
+  expect([askedWith('20'), askedWith('50')]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
+});
+
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {
   const { editor } = open(entryProblems, newBatch({ lot: 'N150 41.5 gr', powderChargeGrains: 41.5 }));
   const ofBatch = headerInput(ENTRY_HEADER, 'powderChargeGrains');
