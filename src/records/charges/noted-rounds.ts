@@ -5,7 +5,7 @@ import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-word
 import { isSameCharge } from './charge-words';
 import { isNumberOfOther } from './number-neighbours';
 import { partsOfName, powdersNamedIn } from './powder-names';
-import { loneNumbersIn } from './powder-numbers';
+import { isMeasuredAt, loneNumbersIn } from './powder-numbers';
 import { pressureToldAt, tellsOfPressure } from './pressure-signs';
 import { inFigures } from './spelled-numbers';
 import { withoutTolerances } from './tolerances';
@@ -104,7 +104,8 @@ export function mayNameOther(note: string, powders: readonly string[], grains = 
     powdersNamedIn(words, powders).length > 0 ||
     // "Trimmed to 51.0": work that is usual tells what its number is of.
     bareNumbersIn(inFigures(withoutTolerances(note))).some(
-      (number) => isNearCharge(number, grains) && isCharge(number, powders.flatMap(partsOf)),
+      (number) =>
+        !isMeasuredAt(number) && isNearCharge(number, grains) && isCharge(number, powders.flatMap(partsOf)),
     ) ||
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );
@@ -145,6 +146,10 @@ export function shortened(note: string): string {
 export const writtenOf = (rounds: string, notes: readonly string[]): string =>
   `At ${rounds} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
 const IS_QUOTED = /^At .+ you wrote: “/;
+
+/** What a load's notes say without the charges at which the app quotes them. */
+export const withoutQuotedCharges = (notes: string): string =>
+  notes.replace(/^At .+? you wrote: (?=“)/gm, '');
 
 /** A note in quotes, and beside it what it quotes itself. */
 export function quotesIn(note: string, told = (words: string) => words): string[] {

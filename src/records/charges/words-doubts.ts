@@ -5,7 +5,7 @@ import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import { aboveForOther, openSlip, partedNotes } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
-import { saidWords } from './known-charge';
+import { isAboveMaximum, saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { withoutBook } from './lower-maximum';
 import {
@@ -44,8 +44,12 @@ const writtenBeside = (
       }
     : undefined;
 
-/** The charge that words stand at; 0 for what is surely a slip, such as 2.98 gr for 2.98 g: that is asked about first, and proposed by no button. */
+/**
+ * The charge that words stand at; 0 for what is surely a slip, such as 2.98 gr for 2.98 g, and for more than is published: that is asked about
+ * first, and proposed by no button.
+ */
 function soundCharge(grains: number, known: KnownBesideWords): number {
+  if (known.published && isAboveMaximum(grains, known.published.mostGrains)) return 0;
   const slip = grains > 0 ? openSlip(grains, known) : undefined;
   return slip?.instead || slip?.answer ? 0 : grains;
 }
