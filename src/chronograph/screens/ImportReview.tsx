@@ -85,7 +85,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
 function GarminRounds({ device, rounds, parser }: NonNullable<Review['garmin']>) {
   return (
     <View style={styles.card}>
-      <Text style={styles.eyebrow}>COMPLETE {device}ROUND TABLE</Text>
+      <Text style={styles.eyebrow}>{`COMPLETE ${device}ROUND TABLE`}</Text>
       {rounds.map(({ key, title, meta, lines }) => (
         <View key={key} style={styles.round}>
           <Text style={styles.roundTitle}>{title}</Text>

@@ -170,9 +170,12 @@ export function aboveMostDoubt(words: string, known: KnownBesideWords): Doubt | 
   return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
 }
 
-/** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
+/**
+ * The same of a name, also where it says less: whoever takes a box by its name goes by that. While nobody has said how many rounds there are, a
+ * number in it may be that: it is asked about where the batch is shown.
+ */
 export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
-  namedValueDoubt(name, known) ?? unexplainedQuestion(name, known);
+  namedValueDoubt(name, known) ?? (known.roundCount === null ? undefined : unexplainedQuestion(name, known));
 
 /** The same of a value with its own name: that explains a number, unless it speaks of powder. */
 export const namedValueDoubt = (told: string, known: KnownBesideWords): Doubt | undefined =>

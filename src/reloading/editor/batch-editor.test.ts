@@ -305,9 +305,11 @@ test('how many rounds a batch has is no charge, in its name and notes', () => {
       return editor.judge(input as BatchInput) !== undefined;
     });
   };
-  expect([askedWith('20'), askedWith('50')]).toEqual([
+  expect([askedWith('20'), askedWith('50'), askedWith('')]).toEqual([
     [true, true],
     [false, false],
+    // Its rounds may be said next.
+    [false, true],
   ]);
 });
 
