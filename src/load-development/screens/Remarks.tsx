@@ -43,7 +43,7 @@ export function RemarkNotices({ remarks }: { remarks: readonly Remark[] }) {
           </LdNotice>
         ) : null;
       })}
-      {quiet.length > 0 && <QuietLine onStrong texts={quiet} />}
+      {quiet.length > 0 && <QuietLine lines={3} onStrong texts={quiet} />}
     </>
   );
 }
