@@ -28,7 +28,7 @@ const writtenIn = ({ fileName, text }: InputFile) =>
   [fileName, ...(text.match(/^.*\d[ \u00a0.-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
 
 const WEIGHT = /^(?:projectile|proj\.?|bullet) weight/i;
-const DATE = /^date$/i;
+const DATE = /^date(?:\W*(?:and\W*)?time)?$/i;
 /** The files of a round's way downrange are long, and say neither. */
 const MAY_SAY = /weight|date/i;
 

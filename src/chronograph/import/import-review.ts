@@ -24,6 +24,7 @@ import { boxesOfRounds, otherRounds, type ToldBoxes, unsaidRounds } from '../ses
 import { savedBeforeText, setupNames } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
+  deviceOfRounds,
   type GarminRoundLines,
   garminParserLine,
   garminRoundLines,
@@ -61,7 +62,7 @@ export interface ImportReview {
   rounds: ReviewedRound[];
   /** What was read and left out, in sentences. */
   lines: StatusLine[];
-  garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
+  garmin: { device: 'GARMIN ' | ''; rounds: GarminRoundLines[]; parser: StatusLine } | null;
   apparentG7: StatusLine[];
   /** What the fit took, where the rounds may have flown in something else. */
   airToEnter: AirToEnter | null;
@@ -123,6 +124,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     ),
     garmin: garmin
       ? {
+          device: deviceOfRounds(garmin),
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
           parser: garminParserLine(garmin),
         }

@@ -201,7 +201,7 @@ export function createBatchEditor(
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;
     const { wordsDoubt: doubtOf = roundsWeightDoubt } = input;
-    const known = knownIn(documents.latest());
+    const known = { ...knownIn(documents.latest()), roundCount: state.batch.intendedRoundCount };
     // Rounds may have been weighed one by one where nothing else says what they hold.
     const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
     const ofEach = loadedChargeText(state.batch);
