@@ -18,4 +18,7 @@ test('whoever plans a day hears that nobody has measured the velocity, and nothi
   const session = { id: 's', loadId: load.id, source: 'manual', meanFps: load.muzzleVelocityFps };
   expect(text([])).toMatch(/^No chronograph session gave this load its 2700 fps\. Measure it before/m);
   expect(text([session])).not.toMatch(/chronograph|Measure/);
+  expect(text([{ ...session, meanFps: 2767 }])).toMatch(
+    /measured 2767 fps where this load says 2700 fps\. Settle which one is right before/,
+  );
 });

@@ -9,14 +9,22 @@ import { zeroFirstText } from './zero-before-fit';
 
 // In the end, the results of a Range Day can't tell a zero or a velocity that is off from another G7.
 
-/** Why a load's velocity, as its record says it now, may not be what it flies with; empty once that was measured. */
-export function openVelocityText(
+/**
+ * Why a load's velocity, as its record says it now, may not be what it flies with, and what to do about that; null once it was
+ * measured. Whoever has measured another one needn't do so again.
+ */
+export function velocityToSettle(
   { rifle, load }: Pair,
   told: ToldOfVelocities,
   developed: DevelopedVelocity | undefined,
-): string {
+): { why: string; toDo: string } | null {
   const gap = velocityGap(load, told, rifle, developed);
-  return gap ? `${capitalized(gapText(gap, load.muzzleVelocityFps))}.` : '';
+  return gap
+    ? {
+        why: `${capitalized(gapText(gap, load.muzzleVelocityFps))}.`,
+        toDo: typeof gap === 'object' ? 'settle which one is right' : 'measure it',
+      }
+    : null;
 }
 
 /** What to find out before a Range Day begins. */
@@ -26,11 +34,12 @@ export function openBeforeFit(
   developed: DevelopedVelocity | undefined,
 ): string[] {
   const { rifle, load } = pair;
-  const velocity = openVelocityText(pair, document, developed);
+  const velocity = velocityToSettle(pair, document, developed);
   return [
     zeroFirstText(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle }),
-    velocity &&
-      `${velocity} Measure it before the day’s first shot: the calibration would take a wrong velocity for another G7.`,
+    velocity
+      ? `${velocity.why} ${capitalized(velocity.toDo)} before the day’s first shot: the calibration would take a wrong velocity for another G7.`
+      : '',
   ].filter((text) => text !== '');
 }
 

@@ -24,7 +24,7 @@ import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { airText } from '../shots/shot-texts';
 import { canApplyAgain } from './apply-again';
-import { openVelocityText } from './before-fit';
+import { velocityToSettle } from './before-fit';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { valueText } from './decision-questions';
@@ -201,11 +201,11 @@ function velocityLines(
   pair: Pair,
   developed: DevelopedVelocity | undefined,
 ): CardLine[] {
-  const open = openVelocityText(pair, told, developed);
+  const open = velocityToSettle(pair, told, developed);
   if (!open) return [];
   return [
     {
-      text: `${open} A wrong velocity looks just like a wrong G7: measure it before you apply this.`,
+      text: `${open.why} A wrong velocity looks just like a wrong G7: ${open.toDo} before you apply this.`,
       look: 'warning',
     },
   ];
