@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useCore, useDocument } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { recordStyles } from '../../records/screens/styles';
 import { VELOCITY_TEMPERATURE } from '../../records/velocity-temperature';
 import { nowIso } from '../../shared/times';
 import { Form, useForm } from '../../ui/form/Form';
@@ -42,7 +43,7 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
       ),
     }));
   return (
-    <View>
+    <View style={recordStyles.stack}>
       <Text style={textStyles.smallMutedOnDark}>{text}</Text>
       <TemperatureForm onCancel={() => open('')} onSave={save} />
     </View>
