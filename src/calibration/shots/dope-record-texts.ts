@@ -204,10 +204,10 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
   const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
   const [elevationMoa, windMoa] = anglesOf(record, document);
   const clicks = clicksFirst(turret, radians(elevationMoa), radians(windMoa));
-  const told = (value: unknown, unit: string, first: First) =>
-    first(`${textOf(value) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
+  const told = (value: unknown, unit: string, first: First) =>
+    first(`${textOf(rounded(value)) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const moa = (value: unknown) => {
     const angle = numberOrNull(value);
     return angle == null ? '— MOA' : moaFirst(angle, settings);
@@ -227,13 +227,11 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
   const formerClick = !exception && clicks && shot ? formerClickText(shot, turret) : '';
   return {
     id: record.id,
-    title: [told(rounded(record.distanceM), 'm', distanceFirst), slopeText(slope), standing]
-      .filter(Boolean)
-      .join(' '),
+    title: [told(record.distanceM, 'm', distanceFirst), slopeText(slope), standing].filter(Boolean).join(' '),
     lines: [
       exception?.text ??
         `${clicks}${moa(elevationMoa)} elevation | ${moa(windMoa)} wind${formerZeroOf(record, document, turret)}`,
-      `${day && `${day} | `}${told(rounded(known.temperatureC), 'C', temperatureFirst)} | ${told(rounded(known.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
+      `${day && `${day} | `}${told(known.temperatureC, 'C', temperatureFirst)} | ${told(known.pressureHpa, 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
       ...(formerClick ? [formerClick] : []),
     ],
   };

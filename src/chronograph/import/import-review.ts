@@ -7,7 +7,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { figuresInFull, toldVelocity } from '../../records/session-figures';
 import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
-import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
+import { chosenFigure, measuredVelocityText, storedText, temperatureText } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
@@ -97,7 +97,9 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     generatedBy: calibrationActorId(document),
   };
   return {
-    fired: shotOn(saved) ? [body(capitalized(sessionTime(saved)))] : [],
+    fired: shotOn(saved)
+      ? [body(`${capitalized(sessionTime(saved))}${airOf(draft, document.settings)}`)]
+      : [],
     destinations: chronographImportDestinations(document).map(({ loadId: value, label }) => ({
       value,
       label,
@@ -135,6 +137,9 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }
+
+const airOf = ({ facts: { temperatureC } }: ChronographImportDraft, settings: DocumentSettings): string =>
+  temperatureC === undefined ? '' : `, at ${temperatureText(temperatureC, settings)}`;
 
 /** A velocity is that of one barrel. */
 function barrelLines(
