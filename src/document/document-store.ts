@@ -3,6 +3,7 @@ import { errorText } from '../shared/error-text';
 import { inTurns, type Steps } from '../shared/in-turns';
 import { isReadLater } from '../shared/read-later';
 import type { Timers } from '../shared/timers';
+import { nowAfter } from '../shared/times';
 import { withReplacedMarks } from './join/lineage';
 import type { DocumentSettings, LocalData } from './local-data';
 import { settingsChangedAt } from './settings';
@@ -58,7 +59,6 @@ export function createDocumentStore(ports: DocumentPorts) {
   let opened: LocalData | null = null;
   let saved: LocalData | null = null;
   let unsavedSince: number | null = null;
-  let lastStampMs = 0;
   let saveTookMs = 0;
   let cancelSave = () => {};
   /** The record whose next save is being prepared. */
@@ -67,10 +67,7 @@ export function createDocumentStore(ports: DocumentPorts) {
   const latest = () => store.getState().document;
 
   /** The acknowledgement of an upload compares this stamp, so no two changes may share one. */
-  function nextStamp(): string {
-    lastStampMs = Math.max(ports.nowMs(), lastStampMs + 1);
-    return new Date(lastStampMs).toISOString();
-  }
+  const nextStamp = () => nowAfter(latest().updatedAt, new Date(ports.nowMs()).toISOString());
 
   function changed(change: DocumentChange, markPending: boolean): LocalData {
     const before = latest();
