@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
+import { ownBesideCopy } from '../../records/own-beside-copy';
 import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
@@ -212,10 +213,8 @@ test('a copy’s clicks say as much of what they were worked out for as its send
     dopeRecords: [dopeRecord!],
     calibration: { ...ledger, shotEvents },
   };
-  const copyOf = (sent: typeof own) => {
-    const file = JSON.stringify(personalProfileExport(sent, { countingDope }));
-    return personalProfileCopy(file).addTo(document);
-  };
+  const fileOf = (sent: typeof own) => JSON.stringify(personalProfileExport(sent, { countingDope }));
+  const copyOf = (sent: typeof own) => personalProfileCopy(fileOf(sent)).addTo(document);
   const told = (data: LocalData) => {
     const [record] = data.dopeRecords as [StoredRecord];
     const { title, lines } = dopeRecordCard(record, data, data.rifles[0]!);
@@ -230,6 +229,7 @@ test('a copy’s clicks say as much of what they were worked out for as its send
   expect(told(own)[1]).toBe('380 m 35° up confirmed');
   for (const sent of [own, rezeroed, remounted]) {
     expect(told(copyOf(sent))).toEqual(told(sent));
+    expect(ownBesideCopy(sent, personalProfileCopy(fileOf(sent))).text).not.toContain('new result');
     // Who got it may send it on.
     expect(told(copyOf(copyOf(sent) as typeof own))).toEqual(told(sent));
   }

@@ -7,7 +7,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
-import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
+import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import {
   distanceFirst,
@@ -108,11 +108,14 @@ function toldOfShot(record: StoredRecord, document: Told): Stored {
     ...measuredThen(record, shot?.snapshot),
     elevationMoa,
     windMoa,
-    ...(shot && {
-      shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
-      zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
-    }),
-    ...(formerZero && { formerZero }),
+    firedFor: {
+      ...membersOf(record.firedFor),
+      ...(shot && {
+        shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
+        zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
+      }),
+      ...(formerZero && { formerZero }),
+    },
   };
 }
 
@@ -142,7 +145,7 @@ export const loadOfResult = (document: LocalData, record: Stored): string =>
 /** At which slope a flat record's shot went, also where that stayed with somebody else; 0 where nobody knows. */
 const slopeOf = (calibration: LocalData['calibration'], record: Stored) => ({
   shotAngleDeg: numberOr(
-    (shotIn(calibration, textOf(record.id))?.snapshot.environment ?? record).shotAngleDeg,
+    (shotIn(calibration, textOf(record.id))?.snapshot.environment ?? membersOf(record.firedFor)).shotAngleDeg,
     0,
   ),
 });
@@ -168,8 +171,10 @@ const knownShotOf = ({ id }: Stored, document: Told) =>
 /** From which former zero the clicks of a flat record count; empty where it is today's. */
 function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>, isKept = false): string {
   const shot = knownShotOf(record, document);
-  const { createdAt, zeroDistanceM, formerZero } = record;
-  const then = shot ? zeroOfShot(shot) : { at: textOf(createdAt), zeroDistanceM: numberOr(zeroDistanceM, 0) };
+  const { zeroDistanceM, formerZero } = membersOf(record.firedFor);
+  const then = shot
+    ? zeroOfShot(shot)
+    : { at: textOf(record.createdAt), zeroDistanceM: numberOr(zeroDistanceM, 0) };
   // What its sender has said of it holds for good: that zero is nobody's here.
   return formerZeroText(then, now, knownZeroings(document), isKept) || textOf(formerZero);
 }
