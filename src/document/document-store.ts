@@ -3,7 +3,6 @@ import { errorText } from '../shared/error-text';
 import { inTurns, type Steps } from '../shared/in-turns';
 import { isReadLater } from '../shared/read-later';
 import type { Timers } from '../shared/timers';
-import { nowAfter } from '../shared/times';
 import { withReplacedMarks } from './join/lineage';
 import type { DocumentSettings, LocalData } from './local-data';
 import { settingsChangedAt } from './settings';
@@ -11,6 +10,8 @@ import { settingsChangedAt } from './settings';
 const SAVE_DELAY_MS = 350;
 /** Somebody who never stops typing still gets a save this often. */
 const LONGEST_UNSAVED_MS = 5000;
+/** Further than by so much, no burst of changes runs ahead of the time. */
+const PUT_RIGHT_MS = 60_000;
 /** The screen stands still while years of records are written: so many times as long, it may be used in between. */
 const REST_AFTER_SAVE = 5;
 
@@ -59,6 +60,7 @@ export function createDocumentStore(ports: DocumentPorts) {
   let opened: LocalData | null = null;
   let saved: LocalData | null = null;
   let unsavedSince: number | null = null;
+  let lastStampMs = 0;
   let saveTookMs = 0;
   let cancelSave = () => {};
   /** The record whose next save is being prepared. */
@@ -67,7 +69,13 @@ export function createDocumentStore(ports: DocumentPorts) {
   const latest = () => store.getState().document;
 
   /** The acknowledgement of an upload compares this stamp, so no two changes may share one. */
-  const nextStamp = () => nowAfter(latest().updatedAt, new Date(ports.nowMs()).toISOString());
+  function nextStamp(): string {
+    const now = ports.nowMs();
+    // Once a clock that was ahead is put right, its stamps have ended.
+    const isPutRight = lastStampMs - now > PUT_RIGHT_MS;
+    lastStampMs = isPutRight ? now : Math.max(now, lastStampMs + 1);
+    return new Date(lastStampMs).toISOString();
+  }
 
   function changed(change: DocumentChange, markPending: boolean): LocalData {
     const before = latest();

@@ -172,7 +172,11 @@ export function createRecordSync(ports: RecordSyncPorts) {
   /** Before anybody else sees what was entered by a clock that was ahead. */
   function putTimesRight(own: Period, { state }: BetaStateEnvelope): void {
     const known = { nowMs: Date.parse(ports.nowIso()), aheadMs: ports.aheadMs() };
-    documents.keep(withTimesPutRight(documents.latest(), state, known, own.accountId));
+    try {
+      documents.keep(withTimesPutRight(documents.latest(), state, known, own.accountId));
+    } catch {
+      // Late entries are better than none.
+    }
   }
 
   /** Brings the server's record to the phone; fails with a sentence. */

@@ -10,6 +10,7 @@ test.each<[offMs: number, first: 'right' | 'wrong', setTo?: number]>([
   [DAY, 'right', 0],
   [-DAY, 'wrong', 0],
   [0, 'right', -DAY],
+  [0, 'wrong', DAY],
 ])(
   'the later of two values stands where a phone without reception is %i ms off, and the %s one wrote first',
   async (offMs, first, setTo = offMs) => {
