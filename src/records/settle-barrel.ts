@@ -5,6 +5,8 @@ import { nowIso } from '../shared/times';
 import {
   type Barrelled,
   barrelOf,
+  type Chambered,
+  firesTheSame,
   hasLengthOf,
   isNamedFirst,
   isOtherPart,
@@ -18,9 +20,8 @@ import {
 import { velocitiesTold } from './former-values';
 import type { RifleProfile } from './record-types';
 import { saidOfRifle } from './rifle-change';
-import { isSameCartridge } from './same-cartridge';
 
-type Typed = Barrelled & Pick<RifleProfile, 'id' | 'caliber' | 'twistInches'>;
+type Typed = Chambered & Pick<RifleProfile, 'id' | 'twistInches'>;
 type Save = (settled: DocumentChange) => void;
 
 const asItIs: DocumentChange = (document) => document;
@@ -33,8 +34,8 @@ export function settleBarrel(
   save: Save,
 ): void {
   const stored = rifles.find(({ id }) => id === rifle.id);
-  const have = stored && velocitiesTold(stored, loads);
-  if (!have || !isSameCartridge(rifle.caliber, stored.caliber)) {
+  const have = velocitiesTold(rifle, loads);
+  if (!stored || !have || !firesTheSame(stored, rifle)) {
     save(asItIs);
     return;
   }
