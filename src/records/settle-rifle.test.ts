@@ -69,3 +69,22 @@ test('a barrel whose name was taken away is still on when its cartridge gets its
     isOfFormerBarrel: false,
   });
 });
+
+test.each([
+  ['IT WAS NEVER CHANGED', false],
+  ['IT IS ANOTHER ONE', true],
+])('a length that is put back may be that of the barrel that was always on: %s', (answer, isOther) => {
+  const until = '2026-05-10T00:00:00.000Z';
+  const mistyped = {
+    barrelLengthMm: 515,
+    formerBarrels: [{ part: '', published: '', barrelLengthMm: 510, twistInches: 8, until }],
+    remountedAt: until,
+  };
+  const { asked, isOfFormerBarrel } = saved(
+    { barrelLengthMm: 510 },
+    ['ONLY THE RECORD WAS WRONG', answer],
+    mistyped,
+  );
+  expect(asked).toEqual(['Is this a new or shortened barrel?', 'Was the barrel ever changed?']);
+  expect(isOfFormerBarrel).toBe(isOther);
+});
