@@ -108,6 +108,12 @@ export function createBatchEditor(
   let base = kept?.base ?? opened;
   /** The same before anything was saved here. */
   let met = base;
+  /** What was saved here since of the load that the batch was given to. */
+  let savedHeld: HeldRecipe | null = null;
+  const meetAgain = (stored: ReloadRecordBatch) => {
+    met = stored;
+    savedHeld = null;
+  };
   let isOpen = false;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
@@ -235,13 +241,14 @@ export function createBatchEditor(
     const isWorkedOn = isOpen || controller.snapshot.dirty;
     if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
       base = met;
+      store.setState({ held: store.getState().held ?? savedHeld });
       // What was saved as this batch’s isn’t asked about again.
       if (!controller.snapshot.dirty) store.setState({ isMeant: true });
       controller.markDirty();
     }
     const arrived = stored && controller.receiveExternal(stored);
     if (stored?.updatedAt === controller.basedOn) base = stored;
-    if (arrived) met = arrived;
+    if (arrived) meetAgain(arrived);
     show(arrived ? { batch: arrived, held: null } : {});
     if (clashes().length === 0) settle();
   }
@@ -279,7 +286,7 @@ export function createBatchEditor(
     const { batch, held, clashes: asked } = meetStored(stored, stands);
     controller.meetExternal(stored);
     base = stored;
-    met = stored;
+    meetAgain(stored);
     if (isAsStart(batch, { ...store.getState(), held })) controller.markClean();
     // Whoever says which one is right has compared the two versions of this very batch.
     show({ batch, held, ...(stands && { isMeant: true }) });
@@ -332,6 +339,7 @@ export function createBatchEditor(
   function persist(batch: ReloadRecordBatch): void {
     const { held } = store.getState();
     persistRecordBatch(documents, batch, held ? partsOf(held.recipe) : undefined);
+    if (held?.recorded) savedHeld = { ...held, recorded: savedHeld?.recorded ?? held.recorded };
     store.setState({ isBegun: false, held: null });
   }
   const copyToSave = () => ({
@@ -460,7 +468,7 @@ export function createBatchEditor(
       const stored = storedBatch();
       if (!stored) return unsavedForms.keep(name, null);
       base = stored;
-      met = stored;
+      meetAgain(stored);
       const { isBegun, held } = store.getState();
       show({
         batch: controller.reloadExternal(stored),

@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { copyOf } from '../../document/join/keep-both';
 import type { LoadProfile } from '../../records/record-types';
 import { memoryForms } from '../../testing/memory-forms';
 import { editReloadBatchRow } from '../batch/edit-flat-values';
+import { partsOf } from '../batch/loaded-with';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -41,6 +43,7 @@ function moved(load: object) {
   const editor = open();
   editor.moveTo({ ...documents.latest().loads[0]!, ...load } as LoadProfile);
   return {
+    documents,
     editor,
     /** As after the app’s end. */
     reopen: open,
@@ -113,3 +116,18 @@ test.each([
     expect(stored()).toMatchObject(told);
   },
 );
+
+test('a batch that two phones saved at once keeps the parts of the load that it was given to here', async () => {
+  const { editor, documents, stored } = moved(MATCH_168);
+  const before = findRecordBatch(documents.latest(), 'reload-1')!;
+  const partsBefore = partsOf(stored());
+  await editor.save();
+  const mine = stored();
+  documents.update((document) => {
+    const theirs = { ...before, notes: 'Windy', updatedAt: later() };
+    const met = withRecordBatch(document, theirs, partsBefore);
+    return { ...met, reloadBatches: [...met.reloadBatches, copyOf(mine, 'mark')] };
+  });
+  expect(await editor.save()).toBe(true);
+  expect(stored()).toMatchObject({ loadId: 'load-2', bulletWeightGrains: 168, notes: 'Windy' });
+});
