@@ -33,7 +33,7 @@ import { withCopiesAnswered } from './answered-copies';
 import { type BatchInput, placeKey } from './inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits, type Stands } from './meet-edits';
-import { meetLoads } from './meet-loads';
+import { meetLoads, withPartsSince } from './meet-loads';
 import { chargeDoubt, formerLoadDoubt, loweredDoubt, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
@@ -241,7 +241,10 @@ export function createBatchEditor(
     const isWorkedOn = isOpen || controller.snapshot.dirty;
     if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
       base = met;
-      store.setState({ held: store.getState().held ?? savedHeld });
+      const { held } = store.getState();
+      store.setState({
+        held: held && savedHeld ? { ...held, recorded: savedHeld.recorded } : (held ?? savedHeld),
+      });
       // What was saved as this batch’s isn’t asked about again.
       if (!controller.snapshot.dirty) store.setState({ isMeant: true });
       controller.markDirty();
@@ -395,6 +398,15 @@ export function createBatchEditor(
       const { held, batch } = store.getState();
       const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
       if (held && load) show({ held: { ...held, compared: recipeOf(load) } });
+    },
+
+    /** They hold what the load says by now. */
+    takeRecipe(): void {
+      const { held, batch } = store.getState();
+      const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
+      if (!held || !load) return;
+      confirmed.clear();
+      edit(batch, { held: withPartsSince(held, recipeOf(load)) });
     },
 
     /** What the charge of its rounds is held to. */

@@ -15,7 +15,7 @@ export interface Clash {
   theirs: string;
 }
 
-interface Versions<Value> {
+export interface Versions<Value> {
   /** What both began with, where that is known: whatever differs is contradicted otherwise. */
   base: Value | undefined;
   mine: Value;
@@ -49,6 +49,8 @@ export function createMeeting(stands: Stands) {
   }
   return { meet, clashes };
 }
+
+export type Meet = ReturnType<typeof createMeeting>['meet'];
 
 /** What two people have made of one batch, value by value; for which load it is, `meetLoads` tells. */
 export function meetEdits(

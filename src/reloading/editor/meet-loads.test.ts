@@ -131,3 +131,34 @@ test('a batch that two phones saved at once keeps the parts of the load that it 
   expect(await editor.save()).toBe(true);
   expect(stored()).toMatchObject({ loadId: 'load-2', bulletWeightGrains: 168, notes: 'Windy' });
 });
+
+test('also where that batch was given to a third load since', async () => {
+  const { editor, documents, stored } = moved(SHORT_155);
+  const before = findRecordBatch(documents.latest(), 'reload-1')!;
+  const partsBefore = partsOf(stored());
+  await editor.save();
+  const mine = stored();
+  // Its powder is that of the second load, too.
+  editor.moveTo({ ...documents.latest().loads[0]!, ...MATCH_168, powder: 'N 135' });
+  documents.update((document) => {
+    const met = withRecordBatch(document, { ...before, updatedAt: later() }, partsBefore);
+    return { ...met, reloadBatches: [...met.reloadBatches, copyOf(mine, 'mark')] };
+  });
+  expect(editor.clashes()).toEqual([]);
+  expect(await editor.save()).toBe(true);
+  expect(stored()).toMatchObject({ loadId: 'load-2', powder: 'N 135', bulletWeightGrains: 168 });
+});
+
+test('whoever takes what a load has got since gets that, also where another phone gave the batch to it, too', async () => {
+  const { editor, documents, give, stored } = moved(MATCH_168);
+  give({ ...MATCH_168, powder: 'N 150' });
+  editor.settle('mine');
+  const powder = 'N 160';
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => (load.id === MATCH_168.id ? { ...load, powder } : load)),
+  }));
+  editor.takeRecipe();
+  expect(await editor.save()).toBe(true);
+  expect(stored()).toMatchObject({ loadId: 'load-2', powder, primer: 'CCI BR2' });
+});

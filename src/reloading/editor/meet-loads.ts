@@ -4,7 +4,7 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import { bulletText } from '../batch/loaded-with';
 import { type HeldRecipe, isSameRecipe, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { loadBesideOthers } from '../book/load-names';
-import { type Clash, createMeeting, type Stands } from './meet-edits';
+import { type Clash, createMeeting, type Meet, type Stands, type Versions } from './meet-edits';
 
 /** A batch as its open sheet has it, which may give it to another load than the record does. */
 interface OpenSheet {
@@ -16,6 +16,30 @@ interface OpenSheet {
 
 interface MetLoad extends Pick<OpenSheet, 'loadId' | 'held'> {
   clashes: readonly Clash[];
+}
+
+const bulletOf = ({ bullet, bulletWeightGrains }: SeenRecipe) => ({ bullet, bulletWeightGrains });
+
+/** Part by part; the rest of a recipe stays mine. */
+function meetRecipes(meet: Meet, { base, mine, theirs }: Versions<SeenRecipe>): SeenRecipe {
+  const part = (label: string, member: 'cartridge' | 'powder' | 'primer' | 'brass') => ({
+    [member]: meet(label, { base: base?.[member], mine: mine[member], theirs: theirs[member] }),
+  });
+  const bullets = { base: base && bulletOf(base), mine: bulletOf(mine), theirs: bulletOf(theirs) };
+  return {
+    ...mine,
+    ...part('Cartridge', 'cartridge'),
+    ...part('Powder', 'powder'),
+    ...meet('Bullet', bullets, bulletText),
+    ...part('Primer', 'primer'),
+    ...part('Brass', 'brass'),
+  };
+}
+
+/** The rounds hold what their load has got since its owner last compared the two; all else that is known of them stays. */
+export function withPartsSince({ recipe, compared, recorded }: HeldRecipe, load: SeenRecipe): HeldRecipe {
+  const versions = { base: asCalledNow(compared, load), mine: asCalledNow(recipe, load), theirs: load };
+  return { recipe: meetRecipes(createMeeting('theirs').meet, versions), compared: load, recorded };
 }
 
 /**
@@ -42,19 +66,7 @@ export function meetLoads(
   if (!held) return { loadId: metLoadId, held, clashes };
   const mine = asCalledNow(held.recipe, row);
   const base = row.loadId === baseLoadId && held.recorded ? asCalledNow(held.recorded, row) : undefined;
-  const part = (label: string, member: 'cartridge' | 'powder' | 'primer' | 'brass') => ({
-    [member]: meet(label, { base: base?.[member], mine: mine[member], theirs: theirs[member] }),
-  });
-  const bulletOf = ({ bullet, bulletWeightGrains }: SeenRecipe) => ({ bullet, bulletWeightGrains });
-  const bullets = { base: base && bulletOf(base), mine: bulletOf(mine), theirs: bulletOf(theirs) };
-  const met = {
-    ...mine,
-    ...part('Cartridge', 'cartridge'),
-    ...part('Powder', 'powder'),
-    ...meet('Bullet', bullets, bulletText),
-    ...part('Primer', 'primer'),
-    ...part('Brass', 'brass'),
-  };
+  const met = meetRecipes(meet, { base, mine, theirs });
   const isRecorded =
     metLoadId === row.loadId &&
     isSameRecipe({ ...met, powderChargeGrains: 0 }, { ...theirs, powderChargeGrains: 0 });

@@ -251,7 +251,7 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       save: { label: 'KEEP MINE', onPress: editor.keepRecipe },
       cancel: isNew
         ? { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) }
-        : { label: 'TAKE THE NEW', onPress: () => book.moveToLoad(id, load) },
+        : { label: 'TAKE THE NEW', onPress: editor.takeRecipe },
     };
   }
   return {
