@@ -909,3 +909,34 @@ test('the batches that were loaded last come first, wherever another phone’s s
     'Undated 6',
   ]);
 });
+
+test.each([
+  ['that its owner gave the rounds', { bullet: 'Nosler', bulletWeightGrains: 142 }, 'Nosler', 142],
+  ['that only came from the wrong load', {}, 'Light', 120],
+])('a batch goes to its true load with the bullet %s', async (_, said, bullet, bulletWeightGrains) => {
+  const { book, documents } = openBook();
+  const heavy = { bullet: 'Match', bulletWeightGrains: 140 };
+  const light = { id: 'load-2', name: 'Light', bullet: 'Light', bulletWeightGrains: 120 };
+  documents.update(({ loads: [load], ...document }) =>
+    withRecordBatch(
+      {
+        ...document,
+        loads: [
+          { ...load!, ...heavy },
+          { ...load!, ...light },
+        ],
+      },
+      newBatch(),
+    ),
+  );
+  documents.update((document) => ({
+    ...document,
+    reloadBatches: document.reloadBatches.map((row) => ({ ...row, ...said })),
+    // A load's next bullet changes nothing in rounds that exist.
+    loads: document.loads.map((load, i) => (i === 0 ? { ...load, bullet: 'Lapua' } : load)),
+  }));
+  const editor = book.editorOf('reload-1')!;
+  book.moveToLoad('reload-1', documents.latest().loads[1]!);
+  expect(await editor.save()).toBe(true);
+  expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', bullet, bulletWeightGrains }]);
+});

@@ -3,6 +3,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
+import { otherParts } from '../../records/rounds-as-loaded';
 import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -165,7 +166,14 @@ export function createBatchBook(ports: BatchBookPorts) {
         said?.[part] && bareName(said[part]) !== bareName(textOf(before?.[part]))
           ? { [part]: said[part] }
           : {};
-      const own = { ...ownOf('primer'), ...ownOf('brass') };
+      // One that only came from the wrong load was never said of the rounds.
+      const isOwnBullet =
+        said && [before, row?.loadSaid].every((load) => !load || otherParts(said, load).includes('bullet'));
+      const own = {
+        ...ownOf('primer'),
+        ...ownOf('brass'),
+        ...(isOwnBullet && { bullet: said.bullet, bulletWeightGrains: said.bulletWeightGrains }),
+      };
       const { powder } = ownOf('powder');
       if (!powder || bareName(powder) === bareName(load.powder)) {
         editor?.moveTo(load, own);
