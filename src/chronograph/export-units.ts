@@ -1,3 +1,4 @@
+import { readNumber } from '../shared/numbers';
 import { METRES_PER_FOOT, METRES_PER_YARD } from '../shared/units';
 
 export type VelocityUnit = 'fps' | 'mps';
@@ -7,6 +8,10 @@ export function namedVelocityUnit(name: string): VelocityUnit | null {
   if (/m\/s|mps|met(?:er|re)s? per sec/i.test(name)) return 'mps';
   return /fps|ft\/s|f(?:ee|oo)t per sec/i.test(name) ? 'fps' : null;
 }
+
+/** "2,712" and "2,712.5" have a thousands separator: no bullet leaves a rifle at 2. */
+export const readSpeed = (cell: string): number | null =>
+  readNumber(cell.trim().replace(/^(\d),(?=\d{3}(?:\.\d*)?$)/, '$1'));
 
 export const toFps = (velocity: number, unit: VelocityUnit): number =>
   unit === 'mps' ? velocity / METRES_PER_FOOT : velocity;

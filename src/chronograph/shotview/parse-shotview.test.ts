@@ -124,6 +124,20 @@ test.each([
   expect(deviceOfRounds(imported)).toBe('');
 });
 
+test('reads speeds with a thousands separator', () => {
+  const text = '#,Speed (FPS)\n1,"2,712"\n2,"2,710.5"\nAVERAGE SPEED,"2,711.3"';
+  const { rounds, applyMeanV0Eligible } = parseGarminShotViewCsv({ fileName: 'a.csv', text });
+  expect(rounds.map(({ velocityFps }) => velocityFps)).toEqual([2712, 2710.5]);
+  expect(applyMeanV0Eligible).toBe(true);
+});
+
+test.each(['Avg Diff', 'Average KE'])('a column “%s” tells no average of the speeds', (name) => {
+  const text = `Shot,Speed (fps),${name},SD\n1,2700,5,14.1\n2,2720,-5,14.1`;
+  const { summary, rounds } = parseGarminShotViewCsv({ fileName: 'a.csv', text });
+  expect(summary).toMatchObject({ averageSource: null, standardDeviationSource: 14.1 });
+  expect(rounds[0]!.deltaAverageSource).toBeNull();
+});
+
 test('finds the sessions among other files', () => {
   const other = { fileName: 'notes.txt', text: 'Windy' };
   expect(parseGarminShotViewEntries([other, sound, sound])).toHaveLength(2);

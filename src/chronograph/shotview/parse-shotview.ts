@@ -1,9 +1,8 @@
-import { readNumber } from '../../shared/numbers';
 import { recordFingerprint } from '../../shared/record-integrity';
 import { sha256Text } from '../../shared/sha256';
 import { besideVelocities } from '../beside-velocities';
 import { columnReader, hasColumns, type InputFile, readExportTable } from '../export-table';
-import { namedVelocityUnit, type VelocityUnit } from '../export-units';
+import { namedVelocityUnit, readSpeed, type VelocityUnit } from '../export-units';
 import { hasFigures, integrityIssues, readSummary } from './shotview-integrity';
 import { readRounds, SHOT_NUMBER, SPEED, statisticsOf, summaryBeside } from './shotview-rounds';
 import type { GarminShotViewImport, GarminShotViewIssue } from './shotview-types';
@@ -71,7 +70,7 @@ export function parseGarminShotViewCsv({ text }: InputFile, saidUnit?: VelocityU
     throw new GarminShotViewParseError(
       refused.map(([, code, message]) => ({ code, message })),
       refused.length === 1 && !velocityUnit
-        ? shotRows.flatMap((row) => readNumber(speedOf(row)) ?? [])
+        ? shotRows.flatMap((row) => readSpeed(speedOf(row)) ?? [])
         : undefined,
     );
   }

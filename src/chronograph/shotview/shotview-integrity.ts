@@ -1,4 +1,5 @@
 import { readNumber } from '../../shared/numbers';
+import { readSpeed } from '../export-units';
 import type {
   GarminShotViewIssue,
   GarminShotViewRound,
@@ -11,7 +12,7 @@ export function readSummary(rows: readonly (readonly string[])[]): GarminShotVie
   const stated = (name: RegExp) => rows.find(([label = '']) => name.test(label))?.[1] ?? '';
   return {
     sessionNote: stated(/note/i),
-    averageSource: readNumber(stated(/average|avg/i)),
+    averageSource: readSpeed(stated(/average|avg/i)),
     standardDeviationSource: readNumber(stated(/^std|standard dev/i)),
     extremeSpreadSource: readNumber(stated(/spread/i)),
   };

@@ -1,7 +1,7 @@
 import { median, readNumber, roundTo } from '../../shared/numbers';
 import { summaryOf } from '../../shared/summary';
 import { columnReader } from '../export-table';
-import { toFps, type VelocityUnit } from '../export-units';
+import { readSpeed, toFps, type VelocityUnit } from '../export-units';
 import { robustVelocityFilter } from '../velocity-filter';
 import type { GarminShotViewRound, GarminShotViewStatistics, GarminShotViewSummary } from './shotview-types';
 
@@ -29,7 +29,7 @@ export function readRounds(
     notes: columnReader(header, /note/i),
   };
   const rounds = rows.map((row) => {
-    const velocitySource = readNumber(textOf.velocity(row));
+    const velocitySource = readSpeed(textOf.velocity(row));
     return {
       physicalRoundId: `round-${textOf.shotNumber(row)}`,
       shotNumber: Number(textOf.shotNumber(row)),
@@ -69,18 +69,23 @@ export const SPEED = /^(?:speed|velocity)\b|^(?:fps|m\/s)$/i;
 
 const CLOCK = /\d{1,2}:\d\d(?::\d\d)?(?:\s*[ap]\.?m\b\.?)?/i;
 
-/** "Δ AVG", whatever has become of its first letter. A plain "Average" is that of the rounds themselves. */
+/** "Δ AVG", whatever has become of its first letter. */
 const FROM_AVERAGE = /^(?:[^a-z]+|(?:delta|diff|dev)[a-z]*\W+(?:from\s+)?(?:the\s+)?)(?:average|avg|mean)\b/i;
-const AVERAGE = /^(?!delta|diff|dev)(?:[a-z]+\s+)?(?:average|avg|mean)\b/i;
+const AVERAGE = /\b(?:average|avg|mean)\b/i;
 
 /** What some chronographs write beside each round instead of below them: of all rounds, or of those until then. */
 export function summaryBeside(header: Row, rows: readonly Row[]): GarminShotViewSummary {
   const numberOf = columnReader(header, SHOT_NUMBER);
   const [last = []] = [...rows].sort((a, b) => Number(numberOf(b)) - Number(numberOf(a)));
   const stated = (name: RegExp) => readNumber(columnReader(header, name)(last));
+  const speeds = rows.flatMap((row) => readSpeed(columnReader(header, SPEED)(row)) ?? []);
+  // "Avg Diff" and "Average KE" are none: that of all speeds lies among them.
+  const averages = header.flatMap((name, i) => (AVERAGE.test(name) ? (readSpeed(last[i] ?? '') ?? []) : []));
+  const isAmongSpeeds = (value: number) =>
+    value >= Math.min(...speeds) - 1 && value <= Math.max(...speeds) + 1;
   return {
     sessionNote: '',
-    averageSource: stated(AVERAGE),
+    averageSource: averages.find(isAmongSpeeds) ?? null,
     standardDeviationSource: stated(/^(?:sd|std|standard dev)/i),
     extremeSpreadSource: stated(/^(?:es|(?:extreme )?spread)\b/i),
   };
