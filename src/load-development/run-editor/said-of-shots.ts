@@ -4,6 +4,7 @@ import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { updateDevelopmentRun } from '../model/runs/runs';
 import { movedShotId } from '../model/runs/shot-with-velocity';
+import { countedByHand } from '../model/runs/shots-among';
 import { stableDevelopmentUuid } from '../model/values/ids';
 import type { DevelopmentChronographImport } from './chronograph-import';
 import { isOfFile } from './without-files';
@@ -94,12 +95,11 @@ function withShotsCounted(
   const results = run.results.map((result) => {
     const more = resultWithout(result, after).shots.length - resultWithout(result, before).shots.length;
     if (more === 0) return result;
-    const { actualShotsFired, countedShots = 0 } = result;
     const isTyped = result.shots.some((shot) => shot.id === latest.targetId && !isOfFile(shot));
     return {
       ...result,
-      actualShotsFired: Math.max(0, actualShotsFired + more),
-      countedShots: Math.max(0, countedShots + (isTyped ? more : 0)),
+      actualShotsFired: Math.max(0, result.actualShotsFired + more),
+      countedShots: Math.max(0, countedByHand(result) + (isTyped ? more : 0)),
     };
   });
   return results.every((result, i) => result === run.results[i])

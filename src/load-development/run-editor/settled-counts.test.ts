@@ -3,6 +3,7 @@ import { TAKEN_BACK } from '../model/evidence/taken-back';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { exclusionOf, velocities } from '../model/testing/shot-step';
 import { withCountsSettled } from './settled-counts';
+import { withRounds } from './without-files';
 
 test.each([
   ['was just that of all shots', 4, undefined, 2],
@@ -23,3 +24,19 @@ test.each([
     expect(settled.runs[0]!.results[0]!.actualShotsFired).toBe(left);
   },
 );
+
+test.each([
+  ['that only follows from its shots', 2, 0],
+  ['that somebody has counted', 3, 3],
+])('a number fired %s stays so in an older run that gets more shots', (_, actualShotsFired, left) => {
+  const planned = createRun(createReadyPlan([ladder(['41'])]));
+  const { shots } = velocities(2700, 2710, 2720, 2730);
+  const results = planned.results.map((result) => {
+    const older = { ...result, shots: shots.slice(0, 2), actualShotsFired, countedShots: undefined };
+    return { ...older, ...withRounds(older, shots) };
+  });
+  const run = { ...planned, results };
+  const dispositions = shots.map(({ id }) => ({ ...exclusionOf(run, 'shot_all', id), ...TAKEN_BACK }));
+  const settled = withCountsSettled({ runs: [run], evidence: [], dispositions });
+  expect(settled.runs[0]!.results[0]!.actualShotsFired).toBe(left);
+});

@@ -12,7 +12,7 @@ import {
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { shotsAmong } from '../model/runs/shots-among';
+import { countedByHand, shotsAmong } from '../model/runs/shots-among';
 import { missedIn, sessionIn } from './chronograph-import';
 import { standsAnew } from './said-of-shots';
 
@@ -46,10 +46,8 @@ function withSettledCounts(
   sessions: Parameters<typeof missedAt>[1],
 ): DevelopmentRun {
   const results = run.results.map((result) => {
-    const { actualShotsFired, shots } = result;
-    // Older runs don't say what was counted: a number that is just that of all shots follows from these.
-    const isOfShots = actualShotsFired === shotsAmong(shots);
-    const countedShots = result.countedShots ?? (isOfShots ? 0 : actualShotsFired);
+    const { actualShotsFired } = result;
+    const countedShots = countedByHand(result);
     if (actualShotsFired <= countedShots) return result;
     const standing = resultWithout(result, takenBack);
     const most = Math.max(countedShots, shotsAmong(standing.shots) + missedAt(standing, sessions));

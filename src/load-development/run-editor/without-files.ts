@@ -2,7 +2,7 @@ import { orderedDevelopmentCaptures } from '../model/analysis/captures';
 import { NONE_TAKEN_BACK, resultWithout, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentPointResult, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED } from '../model/runs/runs';
-import { countedAnew, type ShotCount, shotsAmong } from '../model/runs/shots-among';
+import { countedAnew, countedByHand, type ShotCount, shotsAmong } from '../model/runs/shots-among';
 
 // What a file tells of a test point stands there only as long as its shots do: whoever takes them back finds what was there before.
 
@@ -24,12 +24,13 @@ export function withRounds(
 
 /** How many shots there were without these. A count goes along with shots that were typed, and with no file. */
 export function countWithout(
-  { actualShotsFired, countedShots }: DevelopmentPointResult,
+  result: DevelopmentPointResult,
   leaving: readonly DevelopmentShot[],
   staying: readonly DevelopmentShot[],
 ): ShotCount {
   const typed = leaving.filter((shot) => !isOfFile(shot)).length;
-  const counted = Math.max(0, Math.min(countedShots ?? 0, actualShotsFired) - typed);
+  const { actualShotsFired, countedShots } = result;
+  const counted = Math.max(0, Math.min(countedByHand(result), actualShotsFired) - typed);
   // With its last round, a file takes along those that it has missed.
   const isCounted = countedShots !== undefined && staying.length === 0;
   const others = isCounted ? 0 : actualShotsFired - leaving.length;
