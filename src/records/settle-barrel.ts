@@ -3,9 +3,11 @@ import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
 import { dayText, nowIso } from '../shared/times';
 import {
+  type Barrel,
   type Barrelled,
   barrelOf,
   type Chambered,
+  type CorrectedLength,
   type FormerBarrel,
   firesTheSame,
   hasLengthOf,
@@ -97,9 +99,8 @@ function settleSameBarrel(
     save(isNew);
     return;
   }
-  const wrongMm = [before.barrelLengthMm, ...(before.wrongLengthsMm ?? [])];
   const isCorrected = isOtherLength
-    ? saidOfRifle(rifle.id, { correctedLength: { mm: now.barrelLengthMm, wrongMm } })
+    ? saidOfRifle(rifle.id, { correctedLength: correctedFrom(now.barrelLengthMm, before) })
     : asItIs;
   const isOnlyNamed = !isOtherLength && !isOtherTwist;
   const changed = isOtherLength
@@ -125,6 +126,12 @@ function settleSameBarrel(
     ],
   });
 }
+
+/** A barrel of this length, with all that its record said before; the first one last. */
+const correctedFrom = (mm: number, ...written: Barrel[]): CorrectedLength => ({
+  mm,
+  wrongMm: written.flatMap(({ barrelLengthMm, wrongLengthsMm = [] }) => [barrelLengthMm, ...wrongLengthsMm]),
+});
 
 /** The last barrel that a rifle is said to have had, where only a length told it from the next one, and this is that length. */
 function formerOfLength(
@@ -156,6 +163,7 @@ function settleFormer(
   const isAllOn =
     mounted?.until === former.until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);
   const wasNeverOff = saidOfRifle(rifle.id, {
+    correctedLength: correctedFrom(rifle.barrelLengthMm ?? 0, barrelOf(stored), former),
     formerBarrels: formerBarrels.slice(0, -1),
     ...(isAllOn && { formerMounted: formerMounted.slice(0, -1), remountedAt: mounted.remountedAt }),
   });
@@ -167,7 +175,7 @@ function settleFormer(
       { label: 'IT IS ANOTHER ONE', onPress: () => save(isCorrected) },
       {
         label: 'IT WAS NEVER CHANGED',
-        onPress: () => save((document) => wasNeverOff(isCorrected(document))),
+        onPress: () => save(wasNeverOff),
       },
     ],
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DialogRequest } from '../platform/dialogs';
+import { stillHasBarrel } from './barrel';
 import { openVelocity } from './open-velocity';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { settleRifle } from './settle-rifle';
@@ -42,7 +43,7 @@ function saved(change: Partial<RifleProfile>, answers: readonly string[], rifle:
     }),
   );
   const isOfFormerBarrel = openVelocity(latest().loads[0]!, latest())?.aloud.doubt === 'former barrel';
-  return { asked, isOfFormerBarrel };
+  return { asked, isOfFormerBarrel, latest };
 }
 
 const ALWAYS = 'IT ALWAYS FIRED .223 WYLDE';
@@ -87,4 +88,16 @@ test.each([
   );
   expect(asked).toEqual(['Is this a new or shortened barrel?', 'Was the barrel ever changed?']);
   expect(isOfFormerBarrel).toBe(isOther);
+});
+
+test('a barrel that was never changed keeps all lengths that its record ever said', () => {
+  const until = '2026-05-10T00:00:00.000Z';
+  const former = { part: '', published: '', barrelLengthMm: 510, wrongLengthsMm: [400], until };
+  const { latest } = saved({ barrelLengthMm: 510 }, ['ONLY THE RECORD WAS WRONG', 'IT WAS NEVER CHANGED'], {
+    barrelLengthMm: 650,
+    formerBarrels: [former],
+  });
+  const [rifle] = latest().rifles as [RifleProfile];
+  const shotWith = (barrelLengthMm: number) => stillHasBarrel({ ...RIFLE, barrelLengthMm }, rifle);
+  expect([400, 510, 650, 700].map(shotWith)).toEqual([true, true, true, false]);
 });
