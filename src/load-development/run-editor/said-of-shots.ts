@@ -93,13 +93,14 @@ function withShotsCounted(
 ): DevelopmentRun {
   const [before, after] = [mistakenShots(dispositions), mistakenShots([...dispositions, latest])];
   const results = run.results.map((result) => {
-    const more = resultWithout(result, after).shots.length - resultWithout(result, before).shots.length;
+    const standing = resultWithout(result, before).shots;
+    const more = resultWithout(result, after).shots.length - standing.length;
     if (more === 0) return result;
     const isTyped = result.shots.some((shot) => shot.id === latest.targetId && !isOfFile(shot));
     return {
       ...result,
       actualShotsFired: Math.max(0, result.actualShotsFired + more),
-      countedShots: Math.max(0, countedByHand(result) + (isTyped ? more : 0)),
+      countedShots: Math.max(0, countedByHand(result, standing) + (isTyped ? more : 0)),
     };
   });
   return results.every((result, i) => result === run.results[i])

@@ -3,7 +3,7 @@ import { TAKEN_BACK } from '../model/evidence/taken-back';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { exclusionOf, velocities } from '../model/testing/shot-step';
 import { withCountsSettled } from './settled-counts';
-import { withRounds } from './without-files';
+import { countWithout, withRounds } from './without-files';
 
 test.each([
   ['was just that of all shots', 4, undefined, 2],
@@ -39,4 +39,12 @@ test.each([
   const dispositions = shots.map(({ id }) => ({ ...exclusionOf(run, 'shot_all', id), ...TAKEN_BACK }));
   const settled = withCountsSettled({ runs: [run], evidence: [], dispositions });
   expect(settled.runs[0]!.results[0]!.actualShotsFired).toBe(left);
+});
+
+test('of an older run from which shots were taken back, nobody has counted those that stand', () => {
+  const planned = createRun(createReadyPlan([ladder(['41'])]));
+  const { shots } = velocities(2700, 2710, 2720, 2730);
+  const [result] = planned.results as [(typeof planned.results)[number]];
+  const older = { ...result, shots, actualShotsFired: 2, countedShots: undefined };
+  expect(countWithout(older, shots.slice(2), [])).toEqual({ actualShotsFired: 0, countedShots: 0 });
 });

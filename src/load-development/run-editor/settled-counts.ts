@@ -47,9 +47,9 @@ function withSettledCounts(
 ): DevelopmentRun {
   const results = run.results.map((result) => {
     const { actualShotsFired } = result;
-    const countedShots = countedByHand(result);
-    if (actualShotsFired <= countedShots) return result;
     const standing = resultWithout(result, takenBack);
+    const countedShots = countedByHand(result, standing.shots);
+    if (actualShotsFired <= countedShots) return result;
     const most = Math.max(countedShots, shotsAmong(standing.shots) + missedAt(standing, sessions));
     return actualShotsFired <= most ? result : { ...result, actualShotsFired: most };
   });

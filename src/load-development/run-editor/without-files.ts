@@ -19,7 +19,8 @@ export function withRounds(
 ): Pick<DevelopmentPointResult, 'shots'> & ShotCount {
   const { shots: fired } = resultWithout({ ...result, shots }, takenBack);
   const measured = fired.filter(({ velocityFps }) => velocityFps !== null).length;
-  return { shots, ...countedAnew(result, Math.max(shotsAmong(fired), measured + missed)) };
+  const { shots: before } = resultWithout(result, takenBack);
+  return { shots, ...countedAnew(result, Math.max(shotsAmong(fired), measured + missed), before) };
 }
 
 /** How many shots there were without these. A count goes along with shots that were typed, and with no file. */
@@ -30,7 +31,10 @@ export function countWithout(
 ): ShotCount {
   const typed = leaving.filter((shot) => !isOfFile(shot)).length;
   const { actualShotsFired, countedShots } = result;
-  const counted = Math.max(0, Math.min(countedByHand(result), actualShotsFired) - typed);
+  const counted = Math.max(
+    0,
+    Math.min(countedByHand(result, [...leaving, ...staying]), actualShotsFired) - typed,
+  );
   // With its last round, a file takes along those that it has missed.
   const isCounted = countedShots !== undefined && staying.length === 0;
   const others = isCounted ? 0 : actualShotsFired - leaving.length;

@@ -17,15 +17,26 @@ export const countOf = ({ actualShotsFired, countedShots }: ShotCount): ShotCoun
 
 type Counted = ShotCount & Pick<DevelopmentPointResult, 'shots'>;
 
-/** How many of them somebody has counted. Older runs don't say so: a number that is just that of all shots follows from these. */
-export const countedByHand = ({ actualShotsFired, countedShots, shots }: Counted): number =>
-  countedShots ?? (actualShotsFired === shotsAmong(shots) ? 0 : actualShotsFired);
+/**
+ * How many of them somebody has counted. Older runs don't say so: a number that is just that of all shots, or of those that stand, follows
+ * from these.
+ */
+export const countedByHand = (
+  { actualShotsFired, countedShots, shots }: Counted,
+  standing: readonly DevelopmentShot[] = shots,
+): number =>
+  countedShots ??
+  ([shots, standing].some((each) => shotsAmong(each) === actualShotsFired) ? 0 : actualShotsFired);
 
 /**
  * The count once shots tell of so many. What somebody has counted before stays known beside it: the log may take shots back, and it may
  * come later than they do.
  */
-export const countedAnew = (before: Counted, shots: number): ShotCount => ({
+export const countedAnew = (
+  before: Counted,
+  shots: number,
+  standing?: readonly DevelopmentShot[],
+): ShotCount => ({
   actualShotsFired: Math.max(before.actualShotsFired, shots),
-  countedShots: countedByHand(before),
+  countedShots: countedByHand(before, standing),
 });
