@@ -39,6 +39,8 @@ export function createFormGuide() {
     const { [key]: known, ...others } = store.getState().problems;
     if (problem?.message === known?.message) return;
     store.setState({ problems: problem ? { ...others, [key]: problem } : others });
+    // The answer to another question may have settled this one, too.
+    if (!problem) resume();
   }
 
   /** Whoever has answered the last question of a save wants it to go on. */
