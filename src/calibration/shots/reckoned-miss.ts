@@ -128,7 +128,7 @@ type Between = readonly [least: number, most: number];
 
 export interface Reckoned {
   missedRads: Between;
-  /** What the load surely misses where each group was shot, by all of them together, in the wind of then as in that of now; otherwise 0. */
+  /** What the load surely misses where each group was shot, by all of them together, in the air of then as in that of now; otherwise 0. */
   sureRads: readonly number[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
@@ -179,21 +179,22 @@ export function reckonedMiss(
     const known = knownAt(place);
     return Math.abs(known.missedRad) > SURE_DEVIATIONS * known.openRad ? known.missedRad : 0;
   };
-  const inWindOfNow = (group: SeenMiss): Known => knownAt({ ...group, liftRad: there.liftRad });
+  const inAirOfNow = (group: SeenMiss): SeenMiss => ({
+    ...group,
+    liftRad: there.liftRad,
+    warmerC: there.warmerC,
+  });
   const tellsOfNow = now.groups.filter((_, index) => tells[index] === 'now');
   const isNoLess = tellsOfNow.every(
-    (group) => group.distanceM <= there.distanceM && inWindOfNow(group).missedRad / missedRad <= 1 + 1e-9,
+    (group) =>
+      group.distanceM <= there.distanceM && knownAt(inAirOfNow(group)).missedRad / missedRad <= 1 + 1e-9,
   );
   const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
     missedRads: [missedRad - LIKELY_DEVIATIONS * openRad, missedRad + LIKELY_DEVIATIONS * openRad],
     sureRads: [now, ...formerZeros]
       .flatMap(({ groups }) => groups)
-      .map((group, index) =>
-        isTelling(index)
-          ? leastOf([group.liftRad, there.liftRad].map((liftRad) => sureRad({ ...group, liftRad })))
-          : 0,
-      ),
+      .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     isNoLess,
   };

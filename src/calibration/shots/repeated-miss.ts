@@ -6,7 +6,7 @@ import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { type KnownOfLoad, reckonedWays } from './reckoned-ways';
-import { isAirOpen, isWindOther } from './result-by-now';
+import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
 import {
   isNoGroup,
@@ -16,6 +16,7 @@ import {
   shotCountOf,
   toldMiss,
 } from './told-miss';
+import { isOtherAir, isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
 
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
@@ -73,7 +74,9 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownOfLoad):
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
   // Where some were shot, one number centres them: how far off it may be is their own chance.
-  const isSeen = here.some(({ lifts }) => !isWindOther(now.solution, lifts));
+  const isSeen = here.some(
+    ({ air, shot }) => !isOtherAir(now.solution, air, unsolvedNow(now.solution, shot)),
+  );
   const waysMissed = ways.map(({ missedRads: [least, most] }) =>
     isSeen ? [(least + most) / 2] : [least, most],
   );
@@ -128,6 +131,7 @@ function missOf(
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
+  const airNow = unsolvedNow(solution, result.shot);
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
@@ -142,7 +146,8 @@ function missOf(
       isOfFew: false,
       ...(isChance(result) && { isOfMany: true }),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
-      ...(isWindOther(solution, result.lifts) && { isWindOther: true }),
+      ...(isOtherWind(solution, result.air, airNow) && { isWindOther: true }),
+      ...(isOtherWarmth(solution, result.air, airNow) && { isWarmthOther: true }),
     }
   );
 }
