@@ -52,7 +52,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const physics = createPhysics(
     world,
     loads.map(({ id }) => id),
-    way === 'powder' ? between(2, 5) / 10 : 0,
+    way === 'powder' ? between(5, 27) / 10 : 0,
     way === 'unmarked clicks' ? 1 + between(-5, 5) / 100 : 1,
     way === 'misjudged winds',
   );
@@ -89,6 +89,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     const untruth = untruthOf(page, {
       neededRad,
       liftRad: physics.liftRad(id),
+      warmthRad: (warmerC) => physics.warmthRad(page.solution, warmerC),
       distanceM,
       seen: memory.seen(id),
       isJustRemounted: memory.isJustRemounted(),
