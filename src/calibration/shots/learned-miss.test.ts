@@ -321,6 +321,23 @@ test.each<
   },
 );
 
+test.each([
+  // Spin drift takes one of the five that the wind alone asks for.
+  [4, '-6', 'Keep these clicks: so little may be chance.'],
+  [0, '-14', 'That is no miss: the solution asked for 4\u00a0RIGHT.'],
+])(
+  'of %i clicks to the right, a group %s cm beside is judged by those that were asked for',
+  (dial, cm, why) => {
+    const air = { temperatureC: -7, pressureHpa: 815, windSpeedKmh: 10.8, windFromClock: 2 };
+    const shooter = createShooter({ conditions: air });
+    shooter.rifle = { ...shooter.rifle, zeroDistanceM: 150, twistDirection: 'right' };
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2690, bcG7: 0.315 };
+    const shot = shooter.fire(410, undefined, `${dial}`);
+    shooter.enterResult(shot, { impactVertical: '0', impactHorizontal: cm, shotCount: '5' });
+    expect(quietMiss(documentOf(shooter), shooter.calculate(410).solution)?.why).toBe(why);
+  },
+);
+
 test('a group that a crosswind has lifted asks for nothing in a calm, and is told with that reason', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 30, windFromClock: 3 } });
   const { windClicks } = shooter.calculate(600).solution;
