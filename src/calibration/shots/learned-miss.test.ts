@@ -338,6 +338,24 @@ test.each([
   },
 );
 
+test('groups from farther away ask for no clicks at a zero that its owner has confirmed, unless the scope was surely moved', () => {
+  const toldAtZero = (movedMoa: number) => {
+    const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
+    const { solution } = shooter.calculate(100);
+    const said = withWordOnZero(documentOf(shooter), solution, false);
+    for (const [distanceM, lowMoa] of [
+      [300, -0.8],
+      [250, -0.5],
+      [500, -0.6],
+    ] as const) {
+      shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa - movedMoa);
+    }
+    return learnedMisses({ ...said, calibration: shooter.ledger }, solution).map(neededText);
+  };
+  expect(toldAtZero(0)).toEqual([]);
+  expect(toldAtZero(3)).toEqual([expect.stringMatching(/DOWN$/)]);
+});
+
 test('a group that a crosswind has lifted asks for nothing in a calm, and is told with that reason', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 30, windFromClock: 3 } });
   const { windClicks } = shooter.calculate(600).solution;

@@ -21,6 +21,8 @@ import { isOtherAir, isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
   missingRad: number;
+  /** Its owner has said so, or a shot there has shown that it misses nothing. */
+  isHitAtZero: boolean;
 }
 
 const NOTHING_SAID: KnownNow = {
@@ -28,6 +30,7 @@ const NOTHING_SAID: KnownNow = {
   turnedAt: '',
   isZeroSure: true,
   missingRad: 0,
+  isHitAtZero: false,
   zeroThen: () => null,
   learned: new Set(),
   isDragInDoubt: false,
@@ -68,7 +71,7 @@ export function repeatedMiss(
 }
 
 /** Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss. */
-function missTold(now: Now, results: readonly ReadResult[], known: KnownOfLoad): RepeatedMiss | null {
+function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
   const { ways, sureRadOf, lastBeforeMove } = reckonedWays(now.solution, results, known);
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
@@ -80,7 +83,10 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownOfLoad):
   const waysMissed = ways.map(({ missedRads: [least, most] }) =>
     isSeen ? [(least + most) / 2] : [least, most],
   );
-  const likeliestRad = waysMissed[0]!.reduce((sum, rad) => sum + rad, 0);
+  const likeliestRad = waysMissed[0]!.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
+  const isAtKnownZero = known.isHitAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
+  // Groups from elsewhere speak against that only once the scope was surely moved.
+  if (isAtKnownZero && Math.abs(likeliestRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
   const missed = results.filter((result) => sureRadOf(result) * likeliestRad > 0);
   const missedFarther = missed.filter(({ shot }) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM));
   // One from the zero tells little of a flight, and a former one little of this zero.
