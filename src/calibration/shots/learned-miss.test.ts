@@ -356,6 +356,20 @@ test('groups from farther away ask for no clicks at a zero that its owner has co
   expect(toldAtZero(3)).toEqual([expect.stringMatching(/DOWN$/)]);
 });
 
+test('between two groups that went high from a scope that was moved without a word, the clicks are told as high, too', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  for (const [distanceM, impactVertical] of [
+    [400, '+20.8'],
+    [800, '+24.1'],
+  ] as const) {
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+  }
+  for (const distanceM of [450, 500, 600, 700]) {
+    const misses = learnedMisses(documentOf(shooter), shooter.calculate(distanceM).solution);
+    expect(misses).toMatchObject([{ turret: 'elevation', side: 'high' }]);
+  }
+});
+
 test('a group that a crosswind has lifted asks for nothing in a calm, and is told with that reason', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 30, windFromClock: 3 } });
   const { windClicks } = shooter.calculate(600).solution;
