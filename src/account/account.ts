@@ -76,6 +76,7 @@ export function createAccount(core: Core) {
     timers,
     monotonicMs: clock.monotonicMs,
     nowIso,
+    aheadMs: () => clock.known().aheadMs,
   });
 
   const { restoreStatus } = sync;

@@ -40,7 +40,9 @@ const isAlike = ({ v0Fps: a }: FiredRound, { v0Fps: b }: FiredRound, roundedBy: 
 
 const isTimed = ([first]: Rounds): boolean => Boolean(first?.date && first.time);
 
-const momentOf = ({ date, time }: FiredRound): string => `${date} ${time}`;
+/** Some files name a time beside their day: that of their first round. */
+const momentOf = ({ date, time }: FiredRound): string =>
+  `${date.replace(/[\s,T]+\d{1,2}:\d\d.*/, '')} ${time}`;
 
 const placesByMoment = remembered((rounds: Rounds): ReadonlyMap<string, readonly number[]> => {
   const places = new Map<string, number[]>();

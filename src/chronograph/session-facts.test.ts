@@ -9,6 +9,7 @@ test.each([
     140,
   ],
   ['#,Speed (MPS)\n1,830\nPROJECTILE WEIGHT (GRAMS),10', '', 154.3],
+  ['Shot;Speed;Date/Time\n1;2700;31.12.2026 09:20', '31.12.2026 09:20', null],
   ['Shot;Speed\n1;2700', '', null],
 ])('%j says when the rounds were fired, and with which bullets', (text, firedOn, weight) => {
   const facts = sessionFacts([{ fileName: 'session.csv', text }]);

@@ -9,6 +9,8 @@ export interface SessionFacts {
   /** As the device writes it: "01-05-2026" may be the first of May. Empty when it says nothing. */
   firedOn: string;
   bulletWeightGrains: number | null;
+  /** How warm it was when they were fired, where somebody has said so. */
+  temperatureC?: number;
   /** What the owner has written of weights, in grains, in the file's name or notes: one may be the charge. */
   writtenGrains?: number[];
 }
@@ -28,7 +30,7 @@ const writtenIn = ({ fileName, text }: InputFile) =>
   [fileName, ...(text.match(/^.*\d[ \u00a0.-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
 
 const WEIGHT = /^(?:projectile|proj\.?|bullet) weight/i;
-const DATE = /^date$/i;
+const DATE = /^date(?:\W*(?:and\W*)?time)?$/i;
 /** The files of a round's way downrange are long, and say neither. */
 const MAY_SAY = /weight|date/i;
 

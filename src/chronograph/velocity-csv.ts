@@ -119,7 +119,7 @@ function velocityColumns(columns: readonly Column[]): Column[] {
 }
 
 /** Most rifles shoot faster than 1500 fps, and none that many metres per second. */
-const likelyUnit = (velocities: readonly number[]): VelocityUnit =>
+export const likelyUnit = (velocities: readonly number[]): VelocityUnit =>
   median(velocities) < 1500 ? 'mps' : 'fps';
 
 const SLOWEST_DOWNRANGE_MPS = 100;

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { applyManualEnvironmentEdit } from '../ballistics/environment/provenance';
+import { createDefaultData } from '../document/defaults';
 import { judgeField } from '../ui/form/fields';
-import { readWritten, writtenLines } from './written-velocities';
+import { readWritten, withAirOfDay, writtenLines } from './written-velocities';
 
 test.each([
   ['fps', '771,2 774,8 769', [2530.184, 2541.995, 2522.966]],
@@ -15,7 +17,9 @@ test.each([
     const [line] = writtenLines(unit);
     const { answer, readings } = judgeField(line, velocities, texts, false)!;
     const enters = (answer ?? readings?.[0])?.enters;
-    expect(enters && readWritten({ ...texts, velocities: enters }, unit).velocities).toEqual(fps);
+    expect(
+      enters && readWritten({ ...texts, temperatureC: '', velocities: enters }, unit).velocities,
+    ).toEqual(fps);
   },
 );
 
@@ -25,4 +29,18 @@ test('what looks like a slip is told in the unit that it was typed in', () => {
   expect(
     judgeField(line, velocities, { velocities, firedOn: '' }, false)?.message.replaceAll('\u00a0', ' '),
   ).toBe('751.5 m/s: far from the others, which are near 850.4 m/s. Is it right?');
+});
+
+test('a temperature follows the day, until its owner types one', () => {
+  const { environment, environmentProvenance } = createDefaultData();
+  const at = (updatedAt: string) =>
+    applyManualEnvironmentEdit(environment, environmentProvenance, { temperatureC: 8 }, updatedAt);
+  const { environment: now, provenance } = at('2026-06-12T10:00:00.000Z');
+  const known = { environment: now, environmentProvenance: provenance };
+  const shown = (texts: object, document = known) =>
+    withAirOfDay({ velocities: '2700', firedOn: '12 June 2026', ...texts }, document).temperatureC;
+  expect(shown({})).toBe('8');
+  expect(shown({ firedOn: '11 June 2026' })).toBe('');
+  expect(shown({}, { environment, environmentProvenance })).toBe('');
+  expect([shown({ temperatureC: '' }), shown({ temperatureC: '9' })]).toEqual(['', '9']);
 });

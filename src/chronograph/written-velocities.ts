@@ -1,5 +1,8 @@
-import { type FormField, formValues } from '../ui/form/fields';
-import { AS_DATE } from '../ui/form/typed-date';
+import type { LocalData } from '../document/local-data';
+import { VELOCITY_TEMPERATURE } from '../records/velocity-temperature';
+import { localDateOnly } from '../shared/times';
+import { type FormField, formValues, mayBeBlank } from '../ui/form/fields';
+import { AS_DATE, readTypedDate } from '../ui/form/typed-date';
 import type { VelocityUnit } from './export-units';
 import { inOtherUnit, listDoubt } from './velocity-doubts';
 import { listTypedIn, typedVelocities, VELOCITY_LIST, velocityListProblem } from './velocity-lists';
@@ -10,6 +13,8 @@ export interface WrittenTexts {
   /** A list that isn't in feet per second says so: the chosen unit may change before it is saved. */
   velocities: string;
   firedOn: string;
+  /** None until somebody types there: it follows the day. */
+  temperatureC?: string;
 }
 
 export const NOTHING_WRITTEN: WrittenTexts = { velocities: '', firedOn: '' };
@@ -26,6 +31,21 @@ const FIRED_ON: FormField<'firedOn', string> = {
   },
   doubt: AS_DATE.doubt,
 };
+
+const TEMPERATURE = {
+  ...mayBeBlank(VELOCITY_TEMPERATURE, null),
+  hint: 'While they were shot. Warm powder is faster: on a much colder or warmer day, the app then says so.',
+};
+
+/** With the temperature that the SOLUTION tab knows of the day on which they were shot, unless its owner has typed there. */
+export function withAirOfDay(
+  texts: WrittenTexts,
+  { environment, environmentProvenance }: Pick<LocalData, 'environment' | 'environmentProvenance'>,
+): Required<WrittenTexts> {
+  const { source, updatedAt } = environmentProvenance.fields.temperatureC;
+  const isOfDay = source !== 'default' && readTypedDate(texts.firedOn) === localDateOnly(new Date(updatedAt));
+  return { temperatureC: isOfDay ? String(environment.temperatureC) : '', ...texts };
+}
 
 export function writtenLines(unit: VelocityUnit) {
   const velocities: FormField<'velocities', number[], WrittenTexts> = {
@@ -51,7 +71,8 @@ export function writtenLines(unit: VelocityUnit) {
       return message ? { message, answer: inOtherUnit(list) } : undefined;
     },
   };
-  return [velocities, FIRED_ON] as const;
+  return [velocities, FIRED_ON, TEMPERATURE] as const;
 }
 
-export const readWritten = (texts: WrittenTexts, unit: VelocityUnit) => formValues(writtenLines(unit), texts);
+export const readWritten = (texts: Required<WrittenTexts>, unit: VelocityUnit) =>
+  formValues(writtenLines(unit), texts);

@@ -10,6 +10,8 @@ import { settingsChangedAt } from './settings';
 const SAVE_DELAY_MS = 350;
 /** Somebody who never stops typing still gets a save this often. */
 const LONGEST_UNSAVED_MS = 5000;
+/** Further than by so much, no burst of changes runs ahead of the time. */
+const PUT_RIGHT_MS = 60_000;
 /** The screen stands still while years of records are written: so many times as long, it may be used in between. */
 const REST_AFTER_SAVE = 5;
 
@@ -68,7 +70,10 @@ export function createDocumentStore(ports: DocumentPorts) {
 
   /** The acknowledgement of an upload compares this stamp, so no two changes may share one. */
   function nextStamp(): string {
-    lastStampMs = Math.max(ports.nowMs(), lastStampMs + 1);
+    const now = ports.nowMs();
+    // Once a clock that was ahead is put right, its stamps have ended.
+    const isPutRight = lastStampMs - now > PUT_RIGHT_MS;
+    lastStampMs = isPutRight ? now : Math.max(now, lastStampMs + 1);
     return new Date(lastStampMs).toISOString();
   }
 

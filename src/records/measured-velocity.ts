@@ -3,7 +3,7 @@ import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
 import { roundCalculated } from '../shared/numbers';
 import { remembered } from '../shared/remembered';
-import { listOf, membersOf, numberOr, textOf } from '../shared/stored-values';
+import { listOf, membersOf, numberOr, numberOrNull, textOf } from '../shared/stored-values';
 import { dayText, localDateOnly } from '../shared/times';
 import { storedText, weighed } from '../shared/units';
 import { listed } from '../shared/words';
@@ -234,6 +234,12 @@ const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): b
 /** The sessions that say a load's velocity, and hold. */
 const holding = (load: MeasuredLoad, sessions: Sessions, rifle: Barrelled | undefined) =>
   sayingVelocity(load, sessions).filter((session) => !changeSince(session, load, rifle));
+
+/** How warm it was when a load's velocity was measured, as far as somebody has said so of a session that says it. */
+export const measuredAtC = (...measured: Parameters<typeof holding>): number | null =>
+  holding(...measured)
+    .map(({ facts }) => numberOrNull(membersOf(facts).temperatureC))
+    .find((temperatureC) => temperatureC != null) ?? null;
 
 /** Whether a load's velocity was surely measured on a later day than this. */
 export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof holding>): boolean =>

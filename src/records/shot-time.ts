@@ -4,15 +4,18 @@ import { localDateOnly, nowMs } from '../shared/times';
 interface Shot {
   id: string;
   usedAt: string;
+  /** When that was, where the id was made by a clock that was ahead. */
+  enteredAt?: string;
 }
 
 /** The day that a shooter remembers: its `usedAt` may only tell the order. */
 export const firedAt = ({ id, usedAt }: Shot): string => madeAt({ id, at: usedAt });
 
-const EVER = '9999';
+export const EVER = '9999';
 
 /** When a shot was entered, which may be years after its day. Ids of other makers don't say. */
-export const enteredAt = ({ id }: Pick<Shot, 'id'>): string => madeAt({ id, at: EVER });
+export const enteredAt = ({ id, enteredAt }: Pick<Shot, 'id' | 'enteredAt'>): string =>
+  enteredAt ?? madeAt({ id, at: EVER });
 
 /** Whether only the day of a shot is known, because it was recorded on a later one. */
 export function isOnlyDayKnown(shot: Shot): boolean {

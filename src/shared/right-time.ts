@@ -1,4 +1,4 @@
-import { membersOf } from './stored-values';
+import { membersOf, numberOr } from './stored-values';
 
 const MINUTE_MS = 60_000;
 /** Nobody is without reception for so long. */
@@ -17,6 +17,8 @@ interface Known {
   behindMs: number;
   /** The latest time that the server has told. */
   heardMs: number;
+  /** How far the time here was ahead when it was last put right: what was written by then says so much too late a time. */
+  aheadMs: number;
 }
 
 /**
@@ -24,15 +26,24 @@ interface Known {
  * reception, for as long as nobody sets the clock.
  */
 export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
-  let known: Known = { behindMs: 0, heardMs: 0 };
+  let known: Known = { behindMs: 0, heardMs: 0, aheadMs: 0 };
   let heardAtMs = monotonicMs();
   let last = { clock: clockMs(), monotonic: monotonicMs() };
 
   /** What the server has told, and the time that this phone has certainly seen pass since. */
   const leastMs = (monotonic: number): number => Math.floor(known.heardMs + monotonic - heardAtMs);
 
+  /** What this phone took the time for until now. */
+  const takenForMs = (monotonic: number): number =>
+    Math.max(last.clock + monotonic - last.monotonic + known.behindMs, leastMs(monotonic));
+
+  function putRight(takenFor: number, right: number): void {
+    if (takenFor - right > MINUTE_MS) known = { ...known, aheadMs: takenFor - right };
+  }
+
   function now(): number {
     const [clock, monotonic] = [clockMs(), monotonicMs()];
+    const takenFor = takenForMs(monotonic);
     const least = leastMs(monotonic);
     // A phone that has slept seems to have been set ahead.
     const setAheadMs = clock - last.clock - (monotonic - last.monotonic);
@@ -44,7 +55,9 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
     const isSetBack = setAheadMs < -MINUTE_MS || clock + behindMs < least - MINUTE_MS;
     // Whoever sets a clock mostly sets it right.
     if (isPutRight || isSetBack) known = { ...known, behindMs: 0 };
-    return Math.max(clock + known.behindMs, least);
+    const right = Math.max(clock + known.behindMs, least);
+    putRight(takenFor, right);
+    return right;
   }
 
   return {
@@ -63,7 +76,9 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
         // It tells whole seconds, and did so at some moment on the way. What fits that stays: most clocks are right.
         const [least, most] = [toldMs - clock, toldMs + 1000 - clock + monotonic - askedAtMs];
         const behindMs = Math.floor(Math.min(Math.max(known.behindMs, least), most));
-        known = { behindMs, heardMs: clock + behindMs };
+        const takenFor = Math.max(clock + known.behindMs, leastMs(monotonic));
+        known = { ...known, behindMs, heardMs: clock + behindMs };
+        putRight(takenFor, known.heardMs);
         heardAtMs = monotonic;
         last = { clock, monotonic };
       };
@@ -73,9 +88,9 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
 
     /** Goes on with what was known when the app last ran, unless a server has been heard since. */
     recall(stored: unknown): void {
-      const { behindMs, heardMs } = membersOf(stored);
+      const { behindMs, heardMs, aheadMs } = membersOf(stored);
       if (known.heardMs > 0 || !Number.isFinite(behindMs) || !Number.isFinite(heardMs)) return;
-      known = { behindMs, heardMs } as Known;
+      known = { behindMs, heardMs, aheadMs: numberOr(aheadMs, 0) } as Known;
       heardAtMs = monotonicMs();
     },
   };

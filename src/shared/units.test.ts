@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
+import { roundTo } from './numbers';
 import {
   bcText,
   chosenFigure,
+  chosenUnit,
   displayDistance,
   displayPressure,
   displayTemperature,
   displayVelocity,
   displayWind,
   distanceFirst,
+  inChosenUnits,
   measuredVelocityBeside,
   onTargetInChosenUnits,
   storeDistance,
@@ -123,3 +126,25 @@ test.each([
   expect(onTargetInChosenUnits(text, CHANGED, ['CBTO 57.2 mm'])).toBe(told);
   expect(onTargetInChosenUnits(text, { ...CHANGED, distanceUnit: 'm' }, ['CBTO 57.2 mm'])).toBe(text);
 });
+
+test.each([
+  ['°C', { temperatureUnit: 'f' }, -40, 130, 0.1],
+  ['hPa', { pressureUnit: 'inhg' }, 18, 32, 0.01],
+  ['km/h', { windUnit: 'mph' }, 0, 60, 0.1],
+  ['km/h', { windUnit: 'mps' }, 0, 30, 0.1],
+  ['fps', { velocityUnit: 'mps' }, 250, 1200, 0.1],
+  ['m', { distanceUnit: 'yd' }, 1, 3000, 1],
+] as const)(
+  'a sentence that tells a value in %s says again what was typed with %j',
+  (unit, chosen, from, to, step) => {
+    const units = { ...CHANGED, distanceUnit: 'm', velocityUnit: 'fps', ...chosen };
+    const { store, name } = chosenUnit(unit, units)!;
+    const typed = Array.from({ length: Math.round((to - from) / step) }, (_, i) =>
+      roundTo(from + i * step, 2),
+    );
+    const changed = typed.filter(
+      (value) => inChosenUnits(storedText(store(value), unit), units) !== `${value}\u00a0${name}`,
+    );
+    expect(changed).toEqual([]);
+  },
+);

@@ -124,11 +124,11 @@ const distance = {
   storedIn: 'm',
   store: storeDistance,
   decimals: 2,
-  /** Solutions and plans hold tenths of a metre, which must not make 655.9 of 656 yards. */
+  /** Forms hold hundredths of a metre, and solutions and plans tenths of these: that must not make 655.9 of 656 yards. */
   display(metres: number, unit: string): number {
     const shown = displayDistance(metres, unit);
     const whole = Math.round(shown);
-    return Math.abs(storeDistance(whole, unit) - metres) < 0.05 ? whole : shown;
+    return Math.abs(storeDistance(whole, unit) - metres) < 0.056 ? whole : shown;
   },
 } as const;
 const velocity = {
@@ -250,11 +250,15 @@ export function unitOnTarget(
 export const decimalsIn = (unit: string): number =>
   Object.hasOwn(TYPED_IN, unit) ? TYPED_IN[unit]!.decimals : 4;
 
+/** A tenth of a degree Fahrenheit is less than one of Celsius; of all others, the shown digits bring back what was typed. */
+const toldValue = (value: number, unit: keyof typeof STORED_IN): number =>
+  unit === '°C'
+    ? roundTo(value, temperature.decimals)
+    : STORED_IN[unit].display(value, STORED_IN[unit].storedIn);
+
 /** For a text that tells a value in its stored unit always: what was typed as 29.92 inHg is 1013.2 hPa, without its thirteen decimals. */
-export function storedText(value: number, unit: keyof typeof STORED_IN): string {
-  const { display, storedIn } = STORED_IN[unit];
-  return `${display(value, storedIn)} ${unit}`;
-}
+export const storedText = (value: number, unit: keyof typeof STORED_IN): string =>
+  `${toldValue(value, unit)} ${unit}`;
 
 /** The one way in which sentences tell a charge: one that was weighed in grams has more digits than anybody can weigh. */
 export const weighed = (grains: number): string => `${roundTo(grains, 2)} gr`;

@@ -14,7 +14,12 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { latestMatchingApply } from '../records/applied-values';
 import { assessLoadRifleCompatibility } from '../records/load-fit';
-import { isMeasuredAfter, type ToldOfVelocities, velocityGap } from '../records/measured-velocity';
+import {
+  isMeasuredAfter,
+  measuredAtC,
+  type ToldOfVelocities,
+  velocityGap,
+} from '../records/measured-velocity';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { temperatureOfVelocity } from '../records/velocity-time';
 import { errorText } from '../shared/error-text';
@@ -111,7 +116,7 @@ function velocityAtC(load: LoadProfile, rifle: RifleProfile, told: ToldOfVelocit
   const { airOrigin, atmosphere } = membersOf(membersOf(applied?.session).apparentG7FitEvidence);
   if (membersOf(airOrigin).isOfRounds === true) return numberOrNull(membersOf(atmosphere).temperatureC);
   // What has to be measured again anyway is told as that.
-  return velocityGap(load, told, rifle) ? undefined : null;
+  return velocityGap(load, told, rifle) ? undefined : measuredAtC(load, sessions, rifle);
 }
 
 const wasMeasuredAfter = (

@@ -85,6 +85,6 @@ export function unknownTemperatureText(
 ): string {
   const isUnknown = load?.id === solution.loadId && calibratedAtC().length === 0 && velocityAtC() === null;
   return isUnknown && showsVelocityError(solution)
-    ? 'How warm it was when this load’s velocity was measured isn’t known. If today is much warmer or colder, measure it again.'
+    ? 'How warm it was when this load’s velocity was measured isn’t known. Enter it, or measure again if today is much warmer or colder.'
     : '';
 }

@@ -79,6 +79,9 @@ export function phrasesFor(
   return SPOKEN.flatMap(([field, decimals, english, afrikaans]) => {
     const value = valueFor(field);
     if (value === null) return [];
+    if (field === 'windFromClock' && value % 1 === 0.5) {
+      return language === 'af' ? `van half ${value + 0.5} af` : `from half past ${value - 0.5}`;
+    }
     const [before, after] = language === 'af' ? afrikaans : english;
     const [chosen, unit] = (settings && IN_CHOSEN_UNIT[field]?.(value, settings)) ?? [0, ''];
     const unitName = SPOKEN_UNITS[unit]?.[language === 'af' ? 1 : 0];

@@ -110,7 +110,9 @@ test('what was said in vain stays beside the clicks after the last word', async 
 test.each([
   ["He's at three eighty seven, wind ten mph from three o'clock", /not a usable target distance/],
   ['seven hundred metres, wind ten from nine', /Wind speed needs an explicit unit/],
-  ['seven hundred metres, wind ten mph from the left', /Wind direction needs a clock hour/],
+  ['seven hundred metres, wind ten mph from the front left', /Wind direction needs a clock hour/],
+  ['thirty degrees, three hundred metres', /Say whether the degrees are the shot angle/],
+  ['uphill, three hundred metres', /Shot angle needs to be said in degrees/],
 ])('%j: what was said in vain gives no clicks for what stood there before', async (transcript, refusal) => {
   const shooter = atTheRange();
   await say(shooter, transcript);

@@ -27,6 +27,7 @@ import { openServerRecord, type ServerRecord } from './server-record';
 import { type StateAccountContext, withOwnerAccount } from './state-owner';
 import { unreadableNote } from './unreadable-note';
 import { goesOnHere, withUnsentTold } from './unsent-edits';
+import { isWrittenAhead, withTimesPutRight } from './written-ahead';
 
 export interface RestoreStatus {
   phase: 'pending' | 'restoring' | 'ready' | 'error';
@@ -40,6 +41,8 @@ export interface RecordSyncPorts extends SlicePorts {
   request: ServerRequest;
   textBody: TextBody;
   nowIso(): string;
+  /** How far this phone's time was ahead before it was last put right. */
+  aheadMs(): number;
 }
 
 /** One account's time between signing in and signing out. What the server said holds no longer than that. */
@@ -164,15 +167,32 @@ export function createRecordSync(ports: RecordSyncPorts) {
     return lastMeeting.recall(documents.latest());
   }
 
+  const isAhead = () => isWrittenAhead(documents.latest(), Date.parse(ports.nowIso()));
+
+  /** Before anybody else sees what was entered by a clock that was ahead. */
+  function putTimesRight(own: Period, { state }: BetaStateEnvelope): void {
+    const known = { nowMs: Date.parse(ports.nowIso()), aheadMs: ports.aheadMs() };
+    try {
+      documents.keep(withTimesPutRight(documents.latest(), state, known, own.accountId));
+    } catch {
+      // Late entries are better than none.
+    }
+  }
+
   /** Brings the server's record to the phone; fails with a sentence. */
   async function receive(own: Period, sentenceWithoutRecord: string): Promise<void> {
     const { server } = own;
     const known = server.baseline() ?? recalled(own);
     // What is recalled is the phone's own record, which can't tell what was changed in it.
     const { lastSyncAt } = documents.latest().settings;
-    const isFetched = unsentToTell !== null && documents.latest().pendingSync;
-    const received = await server.read(isFetched ? null : known);
+    let isFetched = unsentToTell !== null && documents.latest().pendingSync;
+    let received = await server.read(isFetched ? null : known);
+    if (isAhead() && !isFetched) {
+      isFetched = true;
+      received = await server.read(null);
+    }
     if (!received) throw new Error(sentenceWithoutRecord);
+    if (isAhead()) putTimesRight(own, received);
     const isKnown = known !== null && recordTag(received) === recordTag(known);
     const isToTell = unsentToTell !== null && goesOnHere(received.state, documents.latest());
     if (received === known || (isFetched && isKnown)) server.setBaseline(received);
@@ -257,7 +277,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
 
   async function upload(own: Period): Promise<void> {
     // Asking costs little; sending the whole record in vain doesn't.
-    const mayWrite = own.server.baseline() && !own.isUnsure;
+    const mayWrite = own.server.baseline() && !own.isUnsure && !isAhead();
     if (!mayWrite && !(await restore(own))) {
       throw new Error('Restore the server record successfully before uploading this workspace.');
     }

@@ -6,7 +6,7 @@ import {
   personalItemLabel,
 } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
-import { goesOnFrom, hasServerRecord } from '../../document/join/lineage';
+import { goesOnFrom, hasServerRecord, hasUnsentSettings } from '../../document/join/lineage';
 import { type UnsentEdit, withOverruled } from '../../document/join/overruled-edits';
 import { saysTheSame } from '../../document/join/record-copies';
 import type { LocalData } from '../../document/local-data';
@@ -33,9 +33,19 @@ const TOLD_ONE_BY_ONE: readonly PartName[] = CABINET_PERSONAL_ITEM_KINDS.map(
 const isToldAsWhole = (name: PartName): boolean =>
   partOf(name).belongsTo === 'account' && !TOLD_ONE_BY_ONE.includes(name) && wordsOfPart(name) !== '';
 
-/** Some settings are the phone's own: only those that somebody has chosen have a time. */
-const saidIn = (document: LocalData, name: PartName): unknown =>
-  name === 'settings' ? document.settings.changedAt : document[name];
+/** What somebody has done there. Calculating keeps a profile version, and each session and record an entry of evidence. */
+const doneIn = ({ calibration, ...document }: LocalData, name: PartName): unknown => {
+  const { rangeDays, shotEvents, dopeObservations, calibrationWorkflowEvents } = calibration;
+  return name === 'calibration'
+    ? [rangeDays, shotEvents, dopeObservations, calibrationWorkflowEvents]
+    : document[name];
+};
+
+/** Of the settings, each phone keeps some as they are, whatever the others choose. */
+const isUnsent = (name: PartName, document: LocalData, server: LocalData): boolean =>
+  name === 'settings'
+    ? hasUnsentSettings(document)
+    : !isSameContent(doneIn(document, name), doneIn(server, name));
 
 /** The document that tells its owner what the server's record, which it has taken in already, doesn't say yet. */
 export function withUnsentTold(document: LocalData, server: LocalData): LocalData {
@@ -62,9 +72,7 @@ export function withUnsentTold(document: LocalData, server: LocalData): LocalDat
       ...others.filter(({ id }) => !left.has(id)).map((item) => told(item, 'deleted')),
     ];
   });
-  const parts = PART_NAMES.filter(
-    (name) => isToldAsWhole(name) && !isSameContent(saidIn(document, name), saidIn(server, name)),
-  );
+  const parts = PART_NAMES.filter((name) => isToldAsWhole(name) && isUnsent(name, document, server));
   // Some settings the app chooses by itself: alone, they keep nothing waiting.
   if (unsent.length === 0 && parts.every((name) => name === 'settings')) return document;
   return withOverruled(document, [{ unsent, ...(parts.length > 0 && { parts }) }]);

@@ -10,6 +10,7 @@ test.each<[offMs: number, first: 'right' | 'wrong', setTo?: number]>([
   [DAY, 'right', 0],
   [-DAY, 'wrong', 0],
   [0, 'right', -DAY],
+  [0, 'wrong', DAY],
 ])(
   'the later of two values stands where a phone without reception is %i ms off, and the %s one wrote first',
   async (offMs, first, setTo = offMs) => {
@@ -32,5 +33,37 @@ test.each<[offMs: number, first: 'right' | 'wrong', setTo?: number]>([
     wrong.phone.weather = FAIR;
     for (const one of [wrong, right]) await one.sync();
     for (const one of phones) expect(one.find('rifle', 'r')?.zeroDistanceM).toBe(300);
+  },
+);
+
+test.each([0, 3 * HOUR])(
+  'an older change doesn’t beat a newer one because its phone was opened with a clock a day ahead, %i ms after the last contact',
+  async (restMs) => {
+    const { world, buy } = household();
+    const [right, wrong] = [buy('a'), buy('b')];
+    right.put('load', 'l', { name: 'Match', muzzleVelocityFps: 800 });
+    await world.pass(3000);
+    await wrong.sync();
+    wrong.phone.weather = OFFLINE;
+    await world.pass(restMs);
+    wrong.phone.clockErrorMs = DAY;
+    wrong.restart();
+    await world.pass(MINUTE);
+    wrong.put('load', 'l', { muzzleVelocityFps: 818 });
+    wrong.put('load', 'own', { name: 'Hunting' });
+    await world.pass(10 * MINUTE);
+    right.put('load', 'l', { muzzleVelocityFps: 809 });
+    await world.pass(10 * MINUTE);
+    wrong.phone.weather = FAIR;
+    await world.pass(10 * MINUTE);
+    for (const one of [wrong, right, wrong]) await one.sync();
+    for (const one of [right, wrong]) {
+      expect(one.find('load', 'l')?.muzzleVelocityFps).toBe(809);
+      const { loads, updatedAt, settings } = one.document();
+      expect(JSON.stringify([loads, updatedAt, settings])).not.toContain('2026-05-02');
+    }
+    // And goes on in the right time.
+    wrong.edit((document) => ({ ...document, settings: { ...document.settings, distanceUnit: 'yd' } }));
+    expect(wrong.document().updatedAt).toContain('2026-05-01');
   },
 );

@@ -44,7 +44,11 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
       const isOfOther = key === 'notes' && known && work.emptied?.includes('charge');
       if (isOfOther && /^For .+: /.test(text) && text.endsWith(known)) return [key, text];
       // Of a stored record, only what they have typed is another value than before: what they saw may be old by now.
-      if (before && kind !== 'reloadBatch') return [key, known];
+      if (before && kind !== 'reloadBatch') {
+        // Whoever types what stands there already has changed nothing.
+        const isSameAgain = typed[key] === found[key] && text === before.texts[key];
+        return [key, isSameAgain ? text : known];
+      }
       return [key, key in typed || text !== found[key] ? known : text];
     });
     const entry = {

@@ -85,8 +85,12 @@ export const FOR_THIS_BARREL = /^IT IS MADE FOR /;
 export const AND_USE = /^SAVE AND USE THIS /;
 /** What a value that looks like a slip is answered with. */
 export const DOUBT = /^(Keep .* as |KEEP .*\d|YES, [\d.]+ GR$|IT TELLS OF NO CHARGE$|YES, A SECOND ONE$)/;
-/** What is asked of a field that the other phone has changed, once something else was typed there. */
-export const OVERTAKEN = /^This was changed to (.+) after you had entered (.+)\. Which one is right\?$/;
+/** What is asked of fields that the other phone has changed, once something else was typed there. */
+export const OVERTAKEN = /^This was changed to (.+) meanwhile, and here stands (.+)\. Which one is right\?$/;
+/** What is entered as one: whoever keeps some of it keeps all, also what is empty. */
+export const AS_ONE: Readonly<Partial<Record<FormKind, readonly string[]>>> = {
+  component: ['manufacturer', 'model', 'partNumber'],
+};
 /** Opens the fields of a rifle. */
 export const BY_HAND = /^(CREATE THIS RIFLE|CONTINUE EDITING) MANUALLY$/;
 /** The field that names the record. */

@@ -404,10 +404,11 @@ export async function simulate(seed: number, steps = STEPS) {
     await findInCabinet(chosen, 'edit');
     const here = await typeInEditor(chosen, keys());
     await person.takeOtherPhone();
-    if (!(await toPage('cabinet'))) return;
-    await findInCabinet(ledger.get(id)!, 'edit');
-    await saveEditor(await typeInEditor(ledger.get(id)!, keys()));
-    await leaveCabinet();
+    if (await toPage('cabinet')) {
+      await findInCabinet(ledger.get(id)!, 'edit');
+      await saveEditor(await typeInEditor(ledger.get(id)!, keys()));
+      await leaveCabinet();
+    }
     await person.takeOtherPhone();
     if (phone().textIn(editorField(kind, 'notes')) !== undefined) await saveEditor(here);
     await leaveCabinet();

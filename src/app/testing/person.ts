@@ -5,6 +5,7 @@ import { reloadBatchDisplayNumber } from '../../reloading/batch/create-batch';
 import { createBookkeeping } from './bookkeeping';
 import {
   AND_USE,
+  AS_ONE,
   BY_HAND,
   DOUBT,
   FOR_THIS_BARREL,
@@ -257,16 +258,20 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     work.found = { ...work.found, ...inRounds(ledger.get(work.owner)!) };
   }
 
-  /** Says which value is right where the other phone has changed what the form still had otherwise. False: nothing is asked. */
+  /** Says which values are right where the other phone has changed what the form still has otherwise. False: nothing is asked. */
   async function compare(work: Work): Promise<boolean> {
-    const [, now, before] = OVERTAKEN.exec(phone.textLike(OVERTAKEN) ?? '') ?? [];
-    if (now === undefined || before === undefined) return false;
-    const typed = Object.entries(work.typed).find(([, text]) => text && before.startsWith(text));
-    const isKept = typed && chance(0.7);
-    const label = isKept ? `KEEP ${before}` : now === 'nothing' ? 'LEAVE IT EMPTY' : `CHANGE TO ${now}`;
+    const [, now, here] = OVERTAKEN.exec(phone.textLike(OVERTAKEN) ?? '') ?? [];
+    if (now === undefined || here === undefined) return false;
+    const seen = Object.entries({ ...work.found, ...work.typed });
+    const told = seen.filter(([, text]) => text && here.includes(text));
+    const asOne = AS_ONE[work.kind] ?? [];
+    const isOne = told.some(([key]) => asOne.includes(key));
+    const asked = isOne ? seen.filter(([key]) => asOne.includes(key)) : told;
+    const isKept = asked.some(([key]) => key in work.typed) && chance(0.7);
+    const label = isKept ? `KEEP ${here}` : now === 'nothing' ? 'LEAVE IT EMPTY' : `CHANGE TO ${now}`;
     tell(label);
-    if (typed && !isKept)
-      work.typed = Object.fromEntries(Object.entries(work.typed).filter((each) => each[0] !== typed[0]));
+    const others = Object.entries(work.typed).filter(([key]) => !asked.some((each) => each[0] === key));
+    work.typed = Object.fromEntries([...others, ...(isKept ? asked : [])]);
     await phone.press(label);
     return true;
   }

@@ -86,6 +86,8 @@ export interface UsedSolutionShotEvent {
   targetId: string;
   sequence: number;
   usedAt: string;
+  /** When it was entered, where the clock that its id was made by was ahead. */
+  enteredAt?: string;
   status: 'used_unreviewed';
   evidenceRole: EvidenceRole;
   target: { distanceM: number; bearingDeg: number; inclinationDeg: number };

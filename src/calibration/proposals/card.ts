@@ -1,4 +1,4 @@
-import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
+import type { ToldOfVelocities } from '../../records/measured-velocity';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { numberOr } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import { bcText, storedText } from '../../shared/units';
-import { capitalized, inWords, listed } from '../../shared/words';
+import { inWords, listed } from '../../shared/words';
 import { findShot } from '../ledger/ledger-lookup';
 import type {
   BlindHoldoutEvaluation,
@@ -24,6 +24,7 @@ import { calibrationRangeDayStatus } from '../range-day/lifecycle';
 import { listRangeDayResultRows, type RangeDayResultRow } from '../range-day/results';
 import { airText } from '../shots/shot-texts';
 import { canApplyAgain } from './apply-again';
+import { velocityToSettle } from './before-fit';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
 import { ANOTHER_DAY, silentBlindText } from './blind-proof';
 import { valueText } from './decision-questions';
@@ -120,7 +121,7 @@ function proposalCard(
       ...(isUndecided || isApplied ? anewLines(ledger, proposal, pair) : []),
       ...conditionLines(ledger, proposal, evaluation),
       ...doubts.map((text) => ({ text, look: 'warning' as const })),
-      ...(isUndecided ? velocityLines(proposal, told, pair, developed) : []),
+      ...(isUndecided ? velocityLines(told, pair, developed) : []),
       ...(evaluation && !unproven ? verdictLines(evaluation, isUndecided, isOverturned) : []),
       ...(lost ? [{ text: lost, look: 'warning' as const }] : []),
       ...(isApplied && buttons.length === 0 ? [{ text: PAST_REVERTING }] : []),
@@ -191,19 +192,20 @@ function endedLines(
   ];
 }
 
-/** Shots that fall low tell of too much velocity as well as of too good a coefficient, and a blind one agrees with both. */
+/**
+ * Shots that fall low tell of too much velocity as well as of too good a coefficient, and a blind one agrees with both. That the load had
+ * another one when it was fitted is told as a change.
+ */
 function velocityLines(
-  { baseProfile: { loadId, values } }: CalibrationProposal,
   told: ToldOfVelocities,
-  { rifle, load }: Pair,
+  pair: Pair,
   developed: DevelopedVelocity | undefined,
 ): CardLine[] {
-  const muzzleVelocityFps = numberOr(values.muzzleVelocityFps, 0);
-  const gap = velocityGap({ ...load, id: loadId, muzzleVelocityFps }, told, rifle, developed);
-  if (!gap) return [];
+  const open = velocityToSettle(pair, told, developed);
+  if (!open) return [];
   return [
     {
-      text: `${capitalized(gapText(gap, muzzleVelocityFps))}. A wrong velocity looks just like a wrong G7: measure it before you apply this.`,
+      text: `${open.why} A wrong velocity looks just like a wrong G7: ${open.toDo} before you apply this.`,
       look: 'warning',
     },
   ];

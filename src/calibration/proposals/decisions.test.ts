@@ -176,6 +176,14 @@ describe('decisions', () => {
         .filter(({ look }) => look === 'warning');
     expect(warnings()).toMatchObject([{ text: expect.stringMatching(/looks just like a wrong G7/) }]);
     expect(warnings([measured])).toEqual([]);
+
+    // The load has got its measured velocity since: who reads this has measured it already.
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2767 };
+    const written = { id: 's2', loadId: id, source: 'manual', meanFps: 2767 };
+    expect(warnings([written])).toMatchObject([
+      { text: expect.stringMatching(/^Changed since this was shot: muzzle velocity 2700 fps, now 2767 fps/) },
+    ]);
+    shooter.load = { ...shooter.load, muzzleVelocityFps };
     shooter.decide('apply');
     expect(warnings()).toEqual([]);
   });

@@ -21,9 +21,12 @@ export const hitLines = (
     })
     .join('\n');
 
-/** More shooting never mends a wrong velocity, nor a scope that tracks short: the same refusal follows day after day. */
+/**
+ * More shooting never mends a wrong velocity, nor a scope that tracks short: the same refusal follows day after day. Its shooter may have
+ * measured it, and needn't be told to.
+ */
 export const velocityFirst = ({ muzzleVelocityFps }: CalibrationProfileValues): string =>
-  `Measure or correct the muzzle velocity first: if ${storedText(numberOr(muzzleVelocityFps, 0), 'fps')} is wrong, no G7 fits. The same goes for a scope whose clicks move less or more than they say: a SCOPE TRACKING sheet shows it.`;
+  `Check the muzzle velocity first: if ${storedText(numberOr(muzzleVelocityFps, 0), 'fps')} is wrong, no G7 fits. The same goes for a scope whose clicks move less or more than they say: a SCOPE TRACKING sheet shows it.`;
 
 /** What makes a refused fit possible: what the running day still offers, else what the next plan should. */
 export function whatWouldHelp(

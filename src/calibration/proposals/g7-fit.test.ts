@@ -111,7 +111,7 @@ describe('refuses', () => {
     [
       'results too uncertain for what they should tell',
       { ...closeUp, entries: { confidence: 'low' } },
-      /^The evidence cannot produce a finite physical 95% confidence interval for G7\.\n\n300 m: .* hit .*\n400 m: .*\n\nIf one of these was mistyped, .*\n\nMeasure or correct the muzzle velocity first: .* what would help: another fit distance, best beyond 400 m, a second group/,
+      /^The evidence cannot produce a finite physical 95% confidence interval for G7\.\n\n300 m: .* hit .*\n400 m: .*\n\nIf one of these was mistyped, .*\n\nCheck the muzzle velocity first: .* what would help: another fit distance, best beyond 400 m, a second group/,
     ],
     [
       'the same while a row is still open',

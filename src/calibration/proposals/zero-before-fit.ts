@@ -44,14 +44,6 @@ export function zeroFirstText(document: LocalData, pair: ZeroedPair): string {
   );
 }
 
-/** The same of a day that has begun, while none of its shots was fired. */
-export function zeroOfDayText(document: LocalData, { rifleId, loadId, rows }: CalibrationRangeDay): string {
-  const rifle = document.rifles.find(({ id }) => id === rifleId);
-  const isFitAhead = rows.some(({ evidenceRole }) => evidenceRole === 'calibration_fit');
-  const isBegun = rows.some(({ id }) => shotOfRow(document.calibration, id));
-  return rifle && isFitAhead && !isBegun ? zeroFirstText(document, { rifleId, loadId, inputs: rifle }) : '';
-}
-
 /**
  * Asked before a Range Day is fitted whose load may have missed at the zero: with few distances, one angle everywhere looks
  * like another coefficient, and the blind shot agrees with it.

@@ -245,7 +245,7 @@ test('a result is entered only as numbers, and makes room for the next shot', as
   choose('Confidence: HIGH');
   save();
   expect(lastDialog()?.message).toMatch(
-    /^Keep these clicks: so little may be chance\.\n\nFired with 19 UP \/ 0: hit 2\.5 cm LOW\.\n\nRange rifle \/ Match load, .* 300 m was linked to its exact used solution\./,
+    /^That asks for no other clicks: so little may be chance\.\n\nFired with 19 UP \/ 0: hit 2\.5 cm LOW\.\n\nRange rifle \/ Match load, .* 300 m was linked to its exact used solution\./,
   );
   expect(core.documents.latest().dopeRecords).toMatchObject([{ distanceM: 300, impactVerticalCm: -2.5 }]);
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('0');

@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
+import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { cautionsAtHand } from '../../reloading/book/rounds-at-hand';
 import { withChosenUnits } from '../../shared/units';
@@ -11,8 +12,8 @@ import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import { calibratedPair } from '../profiles/calibrated-values';
+import { openBeforeFit } from '../proposals/before-fit';
 import { createPlanOutlook } from '../proposals/plan-outlook';
-import { zeroFirstText } from '../proposals/zero-before-fit';
 import type { Outing } from '../range-day/start';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
 
@@ -47,7 +48,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
     const pair = calibratedPair(calibration, rifle, load);
     return createPlanOutlook(pair.rifle, pair.load, environment);
   }, [calibration, rifle, load, environment]);
-  const zero = zeroFirstText(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  const developed = useDevelopedVelocity(load.id);
   return (
     <DisclosureSection
       expanded={isOpen}
@@ -58,7 +59,11 @@ export const RangeDayPlan = memo(function RangeDayPlan({
     >
       <Text style={textStyles.cardBody}>{ROLES}</Text>
       <QuietLine texts={rangeDayPolicy(document.settings)} />
-      {zero !== '' && <Text style={recordStyles.warning}>{withChosenUnits(zero, document.settings)}</Text>}
+      {openBeforeFit(document, outing, developed).map((text) => (
+        <Text key={text} style={recordStyles.warning}>
+          {withChosenUnits(text, document.settings)}
+        </Text>
+      ))}
       <RangeDayPlannerView
         cautions={cautionsAtHand(load, document).map(({ message }) => message)}
         defaultDistanceM={environment.targetDistanceM}

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { distanceFirst, inChosenUnits, withChosenUnits } from '../../shared/units';
 import { createTargets } from '../../targets/targets';
@@ -14,7 +15,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
 import { effectiveResult } from '../ledger/shot-results';
-import { zeroOfDayText } from '../proposals/zero-before-fit';
+import { openBeforeShots } from '../proposals/before-fit';
 import { nextPlannedDistance, type PlannedRowView, type RangeDayView } from '../range-day/controls';
 import { ROLES_IN_WORDS } from '../range-day/draft';
 import { pairWarning } from '../range-day/pair-warning';
@@ -48,7 +49,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
     useSubject(createCalibration);
   const { day, heading, waiting, rows, blindNote, fitNote, canComplete, endEarly, propose } = view;
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
-  const zero = zeroOfDayText(document, day);
+  const developed = useDevelopedVelocity(day.loadId);
   const next = nextPlannedDistance(document.calibration);
   const canShootOn = !next.refusal || next.insteadM !== undefined;
   return (
@@ -63,7 +64,11 @@ export const RunningRangeDay = memo(function RunningRangeDay({
         </Text>
       )}
       {warning && <Text style={recordStyles.warning}>{warning}</Text>}
-      {zero !== '' && <Text style={recordStyles.warning}>{withChosenUnits(zero, document.settings)}</Text>}
+      {openBeforeShots(document, day, developed).map((text) => (
+        <Text key={text} style={recordStyles.warning}>
+          {withChosenUnits(text, document.settings)}
+        </Text>
+      ))}
       {rows.some(({ state }) => state === 'awaiting_solution') && (
         <Button
           label="SET NEXT PLANNED DISTANCE"

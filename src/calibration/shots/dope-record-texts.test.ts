@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
-import type { StoredRecord } from '../../document/local-data';
+import type { LocalData, StoredRecord } from '../../document/local-data';
+import { ownBesideCopy } from '../../records/own-beside-copy';
+import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
@@ -47,7 +49,7 @@ test('a record gives clicks only where its result counts, and the zero was shot'
     shot.id,
   ]);
   const dopeRecords = [first, second].map(({ dopeRecord }) => dopeRecord!);
-  expect(countingDope({ ...beside, dopeRecords })).toEqual([first.dopeRecord]);
+  expect(countingDope({ ...beside, dopeRecords }).map(({ id }) => id)).toEqual([first.dopeRecord!.id]);
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
   expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0 at 24 °C, 900 hPa, from the 100 m zero of that day$/);
 
@@ -190,6 +192,49 @@ test('clicks for a slope are never told without it', () => {
   expect(dopeRecordCard(dopeRecord!, data, shooter.rifle).title).toBe('500 m 25° up confirmed');
   // On a slope, a head wind moves hits, too.
   expect(recordFacts(dopeRecord!, data).slice(0, 2)).toEqual(['25° up', "wind 14 km/h from 12 o'clock"]);
+});
+
+test('a copy’s clicks say as much of what they were worked out for as its sender’s', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(380);
+  const environment = { ...shot.snapshot.environment, shotAngleDeg: 35 };
+  const { dopeRecord, ledger } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
+  const shotEvents = ledger.shotEvents.map((each) => ({
+    ...each,
+    snapshot: { ...each.snapshot, environment },
+  }));
+  const { rifle, load } = shooter;
+  const own = {
+    ...document,
+    rifles: [rifle],
+    loads: [load],
+    activeRifleId: rifle.id,
+    activeLoadId: load.id,
+    dopeRecords: [dopeRecord!],
+    calibration: { ...ledger, shotEvents },
+  };
+  const fileOf = (sent: typeof own) => JSON.stringify(personalProfileExport(sent, { countingDope }));
+  const copyOf = (sent: typeof own) => personalProfileCopy(fileOf(sent)).addTo(document);
+  const told = (data: LocalData) => {
+    const [record] = data.dopeRecords as [StoredRecord];
+    const { title, lines } = dopeRecordCard(record, data, data.rifles[0]!);
+    return [recordFacts(record, data), title, lines];
+  };
+  const withZero = <Data extends LocalData>(data: Data, zeroDistanceM: number): Data => ({
+    ...data,
+    rifles: data.rifles.map((each) => ({ ...each, zeroDistanceM })),
+  });
+  const rezeroed = withZero(own, 200);
+  const remounted = { ...own, rifles: [{ ...rifle, remountedAt: '2099-05-03T08:00:00.000Z' }] };
+  expect(told(own)[1]).toBe('380 m 35° up confirmed');
+  for (const sent of [own, rezeroed, remounted]) {
+    expect(told(copyOf(sent))).toEqual(told(sent));
+    expect(ownBesideCopy(sent, personalProfileCopy(fileOf(sent))).text).not.toContain('new result');
+    // Who got it may send it on.
+    expect(told(copyOf(copyOf(sent) as typeof own))).toEqual(told(sent));
+  }
+  // Zeroed elsewhere only once it had come.
+  expect(told(withZero(copyOf(own), 200))).toEqual(told(rezeroed));
 });
 
 test('a result that was shot in wind says so in every list, in the chosen unit', () => {

@@ -7,7 +7,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
-import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
+import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import {
   distanceFirst,
@@ -91,12 +91,33 @@ const exceptionsIn = rememberedFor(
 
 /**
  * The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. Their shots stay
- * here, and older releases kept weather in a record that only its shot tells from a measured one.
+ * here, so each takes along what its clicks were worked out for.
  */
-export const countingDope = (document: Results): StoredRecord[] =>
+export const countingDope = (document: Told): StoredRecord[] =>
   document.dopeRecords
     .filter((record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id))
-    .map((record) => measuredThen(record, shotIn(document.calibration, record.id)?.snapshot) as StoredRecord);
+    .map((record) => ({ ...record, ...toldOfShot(record, document) }));
+
+function toldOfShot(record: StoredRecord, document: Told): Stored {
+  const shot = knownShotOf(record, document);
+  const rifle = document.rifles.find(({ id }) => id === record.rifleId);
+  const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
+  const [elevationMoa, windMoa] = anglesOf(record, document);
+  return {
+    // Older releases kept weather in a record that only its shot tells from a measured one.
+    ...measuredThen(record, shot?.snapshot),
+    elevationMoa,
+    windMoa,
+    firedFor: {
+      ...membersOf(record.firedFor),
+      ...(shot && {
+        shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
+        zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
+      }),
+      ...(formerZero && { formerZero }),
+    },
+  };
+}
 
 /** Why another result counts in place of a flat record's, in whole sentences; undefined where its own does. */
 export function whyNotCounting(document: Results, recordId: string): string | undefined {
@@ -121,9 +142,12 @@ export const loadOfResult = (document: LocalData, record: Stored): string =>
       : recipeWhenFired(load, { createdAt: textOf(createdAt), capturedAt: textOf(observedAt) });
   });
 
-/** At which slope a flat record's shot went; 0 also where nobody knows. */
-const slopeOf = (calibration: LocalData['calibration'], recordId: string) => ({
-  shotAngleDeg: shotIn(calibration, recordId)?.snapshot.environment.shotAngleDeg ?? 0,
+/** At which slope a flat record's shot went, also where that stayed with somebody else; 0 where nobody knows. */
+const slopeOf = (calibration: LocalData['calibration'], record: Stored) => ({
+  shotAngleDeg: numberOr(
+    (shotIn(calibration, textOf(record.id))?.snapshot.environment ?? membersOf(record.firedFor)).shotAngleDeg,
+    0,
+  ),
 });
 
 /** The angles of a flat record: as its shot was dialled, by what a click is known to be now, unless somebody has edited them. */
@@ -145,10 +169,14 @@ const knownShotOf = ({ id }: Stored, document: Told) =>
   shotIn(withScopesAsKnown(document, document.calibration), textOf(id));
 
 /** From which former zero the clicks of a flat record count; empty where it is today's. */
-function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>): string {
+function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>, isKept = false): string {
   const shot = knownShotOf(record, document);
-  const then = shot ? zeroOfShot(shot) : { at: textOf(record.createdAt) };
-  return formerZeroText(then, now, knownZeroings(document));
+  const { zeroDistanceM, formerZero } = membersOf(record.firedFor);
+  const then = shot
+    ? zeroOfShot(shot)
+    : { at: textOf(record.createdAt), zeroDistanceM: numberOr(zeroDistanceM, 0) };
+  // What its sender has said of it holds for good: that zero is nobody's here.
+  return formerZeroText(then, now, knownZeroings(document), isKept) || textOf(formerZero);
 }
 
 /** When a flat record's shot was fired; empty where nobody knows. */
@@ -179,7 +207,7 @@ export function recordFacts(record: Stored, document: Told): string[] {
   const dial = rifle && dialOnTurret(rifle, radians(elevationMoa), radians(windMoa));
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
-  const slope = slopeOf(document.calibration, id);
+  const slope = slopeOf(document.calibration, record);
   const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
   const known = measuredThen(record, shotIn(document.calibration, id)?.snapshot);
   const air = inChosenUnits(airOfShot(known), document.settings);
@@ -204,10 +232,10 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
   const standing = exception?.brief ?? (record.confirmed === false ? 'not confirmed' : 'confirmed');
   const [elevationMoa, windMoa] = anglesOf(record, document);
   const clicks = clicksFirst(turret, radians(elevationMoa), radians(windMoa));
-  const told = (value: unknown, unit: string, first: First) =>
-    first(`${textOf(value) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const rounded = (value: unknown, decimals = 1) =>
     typeof value === 'number' ? roundTo(value, decimals) : value;
+  const told = (value: unknown, unit: string, first: First) =>
+    first(`${textOf(rounded(value)) || '—'} ${unit}`, numberOrNull(value) ?? [], settings);
   const moa = (value: unknown) => {
     const angle = numberOrNull(value);
     return angle == null ? '— MOA' : moaFirst(angle, settings);
@@ -219,7 +247,7 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
         `impact V ${shown(record.impactVerticalCm)} cm / H ${shown(record.impactHorizontalCm)} cm`,
         settings,
       );
-  const slope = slopeOf(document.calibration, record.id);
+  const slope = slopeOf(document.calibration, record);
   const shot = knownShotOf(record, document);
   const known = measuredThen(record, shot?.snapshot);
   const wind = withChosenUnits(windOfShot({ ...known, ...slope }), settings);
@@ -227,13 +255,11 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
   const formerClick = !exception && clicks && shot ? formerClickText(shot, turret) : '';
   return {
     id: record.id,
-    title: [told(rounded(record.distanceM), 'm', distanceFirst), slopeText(slope), standing]
-      .filter(Boolean)
-      .join(' '),
+    title: [told(record.distanceM, 'm', distanceFirst), slopeText(slope), standing].filter(Boolean).join(' '),
     lines: [
       exception?.text ??
         `${clicks}${moa(elevationMoa)} elevation | ${moa(windMoa)} wind${formerZeroOf(record, document, turret)}`,
-      `${day && `${day} | `}${told(rounded(known.temperatureC), 'C', temperatureFirst)} | ${told(rounded(known.pressureHpa), 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
+      `${day && `${day} | `}${told(known.temperatureC, 'C', temperatureFirst)} | ${told(known.pressureHpa, 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
       ...(formerClick ? [formerClick] : []),
     ],
   };

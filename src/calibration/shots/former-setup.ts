@@ -67,13 +67,14 @@ export function formerZeroText(
   { at, shot, zeroDistanceM }: ZeroThen,
   now: Partial<RifleProfile>,
   zeroings: readonly KnownZeroing[],
+  isKept = false,
 ): string {
   if (zeroDistanceM && now.zeroDistanceM && zeroDistanceM !== now.zeroDistanceM) {
     return `, from the ${roundTo(zeroDistanceM, 1)} m zero of that day`;
   }
   const set = scalesSet(zeroings, now);
   if (set?.isPutOn && at && set.at > at) {
-    return `, before the scope was put on another rifle on ${dayText(set.at)}`;
+    return `, before the scope was put on another rifle on ${dayText(set.at, isKept)}`;
   }
   // With a rifle out of a file comes a word without a load, and nobody has turned its scope since.
   const isZeroedSince = !!set?.loadId && (shot ? isSaidSince(set, shot) : at !== '' && set.at > at);
@@ -82,12 +83,12 @@ export function formerZeroText(
     const isFirstWord = !!shot && isOnlyDayKnown(shot) && !set.saidBy && !set.replaced;
     return set.shownBy || isFirstWord
       ? ', and the scope may have been turned since'
-      : `, before the scope was zeroed on ${dayText(set.at)}`;
+      : `, before the scope was zeroed on ${dayText(set.at, isKept)}`;
   }
   const { remountedAt = '' } = now;
   // Its owner may have written the change down later than the shot.
   const isOfNow = !!shot && shot.snapshot.rifle.remountedAt === now.remountedAt;
   return at && remountedAt > at && !isOfNow
-    ? `, before scope, barrel or mount was changed on ${dayText(remountedAt)}`
+    ? `, before scope, barrel or mount was changed on ${dayText(remountedAt, isKept)}`
     : '';
 }

@@ -263,20 +263,26 @@ test.each<
     unmeasured?: Unmeasured,
   ]
 >([
-  ['little', {}, { impactVertical: '-7' }, '7 cm low', 'Keep these clicks: so little may be chance.'],
+  [
+    'little',
+    {},
+    { impactVertical: '-7' },
+    '7 cm low',
+    'That asks for no other clicks: so little may be chance.',
+  ],
   [
     'a wind judged too low',
     { windSpeedKmh: 3 },
     { impactHorizontal: '-24' },
     '24 cm left',
-    'a stronger wind than you entered (about 8 km/h) does that',
+    'a stronger wind than you entered, of about 8 km/h, does that',
   ],
   [
     'a wind that hardly blew',
     { windSpeedKmh: 3 },
     { impactHorizontal: '+14' },
     '14 cm right',
-    'it went about as in calm air: your wind clicks stay',
+    'it went about as in calm air: it asks for no other wind clicks',
   ],
   [
     'what no wind from its side does',
@@ -323,7 +329,7 @@ test.each<
 
 test.each([
   // Spin drift takes one of the five that the wind alone asks for.
-  [4, '-6', 'Keep these clicks: so little may be chance.'],
+  [4, '-6', 'That asks for no other clicks: so little may be chance.'],
   [0, '-14', 'That is no miss: the solution asked for 4\u00a0RIGHT.'],
 ])(
   'of %i clicks to the right, a group %s cm beside is judged by those that were asked for',

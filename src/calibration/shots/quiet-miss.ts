@@ -88,7 +88,7 @@ function solvedText(result: ShotResult): string {
 function heightText(result: ShotResult): string {
   const sidewaysRad = readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY;
   if (wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad()) return '';
-  if (!wasBeside(result, 'elevation')) return 'Keep these clicks: so little may be chance.';
+  if (!wasBeside(result, 'elevation')) return 'That asks for no other clicks: so little may be chance.';
   if (isNoGroup(result)) return fewShotsText(result);
   const centredRad = result.observation.observedCorrection!.elevation.radians;
   const isOfWind = Math.abs(missedInAnyWind(result.shot, centredRad)) < leastMissRad();
@@ -110,6 +110,9 @@ function windText(result: ShotResult): string {
   return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
 }
 
+/** Today’s clicks may be others than those that were fired: it says nothing of either number. */
+const STAYS = 'it asks for no other wind clicks.';
+
 /** Less than a click at any distance: a wind from ahead or behind. */
 const NO_CROSSWIND_RAD = 1e-6;
 
@@ -118,17 +121,17 @@ function enteredWindText(shot: UsedSolutionShotEvent, missedRad: number, chanceR
   const { environment, calculation } = shot.snapshot;
   const { windageRadSigned } = calculation;
   if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
-    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} does that: your wind clicks stay.`;
+    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} does that: ${STAYS}`;
   }
   const share = 1 + missedRad / windageRadSigned;
   if (share <= 0) {
     return Math.abs(missedRad + windageRadSigned) < chanceRad
-      ? 'Sideways, it went about as in calm air: your wind clicks stay.'
+      ? `Sideways, it went about as in calm air: ${STAYS}`
       : 'Sideways, no wind from the side that you entered does that: it came from the other one, or the scope is off. A group in calm air tells.';
   }
   const speedKmh = Math.round(share * environment.windSpeedKmh);
-  const told = `a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered`;
-  return `Sideways, ${told}${speedKmh > 0 ? ` (about ${speedKmh} km/h)` : ''} does that: your wind clicks stay.`;
+  const speed = speedKmh > 0 ? `, of about ${speedKmh} km/h,` : '';
+  return `Sideways, a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered${speed} does that: ${STAYS}`;
 }
 
 /** The same of a group whose misses are told: one of the wind turret has its clicks. */

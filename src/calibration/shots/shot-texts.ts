@@ -10,7 +10,7 @@ import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
-import { distanceFirst, moaFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
+import { distanceFirst, moaFirst, onTargetFirst, storedText, withChosenUnits } from '../../shared/units';
 import { counted, inWords, listed, spaced } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot } from '../ledger/ledger-lookup';
@@ -98,20 +98,17 @@ export const measuredThen = <Conditions extends object>(
 
 /** "at 24 °C, 900 hPa": clicks that centred a group are for its air. */
 export function airOfShot({ temperatureC, pressureHpa }: Stored): string {
-  const told = (value: unknown, unit: string) => {
+  const told = (value: unknown, unit: '°C' | 'hPa') => {
     const found = numberOrNull(value);
-    return found == null ? [] : `${roundTo(found, 1)} ${unit}`;
+    return found == null ? [] : storedText(found, unit);
   };
   const air = [told(temperatureC, '°C'), told(pressureHpa, 'hPa')].flat();
   return air.length > 0 ? `at ${air.join(', ')}` : '';
 }
 
-/**
- * "24 °C · 900 hPa", also where they were typed in other units: a tenth of a hectopascal brings 29.92 inHg back. A level shot
- * has no angle.
- */
+/** "24 °C · 900 hPa": a level shot has no angle. */
 export function conditionsText({ temperatureC, pressureHpa, shotAngleDeg }: Environment): string {
-  const air = `${roundTo(temperatureC, 1)} °C · ${roundTo(pressureHpa, 1)} hPa`;
+  const air = `${storedText(temperatureC, '°C')} · ${storedText(pressureHpa, 'hPa')}`;
   return [air, slopeText({ shotAngleDeg })].filter(Boolean).join(' · ');
 }
 

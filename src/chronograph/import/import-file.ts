@@ -17,8 +17,10 @@ import {
 } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { misreadings } from '../left-out';
+import { GarminShotViewParseError } from '../shotview/parse-shotview';
 import { createPendingImport, type PendingPorts } from './pending-import';
 import { type ReadExport, readExport, sizeLimitOf, unpackExport } from './read-export';
+import { saidSpeedUnit } from './speed-unit';
 import type { WrittenSet } from './written-set';
 
 /** A file that was read and waits for the user's review; nothing of it is stored yet. */
@@ -63,14 +65,24 @@ export function createChronographImport(ports: ImportPorts) {
   const runs = latestRun();
   const { store, newDraft, show, ...pending } = createPendingImport(ports, runs);
 
-  async function readFile({ uri, name, mediaType }: PickedDocument, source: ChronographSource) {
+  /** Null when its owner was asked for a unit, and said none. */
+  async function readFile(
+    { uri, name, mediaType }: PickedDocument,
+    source: ChronographSource,
+  ): Promise<ReadExport | null> {
     const isArchive = /\.zip$/i.test(name) || /zip/i.test(mediaType ?? '');
     try {
       await requireSize(files, uri, sizeLimitOf(isArchive));
       const contents = isArchive
         ? unpackExport(await files.readBytes(uri))
         : [{ fileName: name, text: await files.readText(uri) }];
-      return readExport(source, contents, isArchive);
+      try {
+        return readExport(source, contents, isArchive);
+      } catch (error) {
+        if (!(error instanceof GarminShotViewParseError && error.speeds)) throw error;
+        const unit = await saidSpeedUnit(dialogs, name, error.speeds);
+        return unit && readExport(source, contents, isArchive, unit);
+      }
     } finally {
       await dropPickedCopy({ files }, uri);
     }
@@ -97,6 +109,7 @@ export function createChronographImport(ports: ImportPorts) {
     goesOn: (done: number) => boolean,
   ): Promise<ChronographImportDraft | null> {
     const read = await readFile(picked, source);
+    if (!read) return null;
     const { labradarImport } = read;
     let fitted: Partial<ChronographImportDraft> = {};
     if (labradarImport) {
@@ -132,7 +145,9 @@ export function createChronographImport(ports: ImportPorts) {
         };
         goesOn(0);
         const draft = await draftOf(picked, source, goesOn);
-        if (draft && isLatest()) show(draft, isLatest);
+        if (!isLatest()) return;
+        if (draft) show(draft, isLatest);
+        else store.setState({ reading: null });
       } catch (error) {
         if (!isLatest()) return;
         store.setState({ reading: null });

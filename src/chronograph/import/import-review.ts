@@ -7,7 +7,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { figuresInFull, toldVelocity } from '../../records/session-figures';
 import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
-import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
+import { chosenFigure, measuredVelocityText, storedText, temperatureText } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
@@ -24,6 +24,7 @@ import { boxesOfRounds, otherRounds, type ToldBoxes, unsaidRounds } from '../ses
 import { savedBeforeText, setupNames } from '../session/session-setup';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
+  deviceOfRounds,
   type GarminRoundLines,
   garminParserLine,
   garminRoundLines,
@@ -61,7 +62,7 @@ export interface ImportReview {
   rounds: ReviewedRound[];
   /** What was read and left out, in sentences. */
   lines: StatusLine[];
-  garmin: { rounds: GarminRoundLines[]; parser: StatusLine } | null;
+  garmin: { device: 'GARMIN ' | ''; rounds: GarminRoundLines[]; parser: StatusLine } | null;
   apparentG7: StatusLine[];
   /** What the fit took, where the rounds may have flown in something else. */
   airToEnter: AirToEnter | null;
@@ -96,7 +97,9 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     generatedBy: calibrationActorId(document),
   };
   return {
-    fired: shotOn(saved) ? [body(capitalized(sessionTime(saved)))] : [],
+    fired: shotOn(saved)
+      ? [body(`${capitalized(sessionTime(saved))}${airOf(draft, document.settings)}`)]
+      : [],
     destinations: chronographImportDestinations(document).map(({ loadId: value, label }) => ({
       value,
       label,
@@ -123,6 +126,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     ),
     garmin: garmin
       ? {
+          device: deviceOfRounds(garmin),
           rounds: garmin.rounds.map((round) => garminRoundLines(round, garmin.velocityUnit)),
           parser: garminParserLine(garmin),
         }
@@ -133,6 +137,9 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }
+
+const airOf = ({ facts: { temperatureC } }: ChronographImportDraft, settings: DocumentSettings): string =>
+  temperatureC === undefined ? '' : `, at ${temperatureText(temperatureC, settings)}`;
 
 /** A velocity is that of one barrel. */
 function barrelLines(

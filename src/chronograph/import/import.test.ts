@@ -83,6 +83,30 @@ test.each([
   expect(tab.shown).toEqual([{ title: 'Import failed', message: expect.stringMatching(message) }]);
 });
 
+test.each([
+  ['M/S', 'mps', 783 / 0.3048],
+  ['FPS', 'fps', 783],
+] as const)(
+  'a file that names no unit is read in the one that its owner says: %s',
+  async (said, unit, fps) => {
+    const tab = importTab();
+    await tab.choose('plain.csv', 'Shot Number,Speed,Average\n1,783.0,784.2\n2,785.4,784.2');
+    const importSaying = async (answer: string) => {
+      const imported = tab.importChronograph('garmin');
+      await vi.waitFor(() => expect(tab.lastTitle()).toBe('Which unit do these speeds have?'));
+      tab.press(answer);
+      expect(tab.shown.pop()!.buttons!.map(({ label }) => label)).toEqual(['CANCEL', 'M/S', 'FPS']);
+      await imported;
+    };
+    await importSaying('CANCEL');
+    expect(tab.import.getState()).toMatchObject({ draft: null, reading: null });
+    await importSaying(said);
+    expect(tab.draft()!.analysis.rawVelocitiesFps[0]).toBeCloseTo(fps, 9);
+    tab.saveChronographImport();
+    expect(tab.sessions()[0]!.garminShotViewImport).toMatchObject({ velocityUnit: unit, isUnitSaid: true });
+  },
+);
+
 test('a pending import outlasts a closed picker, a failure and a cancelled import, but not its account', async () => {
   const tab = importTab();
   await tab.choose('report.csv', report.text);

@@ -9,7 +9,7 @@ import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { placesLeftOut } from '../left-out';
 import { analysisOf, writtenAnalysis } from '../session-analysis';
-import { NOTHING_WRITTEN, readWritten, type WrittenTexts } from '../written-velocities';
+import { NOTHING_WRITTEN, readWritten, type WrittenTexts, withAirOfDay } from '../written-velocities';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
 import type { ChronographImportDraft, ImportState } from './import-file';
 import type { ReadExport } from './read-export';
@@ -85,10 +85,13 @@ export function createPendingImport(
   function reviewWritten(): void {
     const { written } = store.getState();
     if (!written) return;
-    const { velocities, firedOn } = readWritten(written, 'fps');
+    const { velocities, firedOn, temperatureC } = readWritten(
+      withAirOfDay(written, documents.latest()),
+      'fps',
+    );
     const draft = newDraft('Written by hand', {
       source: 'manual',
-      facts: { firedOn, bulletWeightGrains: null },
+      facts: { firedOn, bulletWeightGrains: null, ...(temperatureC !== null && { temperatureC }) },
       analysis: writtenAnalysis(velocities),
     });
     show(asSaid(draft, written.said), runs.begin().isLatest);

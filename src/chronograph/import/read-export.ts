@@ -2,6 +2,7 @@ import type { SizeLimit } from '../../core/picked-file';
 import type { ChronographSource } from '../../records/chronograph-session';
 import { openArchive } from '../../shared/archive';
 import type { InputFile } from '../export-table';
+import type { VelocityUnit } from '../export-units';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { holdsSeveralSeries, parseLabradarEntries } from '../labradar/parse-labradar';
 import { type ChronographAnalysis, garminShotViewAnalysis, labradarAnalysis } from '../session-analysis';
@@ -48,14 +49,18 @@ export function unpackExport(archive: Uint8Array): InputFile[] {
   return tables.map((entry) => ({ fileName: entry.name, text: entry.text() }));
 }
 
-/** One session. Files that tell another device than the button that they were given to are read as that one's. Fails with a sentence when the files are none, or more than one. */
+/**
+ * One session. Files that tell another device than the button that they were given to are read as that one's. `saidUnit`: that of speeds for which
+ * they name none. Fails with a sentence when the files are none, or more than one.
+ */
 export function readExport(
   named: ChronographSource,
   files: readonly InputFile[],
   isArchive: boolean,
+  saidUnit?: VelocityUnit,
 ): ReadExport {
   const source = named === 'csv' ? named : deviceOf(files, named);
-  return { ...readSession(source, files, isArchive), source, facts: sessionFacts(files) };
+  return { ...readSession(source, files, isArchive, saidUnit), source, facts: sessionFacts(files) };
 }
 
 function deviceOf(files: readonly InputFile[], named: 'labradar' | 'garmin'): ChronographSource {
@@ -69,9 +74,10 @@ function readSession(
   source: ChronographSource,
   files: readonly InputFile[],
   isArchive: boolean,
+  saidUnit?: VelocityUnit,
 ): ReadSession {
   if (source === 'labradar') return readLabradar(files);
-  if (source === 'garmin') return readGarmin(files, isArchive);
+  if (source === 'garmin') return readGarmin(files, isArchive, saidUnit);
   if (isArchive) throw new Error('ZIP import is supported only for verified LabRadar or Garmin files.');
   return { analysis: analyseChronographCsv(files[0]?.text ?? '') };
 }
@@ -87,8 +93,10 @@ function readLabradar(files: readonly InputFile[]): ReadSession {
   return { labradarImport, analysis: labradarAnalysis(labradarImport) };
 }
 
-function readGarmin(files: readonly InputFile[], isArchive: boolean): ReadSession {
-  const sessions = isArchive ? parseGarminShotViewEntries(files) : files.map(parseGarminShotViewCsv);
+function readGarmin(files: readonly InputFile[], isArchive: boolean, saidUnit?: VelocityUnit): ReadSession {
+  const sessions = isArchive
+    ? parseGarminShotViewEntries(files, saidUnit)
+    : files.map((file) => parseGarminShotViewCsv(file, saidUnit));
   const [garminShotViewImport, ...others] = sessions;
   if (!garminShotViewImport || others.length > 0) {
     throw new Error(

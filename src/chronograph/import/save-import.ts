@@ -82,7 +82,7 @@ export function saveImport(
       actorId,
       reason:
         metric === 'mean_v0'
-          ? `User explicitly applied the reviewed ${deviceName(draft.source)} mean V0.`
+          ? `User explicitly applied the reviewed ${deviceName(draft)} mean V0.`
           : 'User explicitly applied the qualified private apparent G7.',
       acknowledgement: METRICS[metric].acknowledgement,
     });

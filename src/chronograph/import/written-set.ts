@@ -27,8 +27,7 @@ export const withSaid = (
 ): WrittenSet => ({
   ...set,
   said: {
-    velocities: set.velocities,
-    firedOn: set.firedOn,
+    ...textsOf({ ...set }),
     targetLoadId,
     fromBox,
     leftOutFps: leftOut.map((place) => analysis.rawVelocitiesFps[place]!),
@@ -45,9 +44,10 @@ export function asSaid(draft: ChronographImportDraft, said: Said | undefined): C
   return { ...draft, targetLoadId, fromBox, leftOut, analysis: writtenAnalysis(rawVelocitiesFps, leftOut) };
 }
 
-const textsOf = ({ velocities, firedOn }: Stored): WrittenTexts => ({
+const textsOf = ({ velocities, firedOn, temperatureC }: Stored): WrittenTexts => ({
   velocities: textOf(velocities),
   firedOn: textOf(firedOn),
+  ...(typeof temperatureC === 'string' && { temperatureC }),
 });
 
 /** What was kept when the app ended. */

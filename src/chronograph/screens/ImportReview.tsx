@@ -82,10 +82,10 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
   );
 }
 
-function GarminRounds({ rounds, parser }: NonNullable<Review['garmin']>) {
+function GarminRounds({ device, rounds, parser }: NonNullable<Review['garmin']>) {
   return (
     <View style={styles.card}>
-      <Text style={styles.eyebrow}>COMPLETE GARMIN ROUND TABLE</Text>
+      <Text style={styles.eyebrow}>{`COMPLETE ${device}ROUND TABLE`}</Text>
       {rounds.map(({ key, title, meta, lines }) => (
         <View key={key} style={styles.round}>
           <Text style={styles.roundTitle}>{title}</Text>

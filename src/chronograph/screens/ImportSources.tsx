@@ -30,7 +30,7 @@ const SOURCES: readonly ImportSource[] = [
     source: 'garmin',
     heading: 'GARMIN XERO C1 PRO',
     text: 'Import one original ShotView session CSV. Summary rows are checked but never counted as shots. Garmin supplies muzzle velocity only, so no G7 is calculated.',
-    also: 'Another chronograph’s CSV file can be read here, too, if it numbers its shots and names the unit of their speed.',
+    also: 'Another chronograph’s CSV file can be read here, too, if it numbers its shots.',
     label: 'IMPORT GARMIN CSV',
     variant: 'secondary',
   },

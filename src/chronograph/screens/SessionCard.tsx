@@ -82,21 +82,21 @@ interface GarminEvidenceProps extends NonNullable<Card['garmin']> {
   onRevert: (event: ChronographCalibrationEvent) => void;
 }
 
-function GarminEvidence({ lines, canApplyMeanV0, applied, onApply, onRevert }: GarminEvidenceProps) {
+function GarminEvidence({ device, lines, canApplyMeanV0, applied, onApply, onRevert }: GarminEvidenceProps) {
   return (
     <View style={styles.card}>
-      <Text style={styles.eyebrow}>GARMIN SHOTVIEW EVIDENCE</Text>
+      <Text style={styles.eyebrow}>{device ? 'GARMIN SHOTVIEW EVIDENCE' : 'CHRONOGRAPH EVIDENCE'}</Text>
       <StatusLines lines={lines} />
       {applied.map((event) => (
         <Button
           key={event.id}
-          label="REVERT APPLIED GARMIN V0"
+          label={`REVERT APPLIED ${device}V0`}
           onPress={() => onRevert(event)}
           variant="danger"
         />
       ))}
       {applied.length === 0 && (
-        <Button disabled={!canApplyMeanV0} label="APPLY REVIEWED GARMIN MEAN V0" onPress={onApply} />
+        <Button disabled={!canApplyMeanV0} label={`APPLY REVIEWED ${device}MEAN V0`} onPress={onApply} />
       )}
     </View>
   );

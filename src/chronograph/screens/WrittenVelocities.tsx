@@ -12,7 +12,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
 import { isWritten, type WrittenSet } from '../import/written-set';
 import { listShownIn, listTypedIn } from '../velocity-lists';
-import { type WrittenTexts, writtenLines } from '../written-velocities';
+import { type WrittenTexts, withAirOfDay, writtenLines } from '../written-velocities';
 import { importStyles as styles } from './styles';
 
 /** For velocities that no file has. */
@@ -50,15 +50,19 @@ export function WrittenVelocities() {
 
 function WrittenForm({ texts: kept }: { texts: WrittenSet }) {
   const { enterWritten, reviewWritten, discardWritten } = useSubject(createChronograph);
-  const unit = useDocument(({ settings }) => settings.velocityUnit);
+  const units = useDocument(({ settings }) => settings);
+  const environment = useDocument((document) => document.environment);
+  const environmentProvenance = useDocument((document) => document.environmentProvenance);
+  const unit = units.velocityUnit;
   const lines = writtenLines(unit);
-  const shown = ({ velocities, firedOn }: WrittenTexts): WrittenTexts => ({
-    velocities: listShownIn(velocities, unit),
-    firedOn,
+  const shown = (set: WrittenTexts): WrittenTexts => ({
+    ...withAirOfDay(set, { environment, environmentProvenance }),
+    velocities: listShownIn(set.velocities, unit),
   });
   const texts = shown(kept);
   const form = useForm({
     name: 'written-velocities',
+    units,
     lines,
     texts,
     known: kept.said && shown(kept.said),

@@ -4,7 +4,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
-import { velocityGap } from '../../records/measured-velocity';
+import { measuredAtC, velocityGap } from '../../records/measured-velocity';
 import { resolveLoadProfileProvenance } from '../../records/provenance';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
@@ -145,6 +145,7 @@ test('velocities that were written down by hand make a load’s own a measured o
   screen.getByText(/^Enter the day on which they were shot/);
   type(/^Date shot/, '12 June 2019');
   type(/^Velocities/, '2695 2705 2701');
+  type(/^Temperature/, '18');
   // Whoever chooses another unit meanwhile has typed no other velocities.
   act(() => core.documents.changeSettings({ velocityUnit: 'mps' }));
   expect(screen.getByLabelText(/^Velocities/)).toHaveProperty('value', '2695 2705 2701 fps');
@@ -158,6 +159,8 @@ test('velocities that were written down by hand make a load’s own a measured o
   const { muzzleVelocity } = resolveLoadProfileProvenance(document.loads[0]!, document, document.rifles[0]);
   expect(muzzleVelocity.badge).toBe('MEASURED · MANUAL CHRONOGRAPH · Written by hand');
   screen.getByText(/fired 2019-06-12/);
+  // Nobody is told to measure it again for want of that.
+  expect(measuredAtC(document.loads[0]!, document.chronographSessions, document.rifles[0])).toBe(18);
 });
 
 test('what was typed in place of a file is kept until its owner saves or discards it', async () => {

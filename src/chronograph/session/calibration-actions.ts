@@ -125,7 +125,7 @@ export function applyAction(
             actorId,
             reason:
               metric === 'mean_v0'
-                ? `User explicitly applied the saved reviewed ${deviceName(saved.source)} mean V0.`
+                ? `User explicitly applied the saved reviewed ${deviceName(saved)} mean V0.`
                 : 'User explicitly applied the saved qualified private apparent G7.',
             acknowledgement: METRICS[metric].acknowledgement,
           }),

@@ -1,5 +1,6 @@
 import { loggedAt } from '../../document/items/lifecycle';
 import type { DocumentSettings } from '../../document/local-data';
+import { toldSource } from '../../records/chronograph-session';
 import { toldFps, toldG7 } from '../../records/load-words';
 import type { LoadProfile } from '../../records/record-types';
 import { meanForLoad } from '../../records/session-figures';
@@ -54,7 +55,10 @@ export const METRICS: Readonly<Record<CalibrationMetric, Metric>> = {
   },
 };
 
-export const deviceName = (source: unknown): string => (source === 'garmin' ? 'Garmin ShotView' : 'LabRadar');
+const DEVICES: Readonly<Record<string, string>> = { garmin: 'Garmin ShotView', labradar: 'LabRadar' };
+
+export const deviceName = (measured: Parameters<typeof toldSource>[0]): string =>
+  DEVICES[toldSource(measured) ?? ''] ?? 'chronograph';
 
 const LABEL = 'Chronograph calibration event';
 const REVERT_ACKNOWLEDGEMENT = 'REVERT CHRONOGRAPH CALIBRATION';

@@ -69,6 +69,8 @@ test('a session of an earlier profile version offers no later shots, and says ho
   // What the shots were fired with is in force again.
   tab.documents.update((document) => ({ ...document, loads: [exampleLoad] }));
   expect(note()).toMatch(/To link 2 Range Day shots, import the same file again/);
+  const written = { ...tab.session(), source: 'manual' as const };
+  expect(laterShotsNote(written, tab.documents.latest())).toMatch(/enter the same velocities again/);
   await tab.importChronograph('garmin');
   tab.saveChronographImport();
   tab.press('SAVE AGAIN');

@@ -52,7 +52,8 @@ export function laterShotsNote(session: EvidenceSession, document: LocalData): s
     ({ rangeDayRowId, snapshot }) => rangeDayRowId && snapshot.ballisticProfileVersionId === inForce,
   ).length;
   if (count === 0) return null;
-  return `The load has changed since this session. To link ${counted(count, 'Range Day shot')}, import the same file again.`;
+  const again = session.source === 'manual' ? 'enter the same velocities' : 'import the same file';
+  return `The load has changed since this session. To link ${counted(count, 'Range Day shot')}, ${again} again.`;
 }
 
 export function linkAction(

@@ -16,7 +16,7 @@ import { otherFiguresLines, placesLeftOut } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
-import { garminEvidenceLines } from '../shotview/shotview-lines';
+import { deviceOfRounds, garminEvidenceLines } from '../shotview/shotview-lines';
 import { body, muted, quiet, type StatusLine, success, warning } from '../status-line';
 import { roundsDoubts } from './apply-doubts';
 import { activeChronographCalibrationEvents, calibrationsIn, METRICS } from './calibration-events';
@@ -45,7 +45,7 @@ export interface SessionCard {
   /** What it is evidence for, and what of it is in its load. */
   status: StatusLine[];
   /** The rounds of a structured Garmin session, and whether their mean may be applied. */
-  garmin: { lines: StatusLine[]; canApplyMeanV0: boolean } | null;
+  garmin: { device: 'GARMIN ' | ''; lines: StatusLine[]; canApplyMeanV0: boolean } | null;
   /** The applies whose values its load still has. */
   activeEvents: ChronographCalibrationEvent[];
   activeLinks: ChronographEvidenceLinkEvent[];
@@ -108,7 +108,11 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
       ...doubts.map(({ message }) => warning(message)),
     ],
     garmin: garmin
-      ? { lines: garminEvidenceLines(garmin), canApplyMeanV0: garmin.applyMeanV0Eligible && !ofBox }
+      ? {
+          device: deviceOfRounds(garmin),
+          lines: garminEvidenceLines(garmin),
+          canApplyMeanV0: garmin.applyMeanV0Eligible && !ofBox,
+        }
       : null,
     activeEvents: load ? calibrationsIn(load, session) : [],
     activeLinks: activeChronographEvidenceLinks(session),

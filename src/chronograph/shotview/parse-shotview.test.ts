@@ -4,6 +4,7 @@ import {
   parseGarminShotViewCsv,
   parseGarminShotViewEntries,
 } from './parse-shotview';
+import { deviceOfRounds } from './shotview-lines';
 
 const HEADER = '#,Speed (MPS),Δ AVG (MPS),KE (J),Power Factor (N⋅s),Time,Clean Bore,Cold Bore,Shot Notes';
 const session = (...lines: string[]) => ({
@@ -96,6 +97,32 @@ test.each(['Shot #,Velocity (fps)', 'Shot Number;Speed (fps)', 'No.,FPS', 'shot,
     expect(parseGarminShotViewCsv({ fileName: 'a.csv', text }).statistics.meanSource).toBe(2705);
   },
 );
+
+test.each([
+  [
+    'the average of the rounds until then',
+    `Shot number;Speed (m/s);Average;SD;ES;Date
+1;786,9;786,9;;0,0;31.12.2026 09:20
+2;788,1;787,5;0,8;1,2;31.12.2026 09:21
+3;785,5;786,8;1,3;2,6;31.12.2026 09:22`,
+    { averageSource: 786.8, standardDeviationSource: 1.3, extremeSpreadSource: 2.6 },
+    { time: '09:20', deltaAverageSource: 0.1 },
+  ],
+  [
+    'that of all',
+    `#,Speed (ft/s),Average (ft/s),SD (ft/s),ES (ft/s),Date
+1,2568,2570.7,2.5,5,01/02/2027 10:05 AM
+2,2573,2570.7,2.5,5,01/02/2027 10:06 AM
+3,2571,2570.7,2.5,5,01/02/2027 10:07 AM`,
+    { averageSource: 2570.7, standardDeviationSource: 2.5, extremeSpreadSource: 5 },
+    { time: '10:05 AM', deltaAverageSource: -2.7 },
+  ],
+])('reads another chronograph’s columns, with %s beside each round', (_, text, summary, first) => {
+  const imported = parseGarminShotViewCsv({ fileName: 'a.csv', text });
+  expect(imported).toMatchObject({ isOfOtherDevice: true, summary, applyMeanV0Eligible: true });
+  expect(imported.rounds[0]).toMatchObject(first);
+  expect(deviceOfRounds(imported)).toBe('');
+});
 
 test('finds the sessions among other files', () => {
   const other = { fileName: 'notes.txt', text: 'Windy' };

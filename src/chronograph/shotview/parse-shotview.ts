@@ -1,9 +1,11 @@
+import { readNumber } from '../../shared/numbers';
 import { recordFingerprint } from '../../shared/record-integrity';
 import { sha256Text } from '../../shared/sha256';
+import { besideVelocities } from '../beside-velocities';
 import { columnReader, hasColumns, type InputFile, readExportTable } from '../export-table';
-import { namedVelocityUnit } from '../export-units';
-import { integrityIssues, readSummary } from './shotview-integrity';
-import { readRounds, SHOT_NUMBER, SPEED, statisticsOf } from './shotview-rounds';
+import { namedVelocityUnit, type VelocityUnit } from '../export-units';
+import { hasFigures, integrityIssues, readSummary } from './shotview-integrity';
+import { readRounds, SHOT_NUMBER, SPEED, statisticsOf, summaryBeside } from './shotview-rounds';
 import type { GarminShotViewImport, GarminShotViewIssue } from './shotview-types';
 
 /** Stands wherever a G7 would, and says why there is none. */
@@ -15,7 +17,11 @@ export class GarminShotViewParseError extends Error {
   override readonly name = 'GarminShotViewParseError';
   readonly review: { integrityIssues: readonly GarminShotViewIssue[] };
 
-  constructor(integrityIssues: readonly GarminShotViewIssue[]) {
+  /** `speeds`: where nothing but their unit is missing. */
+  constructor(
+    integrityIssues: readonly GarminShotViewIssue[],
+    readonly speeds?: readonly number[],
+  ) {
     super(`SHOTVIEW IMPORT BLOCKED — ${integrityIssues.map(({ message }) => message).join(' ')}`);
     this.review = { integrityIssues };
   }
@@ -24,10 +30,13 @@ export class GarminShotViewParseError extends Error {
 const isHeader = hasColumns(SHOT_NUMBER, SPEED);
 
 /** Every session among the files; what isn't one is passed over. */
-export function parseGarminShotViewEntries(files: readonly InputFile[]): GarminShotViewImport[] {
+export function parseGarminShotViewEntries(
+  files: readonly InputFile[],
+  saidUnit?: VelocityUnit,
+): GarminShotViewImport[] {
   const sessions = files.filter(({ text }) => readExportTable(text, isHeader));
   if (sessions.length === 0) throw new GarminShotViewParseError([NO_SESSION]);
-  return sessions.map(parseGarminShotViewCsv);
+  return sessions.map((file) => parseGarminShotViewCsv(file, saidUnit));
 }
 
 const NO_SESSION: GarminShotViewIssue = {
@@ -35,8 +44,11 @@ const NO_SESSION: GarminShotViewIssue = {
   message: 'this is no original ShotView session CSV: it has no table of numbered shots with their speed.',
 };
 
-/** One session: its numbered rounds, and the summary below them, which is checked but never counted. */
-export function parseGarminShotViewCsv({ text }: InputFile): GarminShotViewImport {
+/**
+ * One session: its numbered rounds, and the summary below them, which is checked but never counted. `saidUnit`: that of its speeds, where the
+ * file names none.
+ */
+export function parseGarminShotViewCsv({ text }: InputFile, saidUnit?: VelocityUnit): GarminShotViewImport {
   const table = readExportTable(text, isHeader);
   if (!table) throw new GarminShotViewParseError([NO_SESSION]);
   const { header, rows } = table;
@@ -45,8 +57,10 @@ export function parseGarminShotViewCsv({ text }: InputFile): GarminShotViewImpor
   const shotRows = rows.filter(isRound);
   const otherRows = rows.filter((row) => !isRound(row));
   const isRepeated = new Set(shotRows.map(numberOf)).size < shotRows.length || otherRows.some(isHeader);
-  const speedName = columnReader(header, SPEED)(header);
-  const velocityUnit = namedVelocityUnit(speedName);
+  const speedOf = columnReader(header, SPEED);
+  const namedUnit =
+    namedVelocityUnit(speedOf(header)) ?? shotRows.map(besideVelocities(header).unitOf).find(Boolean);
+  const velocityUnit = namedUnit ?? saidUnit;
   if (!velocityUnit || shotRows.length === 0 || isRepeated) {
     const refusals: [applies: boolean, code: string, message: string][] = [
       [!velocityUnit, 'unknown_unit', 'its speed column names neither feet nor metres per second.'],
@@ -54,18 +68,27 @@ export function parseGarminShotViewCsv({ text }: InputFile): GarminShotViewImpor
       [isRepeated, 'several_sessions', 'it holds more than one session.'],
     ];
     const refused = refusals.filter(([applies]) => applies);
-    throw new GarminShotViewParseError(refused.map(([, code, message]) => ({ code, message })));
+    throw new GarminShotViewParseError(
+      refused.map(([, code, message]) => ({ code, message })),
+      refused.length === 1 && !velocityUnit
+        ? shotRows.flatMap((row) => readNumber(speedOf(row)) ?? [])
+        : undefined,
+    );
   }
 
-  const rounds = readRounds(header, shotRows, velocityUnit);
+  const below = readSummary(otherRows);
+  const beside = summaryBeside(header, shotRows);
+  const summary = hasFigures(below) ? below : { ...beside, sessionNote: below.sessionNote };
+  const rounds = readRounds(header, shotRows, velocityUnit, summary.averageSource);
   const statistics = statisticsOf(rounds);
-  const summary = readSummary(otherRows);
-  const issues = integrityIssues(rounds, statistics, summary);
+  // What stands beside each round may be of those until then: it is shown, and refuses none.
+  const issues = integrityIssues(rounds, statistics, below);
   const model = { velocityUnit, rounds, statistics, summary };
-  const isOfShotView = numberOf(header) === '#' && /^speed\b/i.test(speedName);
+  const isOfShotView = numberOf(header) === '#' && /^speed\b/i.test(speedOf(header)) && !hasFigures(beside);
   return {
     ...model,
     ...(!isOfShotView && { isOfOtherDevice: true }),
+    ...(!namedUnit && { isUnitSaid: true }),
     parserManifest: {
       parserId: 'garmin-shotview-csv',
       semanticVersion: '1.0.0',

@@ -17,8 +17,28 @@ export function readSummary(rows: readonly (readonly string[])[]): GarminShotVie
   };
 }
 
+export const hasFigures = (summary: GarminShotViewSummary): boolean =>
+  [summary.averageSource, summary.standardDeviationSource, summary.extremeSpreadSource].some(
+    (value) => value !== null,
+  );
+
 /** The device may round its summary to whole units. */
 const ROUNDING = 0.6;
+
+/** Whether what the file says of all its rounds fits them. */
+export const isSummaryOf = (summary: GarminShotViewSummary, statistics: GarminShotViewStatistics): boolean =>
+  isStated(summary.averageSource, statistics.meanSource) &&
+  isStated(summary.extremeSpreadSource, statistics.extremeSpreadSource) &&
+  isStated(
+    summary.standardDeviationSource,
+    statistics.sampleStandardDeviationSource,
+    statistics.populationStandardDeviationSource,
+  );
+
+const isStated = (stated: number | null, ...computed: (number | null)[]) =>
+  stated === null || computed.some((value) => value !== null && Math.abs(value - stated) <= ROUNDING);
+
+export const OTHER_SUMMARY = "The file's own summary doesn't agree with its rounds.";
 
 /** What speaks against taking the rounds for the whole, sound session that the summary describes. */
 export function integrityIssues(
@@ -30,19 +50,9 @@ export function integrityIssues(
     .filter(({ velocityFps }) => velocityFps === null)
     .map(({ shotNumber }) => `#${shotNumber}`)
     .join(', ');
-  const isStated = (stated: number | null, ...computed: (number | null)[]) =>
-    stated === null || computed.some((value) => value !== null && Math.abs(value - stated) <= ROUNDING);
-  const agrees =
-    isStated(summary.averageSource, statistics.meanSource) &&
-    isStated(summary.extremeSpreadSource, statistics.extremeSpreadSource) &&
-    isStated(
-      summary.standardDeviationSource,
-      statistics.sampleStandardDeviationSource,
-      statistics.populationStandardDeviationSource,
-    );
   const checks: [applies: boolean, code: string, message: string][] = [
     [missing !== '', 'missing_velocity', `No speed is recorded for ${missing}.`],
-    [!agrees, 'summary_mismatch', "The file's own summary doesn't agree with its rounds."],
+    [!isSummaryOf(summary, statistics), 'summary_mismatch', OTHER_SUMMARY],
   ];
   return checks.filter(([applies]) => applies).map(([, code, message]) => ({ code, message }));
 }

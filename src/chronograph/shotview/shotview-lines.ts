@@ -2,6 +2,7 @@ import { roundCalculated } from '../../shared/numbers';
 import { unitName } from '../../shared/units';
 import type { VelocityUnit } from '../export-units';
 import { body, muted, quiet, type StatusLine, success, warning } from '../status-line';
+import { hasFigures, isSummaryOf, OTHER_SUMMARY } from './shotview-integrity';
 import type { GarminShotViewImport, GarminShotViewRound } from './shotview-types';
 
 /** One numbered round, as the review shows it. */
@@ -22,7 +23,7 @@ const NO_SUMMARY =
 
 /** What the file says of itself beside what its rounds say. */
 export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] {
-  const { statistics, summary, parserManifest, velocityUnit, isOfOtherDevice } = imported;
+  const { statistics, summary, parserManifest, velocityUnit, isOfOtherDevice, isUnitSaid } = imported;
   const stated = [
     ['AVG', summary.averageSource],
     ['SD', summary.standardDeviationSource],
@@ -40,7 +41,9 @@ export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] 
     muted(
       `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${spread(statistics.sampleStandardDeviationSource)} · population SD ${spread(statistics.populationStandardDeviationSource)} · ES ${spread(statistics.extremeSpreadSource)}`,
     ),
-    ...(stated.every(([, value]) => value === null) ? [warning(NO_SUMMARY)] : []),
+    ...(hasFigures(summary) ? [] : [warning(NO_SUMMARY)]),
+    ...(isSummaryOf(summary, statistics) ? [] : [warning(OTHER_SUMMARY)]),
+    ...(isUnitSaid ? [body(`The file names no unit of speed. You said: ${unitName(velocityUnit)}.`)] : []),
     ...sessionNoteLines(imported),
   ];
 }
@@ -63,6 +66,10 @@ export function garminRoundLines(round: GarminShotViewRound, unit: VelocityUnit)
     ],
   };
 }
+
+/** Another chronograph's file is read alike, and called none of Garmin's. */
+export const deviceOfRounds = ({ isOfOtherDevice }: GarminShotViewImport): 'GARMIN ' | '' =>
+  isOfOtherDevice ? '' : 'GARMIN ';
 
 /** What a saved session's card tells of its rounds. */
 export function garminEvidenceLines(imported: GarminShotViewImport): StatusLine[] {

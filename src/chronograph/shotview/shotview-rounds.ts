@@ -3,19 +3,27 @@ import { summaryOf } from '../../shared/summary';
 import { columnReader } from '../export-table';
 import { toFps, type VelocityUnit } from '../export-units';
 import { robustVelocityFilter } from '../velocity-filter';
-import type { GarminShotViewRound, GarminShotViewStatistics } from './shotview-types';
+import type { GarminShotViewRound, GarminShotViewStatistics, GarminShotViewSummary } from './shotview-types';
 
 type Row = readonly string[];
 
-/** The numbered rounds in the file's order. What looks unusual is flagged for review, and stays. */
-export function readRounds(header: Row, rows: readonly Row[], unit: VelocityUnit): GarminShotViewRound[] {
+/**
+ * The numbered rounds in the file's order; `averageSource`: what it says of all of them. What looks unusual is flagged for review, and stays.
+ */
+export function readRounds(
+  header: Row,
+  rows: readonly Row[],
+  unit: VelocityUnit,
+  averageSource: number | null,
+): GarminShotViewRound[] {
   const textOf = {
     shotNumber: columnReader(header, SHOT_NUMBER),
     velocity: columnReader(header, SPEED),
-    deltaAverage: columnReader(header, /average|avg/i),
+    deltaAverage: columnReader(header, FROM_AVERAGE),
     kineticEnergy: columnReader(header, /^ke\b|energy/i),
     powerFactor: columnReader(header, /^pf\b|power factor/i),
     time: columnReader(header, /^time/i),
+    date: columnReader(header, /^date/i),
     cleanBore: columnReader(header, /^clean/i),
     coldBore: columnReader(header, /^cold/i),
     notes: columnReader(header, /note/i),
@@ -27,10 +35,14 @@ export function readRounds(header: Row, rows: readonly Row[], unit: VelocityUnit
       shotNumber: Number(textOf.shotNumber(row)),
       velocitySource,
       velocityFps: velocitySource === null ? null : toFps(velocitySource, unit),
-      time: textOf.time(row),
+      time: textOf.time(row) || (CLOCK.exec(textOf.date(row))?.[0] ?? ''),
       cleanBore: yesOrNo(textOf.cleanBore(row)),
       coldBore: yesOrNo(textOf.coldBore(row)),
-      deltaAverageSource: readNumber(textOf.deltaAverage(row)),
+      deltaAverageSource:
+        readNumber(textOf.deltaAverage(row)) ??
+        (velocitySource === null || averageSource === null
+          ? null
+          : roundTo(velocitySource - averageSource, 1)),
       kineticEnergy: readNumber(textOf.kineticEnergy(row)),
       kineticEnergyUnit: unitIn(textOf.kineticEnergy(header)),
       powerFactor: readNumber(textOf.powerFactor(row)),
@@ -54,6 +66,25 @@ export function readRounds(header: Row, rows: readonly Row[], unit: VelocityUnit
 
 export const SHOT_NUMBER = /^(?:shot|(?:shot\s*)?(?:#|no\.?|nr\.?|number))$/i;
 export const SPEED = /^(?:speed|velocity)\b|^(?:fps|m\/s)$/i;
+
+const CLOCK = /\d{1,2}:\d\d(?::\d\d)?(?:\s*[ap]\.?m\b\.?)?/i;
+
+/** "Δ AVG", whatever has become of its first letter. A plain "Average" is that of the rounds themselves. */
+const FROM_AVERAGE = /^(?:[^a-z]+|(?:delta|diff|dev)[a-z]*\W+(?:from\s+)?(?:the\s+)?)(?:average|avg|mean)\b/i;
+const AVERAGE = /^(?!delta|diff|dev)(?:[a-z]+\s+)?(?:average|avg|mean)\b/i;
+
+/** What some chronographs write beside each round instead of below them: of all rounds, or of those until then. */
+export function summaryBeside(header: Row, rows: readonly Row[]): GarminShotViewSummary {
+  const numberOf = columnReader(header, SHOT_NUMBER);
+  const [last = []] = [...rows].sort((a, b) => Number(numberOf(b)) - Number(numberOf(a)));
+  const stated = (name: RegExp) => readNumber(columnReader(header, name)(last));
+  return {
+    sessionNote: '',
+    averageSource: stated(AVERAGE),
+    standardDeviationSource: stated(/^(?:sd|std|standard dev)/i),
+    extremeSpreadSource: stated(/^(?:es|(?:extreme )?spread)\b/i),
+  };
+}
 
 function yesOrNo(cell: string): boolean | null {
   if (/^(?:yes|true|y|x|1)$/i.test(cell)) return true;

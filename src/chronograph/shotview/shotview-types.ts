@@ -52,6 +52,8 @@ export interface GarminShotViewImport {
   /** Its columns have other names than ShotView gives them: another chronograph’s file is read alike. */
   isOfOtherDevice?: true;
   velocityUnit: VelocityUnit;
+  /** The file names none: its owner has said it. */
+  isUnitSaid?: true;
   rounds: readonly GarminShotViewRound[];
   statistics: GarminShotViewStatistics;
   summary: GarminShotViewSummary;

@@ -173,7 +173,9 @@ const SEVERAL_SESSIONS = 'The archive holds several sessions. Choose the file of
 /** Each fails with a sentence when the files are no single session. */
 const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive: boolean) => Session>> = {
   garmin_csv(inputs, isArchive) {
-    const sessions = isArchive ? parseGarminShotViewEntries(inputs) : inputs.map(parseGarminShotViewCsv);
+    const sessions = isArchive
+      ? parseGarminShotViewEntries(inputs)
+      : inputs.map((input) => parseGarminShotViewCsv(input));
     const [session, ...others] = sessions;
     if (!session || others.length > 0) throw new Error(SEVERAL_SESSIONS);
     const { rounds, summary, parserManifest, integrityIssues } = session;

@@ -1,12 +1,20 @@
 import { grouped } from '../../shared/grouped';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered, rememberedFor } from '../../shared/remembered';
-import { mistakenShots, resultWithout, sourceOf, type TakenBack } from '../model/evidence/taken-back';
+import { normalizeDevelopmentRunEvidenceCollections } from '../model/evidence/run-collections';
+import {
+  mistakenShots,
+  resultWithout,
+  runWithout,
+  sourceOf,
+  type TakenBack,
+} from '../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { shotsAmong } from '../model/runs/shots-among';
 import { missedIn, sessionIn } from './chronograph-import';
+import { standsAnew } from './said-of-shots';
 
 // Two phones that add and take back shots of one test point have counted them each for itself. No number is right for what both
 // have left there: but for what somebody has counted, it follows from the shots.
@@ -38,14 +46,31 @@ function withSettledCounts(
   sessions: Parameters<typeof missedAt>[1],
 ): DevelopmentRun {
   const results = run.results.map((result) => {
-    const { actualShotsFired, countedShots } = result;
-    // Older runs don't say what was counted.
-    if (countedShots === undefined || actualShotsFired <= countedShots) return result;
+    const { actualShotsFired, shots } = result;
+    // Older runs don't say what was counted: a number that is just that of all shots follows from these.
+    const isOfShots = actualShotsFired === shotsAmong(shots);
+    const countedShots = result.countedShots ?? (isOfShots ? 0 : actualShotsFired);
+    if (actualShotsFired <= countedShots) return result;
     const standing = resultWithout(result, takenBack);
     const most = Math.max(countedShots, shotsAmong(standing.shots) + missedAt(standing, sessions));
     return actualShotsFired <= most ? result : { ...result, actualShotsFired: most };
   });
   return preferStored(run, { ...run, results: preferStored(run.results, results) });
+}
+
+/**
+ * Any version of a run as it counts, also one of which the phone hasn't heard the log yet: what stands there anew was taken back
+ * before.
+ */
+export function asCounted(
+  stored: DevelopmentRun,
+  { evidence, dispositions }: Pick<LoadDevelopmentSnapshot, 'evidence' | 'dispositions'>,
+): DevelopmentRun {
+  const run = normalizeDevelopmentRunEvidenceCollections(stored);
+  const shots = run.results.flatMap((result) => result.shots);
+  const replaced = shots.filter((shot) => standsAnew(run, shot)).map(({ id }) => id);
+  const takenBack = new Set([...mistakenShots(dispositions), ...replaced]);
+  return runWithout(withSettledCounts(run, takenBack, sessionsOfRuns(evidence).get(run.id)), takenBack);
 }
 
 type Counted = Pick<LoadDevelopmentSnapshot, 'runs' | 'evidence' | 'dispositions'>;

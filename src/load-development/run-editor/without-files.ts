@@ -2,7 +2,7 @@ import { orderedDevelopmentCaptures } from '../model/analysis/captures';
 import { NONE_TAKEN_BACK, resultWithout, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentPointResult, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED } from '../model/runs/runs';
-import { shotsFired } from './points';
+import { countedAnew, type ShotCount, shotsAmong } from '../model/runs/shots-among';
 
 // What a file tells of a test point stands there only as long as its shots do: whoever takes them back finds what was there before.
 
@@ -16,14 +16,10 @@ export function withRounds(
   takenBack: TakenBack = NONE_TAKEN_BACK,
   /** Fired as well, and not measured. */
   missed = 0,
-): Pick<DevelopmentPointResult, 'shots' | 'actualShotsFired' | 'countedShots'> {
+): Pick<DevelopmentPointResult, 'shots'> & ShotCount {
   const { shots: fired } = resultWithout({ ...result, shots }, takenBack);
   const measured = fired.filter(({ velocityFps }) => velocityFps !== null).length;
-  return {
-    shots,
-    actualShotsFired: Math.max(shotsFired({ ...result, shots }, 0, takenBack), measured + missed),
-    countedShots: result.countedShots ?? result.actualShotsFired,
-  };
+  return { shots, ...countedAnew(result, Math.max(shotsAmong(fired), measured + missed)) };
 }
 
 /** How many shots there were without these. A count goes along with shots that were typed, and with no file. */
@@ -31,7 +27,7 @@ export function countWithout(
   { actualShotsFired, countedShots }: DevelopmentPointResult,
   leaving: readonly DevelopmentShot[],
   staying: readonly DevelopmentShot[],
-): Pick<DevelopmentPointResult, 'actualShotsFired' | 'countedShots'> {
+): ShotCount {
   const typed = leaving.filter((shot) => !isOfFile(shot)).length;
   const counted = Math.max(0, Math.min(countedShots ?? 0, actualShotsFired) - typed);
   // With its last round, a file takes along those that it has missed.

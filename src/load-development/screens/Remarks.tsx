@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { QuietLine } from '../../ui/QuietLine';
 import { LdNotice } from '../../ui/strong/panels';
 import { isSound } from '../kinds/record-members';
 import { type Remark, remarksOn, remarkText } from '../model/evidence/remarks';
@@ -27,16 +28,25 @@ export function useRemarks({ place: { revision, step, snapshot }, pointIds, exce
   }, [revision, step, snapshot, points, exceptRunId]);
 }
 
-/** What was written of these very charges stands out from what was written of weaker ones. */
-export const RemarkNotices = ({ remarks }: { remarks: readonly Remark[] }) =>
-  [false, true].map((isWeaker) => {
-    const told = remarks.filter((remark) => remark.isWeaker === isWeaker).map(remarkText);
-    return told.length > 0 ? (
-      <LdNotice key={String(isWeaker)} warning={!isWeaker}>
-        {told.join('\n')}
-      </LdNotice>
-    ) : null;
-  });
+/** What warns of these very charges stands out from what was written of weaker ones; all else is read in passing. */
+export function RemarkNotices({ remarks }: { remarks: readonly Remark[] }) {
+  const quiet = remarks.filter(({ isQuiet }) => isQuiet).map(remarkText);
+  return (
+    <>
+      {[false, true].map((isWeaker) => {
+        const told = remarks
+          .filter((remark) => !remark.isQuiet && remark.isWeaker === isWeaker)
+          .map(remarkText);
+        return told.length > 0 ? (
+          <LdNotice key={String(isWeaker)} warning={!isWeaker}>
+            {told.join('\n')}
+          </LdNotice>
+        ) : null;
+      })}
+      {quiet.length > 0 && <QuietLine lines={3} onStrong texts={quiet} />}
+    </>
+  );
+}
 
 /** Whoever is about to load these rounds again reads once more what they wrote of them. */
 export const Remarks = (props: RemarksProps) => <RemarkNotices remarks={useRemarks(props)} />;

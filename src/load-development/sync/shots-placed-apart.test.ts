@@ -141,3 +141,27 @@ test.each<
   expect(await settle()).toEqual(UNNOTICED);
   expect([counts(here)[0], counts(there)[0]]).toEqual([expected, expected]);
 });
+
+test.each(['accept_remote', 'keep_local'] as const)(
+  'what was taken back counts nowhere, also where phones contradict each other: %s',
+  async (choice) => {
+    for (const isFirstHere of [true, false]) {
+      const { here, there, settle } = await openOwnerPair();
+      await addRounds(here, 0);
+      await takeBackFile(here);
+      await addRounds(here, 0);
+      await here.type({ '0.groupSizeMm': '9.1' });
+      await there.type({ '0.groupSizeMm': '9' });
+      await (isFirstHere ? here : there).synchronise(choice);
+      const { asked, differences } = await settle(choice);
+      expect(differences).toEqual([]);
+      expect(asked.filter((line) => /shot/i.test(line))).toEqual([
+        `At 41 gr, kept either way: ${isFirstHere ? 'no shots more here | 5 shots more there' : '5 shots more here | no shots more there'}`,
+      ]);
+      expect([counts(here)[0], counts(there)[0]]).toEqual([
+        [5, 5],
+        [5, 5],
+      ]);
+    }
+  },
+);

@@ -255,7 +255,7 @@ test('pressure signs that were noted of a charge are asked about wherever that m
     `${sign} Is 41.5 gr right all the same?`,
     `${sign} Is 41.8 gr right all the same?`,
   ]);
-  expect(doubt(43)).toMatch(/^At 41.5 gr you noted.*exceeds the published maximum/);
+  expect(doubt(43)).toMatch(/^43 gr exceeds the published maximum.*At 41.5 gr you noted/);
   for (const other of [{ rifleId: 'other' }, { bullet: 'Other 150', bulletWeightGrains: 150 }]) {
     expect(doubt(41.5, other) ?? '').not.toContain('you noted');
   }

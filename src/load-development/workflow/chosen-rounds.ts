@@ -7,14 +7,14 @@ import { runsCountedIn } from '../model/analysis/counted-in';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
 import type { KnownOfBarrels } from '../model/analysis/one-barrel';
-import { pointByNow } from '../model/analysis/run-analysis';
 import { holdsResults } from '../model/analysis/run-evidence';
+import { type ToldPoint, toldByNow, toldPoints } from '../model/analysis/told-velocities';
 import { named, recipeCharge } from '../model/plans/plan-powders';
 import { isOnePowder } from '../model/plans/powder';
 import { roundCharges } from '../model/plans/round-charge';
 import { depthTestBefore } from '../model/plans/round-lengths';
 import { getsRecipeCharge } from '../model/plans/same-charge';
-import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../model/records/outcome-types';
+import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import {
   CONFIRMING_KINDS,
   type DevelopmentRevision,
@@ -60,9 +60,9 @@ export function chosenDepth(
 export interface ChosenRounds {
   charge: DevelopmentQuantity;
   /** What they had shown by then. */
-  analysed: DevelopmentPointAnalysis;
+  analysed: ToldPoint;
   /** What the same shots say now: one may have been mistyped. */
-  byNow: DevelopmentPointAnalysis;
+  byNow: ToldPoint;
   /** How far away they were shot. */
   distanceM: number | null;
   /** As far as they were counted. */
@@ -79,10 +79,14 @@ export function chosenElsewhere(
   const others = results.analyses.filter((each) => each.planId === planId && each.stepId !== stepId);
   const last = newest(choicesIn(others, results).filter(({ rounds }) => rounds.powderCharge));
   const { powderCharge: charge, point } = last?.rounds ?? {};
-  const analysed = last?.analysis.pointAnalyses.find(({ testPointId }) => testPointId === point?.id);
-  const byNow = last && pointByNow(last.analysis, point?.id, results);
-  if (!last || !charge || !analysed || !byNow) return undefined;
-  const shot = runsCountedIn(last.analysis, results.runs, results.dispositions);
+  if (!last || !charge) return undefined;
+  const { runs, dispositions } = results;
+  const analysed = toldPoints(last.analysis, runs, dispositions).find(
+    (each) => each.testPointId === point?.id,
+  );
+  const { point: byNow } = toldByNow(point?.id, last.analysis, results);
+  if (!analysed || !byNow) return undefined;
+  const shot = runsCountedIn(last.analysis, runs, dispositions);
   return {
     charge,
     analysed,

@@ -4,6 +4,7 @@ import { onTargetInChosenUnits } from '../../shared/units';
 import { analysisWithChosenPoint } from '../model/analysis/chosen-point';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
+import { toldPoints } from '../model/analysis/told-velocities';
 import type { DevelopmentAnalysisRule } from '../model/records/plan-types';
 import { charge, ladder } from '../model/testing/plan-fixture';
 import { group, judgedBy, type ShotPoints, shootStep, velocities } from '../model/testing/shot-step';
@@ -20,7 +21,9 @@ const REPEATABLE = {
 function answerAfter(rule: Partial<DevelopmentAnalysisRule>, ...executions: ShotPoints[]) {
   const step = judgedBy(ladder(['41.5'], { kind: 'confirmation' }), rule);
   const shot = shootStep(step, executions);
-  const { pointAnalyses: points, candidates } = runDevelopmentAnalysis(shot);
+  const analysis = runDevelopmentAnalysis(shot);
+  const { candidates } = analysis;
+  const points = toldPoints(analysis, shot.runs);
   const analysed = { ...points[0]!, ...chosenFigures };
   const chosen = { charge: charge('41.5')!, analysed, byNow: analysed, distanceM: 50, shotsPerGroup: 2 };
   const answer = confirmationAnswer({ ...shot, step, rule: step.analysisRule, points, chosen });
@@ -69,6 +72,11 @@ test.each([
   const { answer, isFound } = answerAfter(rule, ...(executions as ShotPoints[]));
   expect(answer).toMatch(said);
   expect(isFound).toBe(answer.includes('Confirmed,'));
+});
+
+test('a summary of its chronograph weighs as much as it has shots, as in all figures', () => {
+  const summary = { actualShotsFired: 3, summaryAverageVelocityFps: 2710 };
+  expect(answerAfter({}, [velocities(2700, 2700)], [summary]).answer).toMatch(/^41\.5 gr[^:]*: 2706 fps\./);
 });
 
 test.each([

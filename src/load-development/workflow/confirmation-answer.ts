@@ -5,8 +5,8 @@ import { areShotAlike, shotsPerGroup } from '../model/analysis/comparable';
 import { distanceOf } from '../model/analysis/input';
 import { runsWithEvidence } from '../model/analysis/run-evidence';
 import { isAtMost } from '../model/analysis/strategy';
+import type { ToldPoint } from '../model/analysis/told-velocities';
 import { roundCharges, roundName } from '../model/plans/round-charge';
-import type { DevelopmentPointAnalysis } from '../model/records/outcome-types';
 import type {
   DevelopmentAnalysisRule,
   DevelopmentRevision,
@@ -25,12 +25,12 @@ interface Confirmation {
   rule: DevelopmentAnalysisRule;
   /** Those that were analysed. */
   runs: readonly DevelopmentRun[];
-  points: readonly DevelopmentPointAnalysis[];
+  points: readonly ToldPoint[];
   /** What was chosen of an earlier step. */
   chosen: ChosenRounds | undefined;
 }
 
-type Figures = Pick<DevelopmentPointAnalysis, 'curatedGroupSizeMm' | 'curatedVelocity'>;
+type Figures = Pick<ToldPoint, 'curatedGroupSizeMm' | 'curatedVelocity'>;
 
 const mm = (size: number | null): string => `${roundTo(size ?? 0, 1)} mm`;
 
@@ -81,7 +81,7 @@ function missingRuns(rule: DevelopmentAnalysisRule, shot: readonly DevelopmentRu
 
 /** How the groups of one point stand to the rule. */
 function verdictOn(
-  { curatedGroupSizeMm: groups, rawGroupSizeMm: raw }: DevelopmentPointAnalysis,
+  { curatedGroupSizeMm: groups, rawGroupSizeMm: raw }: ToldPoint,
   rule: DevelopmentAnalysisRule,
 ) {
   const { minimumGroupSamplesPerPoint: needed, maximumAverageGroupSizeMm, maximumGroupMeanSpreadMm } = rule;

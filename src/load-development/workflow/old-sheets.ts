@@ -8,6 +8,7 @@ import { sameSteps } from '../model/plans/revision-words';
 import {
   type ChargeWarnings,
   chargesText,
+  isDummy,
   type RoundCharge,
   roundCharges,
 } from '../model/plans/round-charge';
@@ -83,8 +84,16 @@ const unwarnedOn = ({ warned }: Sheet, rounds: readonly RoundCharge[]): string[]
     warning === '' || warned.includes(warning) ? [] : `${chargesText(each)} (by now ${warning})`,
   );
 
-const saidOf = (rounds: readonly RoundCharge[]): string =>
-  rounds.map(({ charge, powder }) => `${chargeText(charge)} ${powder}`).join();
+/** What a sheet leaves open contradicts nothing that is said later. */
+const contradicts = (then: readonly RoundCharge[], now: readonly RoundCharge[]): boolean =>
+  then.some(({ charge, powder }, i) => {
+    if (!charge) return false;
+    const round = now[i];
+    return chargeText(charge) !== chargeText(round?.charge) || (powder !== '' && powder !== round?.powder);
+  });
+
+const toldCharges = (rounds: readonly RoundCharge[]): string =>
+  chargesText(rounds) || (rounds.some(isDummy) ? 'no powder' : 'not planned');
 
 /**
  * The sheets of a plan that say other charges than count by now, or say nothing of a maximum that is below them, until their owner has thrown
@@ -115,9 +124,9 @@ export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
       return revision.steps.flatMap((step, i) => {
         if (sheet.stepId && sheet.stepId !== step.id) return [];
         const [then, now] = [roundsOf(revision, step), roundsOf(current, steps[i])];
-        return saidOf(then) === saidOf(now)
-          ? unwarnedOn(sheet, then)
-          : `${chargesText(then)}, and by now it is ${chargesText(now) || 'not planned'}`;
+        return contradicts(then, now)
+          ? `${toldCharges(then)}, and by now it is ${toldCharges(now)}`
+          : unwarnedOn(sheet, then);
       });
     };
     // Targets of a run tell what is in its own rounds, whatever was planned since.

@@ -262,15 +262,18 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
 
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
 export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const { above, pressure, noted } = againstCharge(grains, known);
-  // Which powder it is comes first: that says what else there is to ask.
-  const ofPowder = [above, noted].find((each) => each?.answers);
+  const { above, pressure, noted: ofNotes } = againstCharge(grains, known);
+  const isTooMuch = above !== undefined && maximumNotice(grains, known) !== '';
+  // Which powder it is comes first: that says what else there is to ask. Above what is published, it takes nothing away.
+  const ofPowder = isTooMuch ? undefined : [above, ofNotes].find((each) => each?.answers);
   if (ofPowder) return { message: ofPowder.message, answers: ofPowder.answers };
+  const noted = ofNotes?.answers ? undefined : ofNotes;
   const doubt = above ?? besideOwnDoubt(grains, known);
   if (!pressure && !noted) return doubt;
   const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
   // What was noted comes last: by its question, the account knows the answer again.
-  const message = [pressure, doubt?.message, noted?.message, question].filter(Boolean).join(' ');
+  const told = isTooMuch ? [doubt?.message, pressure] : [pressure, doubt?.message];
+  const message = [...told, noted?.message, question].filter(Boolean).join(' ');
   // Once the account has the answer, the rest would be asked anew.
   const isAlone = !pressure && !doubt;
   return {

@@ -78,6 +78,8 @@ export interface KnownCharge {
   maxima?: readonly NotedMaximum[];
   /** Whose own notes are asked about where they stand. */
   ownIds?: readonly string[];
+  /** How many of them there are: words may say so again. */
+  roundCount?: number | null;
   /** For which load rounds were made: what is noted there is about them, whether or not it names a powder. */
   loadId?: string;
   /** Words are held to it that may be about anything: only a weight with its unit counts. */

@@ -31,6 +31,7 @@ export interface KnownBesideWords
     | 'maxima'
     | 'ownIds'
     | 'loadId'
+    | 'roundCount'
     | 'ownPowders'
   > {
   published?: Maximum;

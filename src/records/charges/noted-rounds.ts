@@ -5,7 +5,7 @@ import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-word
 import { isSameCharge } from './charge-words';
 import { isNumberOfOther } from './number-neighbours';
 import { partsOfName, powdersNamedIn } from './powder-names';
-import { loneNumbersIn } from './powder-numbers';
+import { isMeasuredAt, loneNumbersIn } from './powder-numbers';
 import { pressureToldAt, tellsOfPressure } from './pressure-signs';
 import { inFigures } from './spelled-numbers';
 import { withoutTolerances } from './tolerances';
@@ -80,26 +80,32 @@ const OTHER_SET = new RegExp(
 const NOT_OF_THESE =
   /(?<!\p{L})(?:left over|(?:shots?|shoots?|hits?|impacts?|groups?) (?:high|low)(?:er)?|magazine? max(?:imum)?[\s:]+\d+(?:[.,]\d+)?|touch(?:es|ing)? the (?:lands|rifling)|(?:weather|day|barrel) (?:is|was) hot|hot (?:weather|day)|verschluss (?:geht|öffnet) (?:sich )?leicht|half of (?:these|those|them) (?:are )?for|(?:don['’]?t|do not|never) mix(?: (?:these|them))?(?: with(?: the)? others?)?|nicht (?:mit (?:den )?anderen )?mischen|(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
 
+/** A note without what is surely said of something else than the rounds at which it stands. */
+const ofTheseRounds = (note: string): string =>
+  [OTHER_SET, NOT_OF_THESE].reduce(
+    (rest, other) => rest.replace(other, ' '),
+    withoutMeasured(withoutUsualWork(withoutTolerances(note))),
+  );
+
 /**
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs. Whoever confirms them has said what
  * they hold, so only such a note is worth a question: one that always comes is answered unread.
  */
-export function mayTellOfCharge(note: string, powders: readonly string[], grains = 0): boolean {
-  if (isHarmless(note)) return false;
-  // "Trimmed to 51.0": work that is usual tells what its number is of.
-  const told = withoutTolerances(note);
-  const words = [OTHER_SET, NOT_OF_THESE].reduce(
-    (rest, other) => rest.replace(other, ' '),
-    withoutMeasured(withoutUsualWork(told)),
-  );
+export const mayTellOfCharge = (note: string, powders: readonly string[], grains = 0): boolean =>
+  !isHarmless(note) && (HINTS.test(ofTheseRounds(note)) || mayNameOther(note, powders, grains));
+
+/** Whether a note holds what may be the name or the number of another powder or charge. */
+export function mayNameOther(note: string, powders: readonly string[], grains = 0): boolean {
+  const words = ofTheseRounds(note);
   return (
-    HINTS.test(words) ||
     ALL_OF_NAME.test(words) ||
     NAME_INSTEAD.test(words) ||
     namesPowder(words, powders, grains) ||
     powdersNamedIn(words, powders).length > 0 ||
-    bareNumbersIn(inFigures(told)).some(
-      (number) => isNearCharge(number, grains) && isCharge(number, powders.flatMap(partsOf)),
+    // "Trimmed to 51.0": work that is usual tells what its number is of.
+    bareNumbersIn(inFigures(withoutTolerances(note))).some(
+      (number) =>
+        !isMeasuredAt(number) && isNearCharge(number, grains) && isCharge(number, powders.flatMap(partsOf)),
     ) ||
     [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
   );
@@ -140,6 +146,10 @@ export function shortened(note: string): string {
 export const writtenOf = (rounds: string, notes: readonly string[]): string =>
   `At ${rounds} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
 const IS_QUOTED = /^At .+ you wrote: “/;
+
+/** What a load's notes say without the charges at which the app quotes them. */
+export const withoutQuotedCharges = (notes: string): string =>
+  notes.replace(/^At .+? you wrote: (?=“)/gm, '');
 
 /** A note in quotes, and beside it what it quotes itself. */
 export function quotesIn(note: string, told = (words: string) => words): string[] {

@@ -1,5 +1,6 @@
 import { PLAUSIBLE } from '../plausible/plausible';
 import { openNumbersIn } from './bare-numbers';
+import { withoutQuotedCharges } from './noted-rounds';
 import { isDecimal } from './number-neighbours';
 import { sentencesOf, tellsOfOwn } from './perhaps-maximum';
 import { withoutDenied } from './pressure-signs';
@@ -33,7 +34,7 @@ function amountsIn(sentence: string): string[] {
 
 /** The numbers of a note that may be the most, though no word says so. */
 export function openMaximaIn(note: string): OpenMaximum | undefined {
-  const told = sentencesOf(note)
+  const told = sentencesOf(withoutQuotedCharges(note))
     .filter((sentence) => !tellsOfOwn(sentence) && withoutDenied(sentence) === sentence)
     .map((words) => ({ words, amounts: amountsIn(words) }))
     .filter(({ amounts }) => amounts.length > 0);

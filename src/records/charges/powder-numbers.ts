@@ -34,6 +34,10 @@ const MEASURED_BEFORE = new RegExp(
   'iu',
 );
 
+/** “@100” is a distance. */
+export const isMeasuredAt = ({ shown, before }: { shown: string; before: string }): boolean =>
+  /^\d{3,4}$/.test(shown) && MEASURED_BEFORE.test(before);
+
 /** No powder is called so. */
 const THIS_YEAR = /^20[23]\d$/;
 

@@ -12,12 +12,15 @@ test.each([
   'no flyers, hard to open',
   'Pressure',
   'Druckzeichen am Boden',
+  'Hülse klemmt',
+  'one case got stuck',
 ])('“%s” tells of pressure', (note) => {
   expect(tellsOfPressure(note)).toBe(true);
 });
 
 test.each([
   'one case crushed',
+  'case stuck in the die',
   'No bolt lift or ejector marks',
   'no signs of pressure, primers fine',
   'Bolt lift still easy',

@@ -19,7 +19,12 @@ export const FROM =
   'at|up to|to|from|above|over|past|beyond|ab|bei|bis|über|tot|vanaf|bij|by|boven|bo|från|fra|vid|ved|over|dès|à|avec';
 const AT_CHARGE = `(?=(?:\\s+${LETTER}+)?\\s+(?:${FROM})\\s+\\d\\d(?!\\d))`;
 
+const STUCK = 'sticky|sticking|stuck|klemmt|klemmen|coincée?s?';
+const CASE = `cases?|brass|${LETTER}*hülsen?|douilles?|étuis?`;
+
 export const SIGN = [
+  // In its chamber, and not at the bench.
+  `${word(`(?:${STUCK})[\\s-]+(?:${CASE})`, `(?:${CASE})${BETWEEN}(?:${STUCK})`)}(?![^.;]*${word('dies?', 'matri[zc]e')})`,
   word(
     `bolt[\\s-]?lift`,
     `(?:${HARD})[\\s-]+(?:${BOLT}|lift|extraction)`,
@@ -66,7 +71,7 @@ const SIGNS = new RegExp(SIGN, 'iu');
 
 /** What each has to hold is seen much sooner: years of notes are looked through. */
 const MAY_TELL =
-  /press|dru[ck]|try[ck]|bolt|lift|open|extr|eject|auswerf|primer|zünd|slagh|tänd|tennh|amorce|crater|(?<!s)hot|heiß|signs?|versch|kammer|grend|slut|culas|verrou|much/i;
+  /press|dru[ck]|stuck|stick|klemm|coinc|try[ck]|bolt|lift|open|extr|eject|auswerf|primer|zünd|slagh|tänd|tennh|amorce|crater|(?<!s)hot|heiß|signs?|versch|kammer|grend|slut|culas|verrou|much/i;
 
 /** Of the same length, and without a gap that could be read over. */
 export const withoutDenied = (words: string): string =>

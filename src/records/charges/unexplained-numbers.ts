@@ -10,12 +10,20 @@ const ROOM = 1.2;
 
 /** The first number in these words that is above a maximum, published or noted, and may be powder as far as anything tells. */
 export function unexplainedAbove(words: string, known: KnownBesideWords): string | undefined {
-  const { ofLoad, loaded = ofLoad, of, powder = '', powderNames = [], bulletWeightGrains } = known;
+  const {
+    ofLoad,
+    loaded = ofLoad,
+    of,
+    powder = '',
+    powderNames = [],
+    bulletWeightGrains,
+    roundCount,
+  } = known;
   const maxima = mostFor(known);
   const [first] = maxima;
   if (!first) return undefined;
   const { cartridge = '', bullet = '' } = of?.recipe ?? {};
-  const own = partsOf([powder, ...powderNames, cartridge, bullet, bulletWeightGrains].join(' '));
+  const own = partsOf([powder, ...powderNames, cartridge, bullet, bulletWeightGrains, roundCount].join(' '));
   return openNumbersIn(words, first.noted ? loaded : first.mostGrains).find(({ shown }) => {
     const grains = decimal(shown);
     const isAbove = (most: Maximum) =>

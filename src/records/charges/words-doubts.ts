@@ -5,7 +5,7 @@ import { isAnsweredBy, isKept } from './answered-notes';
 import { STEP } from './bench-words';
 import { aboveForOther, openSlip, partedNotes } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
-import { saidWords } from './known-charge';
+import { isAboveMaximum, saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { withoutBook } from './lower-maximum';
 import {
@@ -44,8 +44,12 @@ const writtenBeside = (
       }
     : undefined;
 
-/** The charge that words stand at; 0 for what is surely a slip, such as 2.98 gr for 2.98 g: that is asked about first, and proposed by no button. */
+/**
+ * The charge that words stand at; 0 for what is surely a slip, such as 2.98 gr for 2.98 g, and for more than is published: that is asked about
+ * first, and proposed by no button.
+ */
 function soundCharge(grains: number, known: KnownBesideWords): number {
+  if (known.published && isAboveMaximum(grains, known.published.mostGrains)) return 0;
   const slip = grains > 0 ? openSlip(grains, known) : undefined;
   return slip?.instead || slip?.answer ? 0 : grains;
 }
@@ -166,9 +170,12 @@ export function aboveMostDoubt(words: string, known: KnownBesideWords): Doubt | 
   return question && { ...question, otherwise: `${told} If that is in them, enter it as the charge.` };
 }
 
-/** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
+/**
+ * The same of a name, also where it says less: whoever takes a box by its name goes by that. While nobody has said how many rounds there are, a
+ * number in it may be that: it is asked about where the batch is shown.
+ */
 export const nameDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
-  namedValueDoubt(name, known) ?? unexplainedQuestion(name, known);
+  namedValueDoubt(name, known) ?? (known.roundCount === null ? undefined : unexplainedQuestion(name, known));
 
 /** The same of a value with its own name: that explains a number, unless it speaks of powder. */
 export const namedValueDoubt = (told: string, known: KnownBesideWords): Doubt | undefined =>

@@ -220,6 +220,7 @@ test.each<[of: string, notes: string[]]>([
       'Sommer 41',
       'elk 44',
       'box 3, 54 good',
+      '10 shots 9 mm @100',
     ],
   ],
 ])('what may be another charge, %s: %j', (of, notes) => {

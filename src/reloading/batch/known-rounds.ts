@@ -16,6 +16,7 @@ import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { bulletText, type LoadedWith, loadedWith, recipeOfRounds } from './loaded-with';
+import { roundsOf } from './round-count';
 import { batchRows, findBatchRow, toldMeasurement } from './stored-batches';
 
 // What is known of the rounds in a batch, which outlive their load.
@@ -40,6 +41,7 @@ export function knownForRounds(
     maxima: document.notedMaxima,
     ownPowders: powdersInUse(document),
     loadId: rounds.loadId,
+    roundCount: roundsOf({ ...rounds }),
   };
 }
 

@@ -71,6 +71,7 @@ export const knownOfQuick = (
   ...known,
   ...ofLoad,
   ofRounds: readNumber(form.charge) ?? 0,
+  roundCount: readNumber(form.rounds),
   round: {
     coalMm: readNumber(form.coal),
     cbtoMm: readNumber(form.cbto),

@@ -259,6 +259,60 @@ test('what was said of a note holds for the next one, until that hints at anothe
   expect(isAsked('A heaped scoop.')).toBe(true);
 });
 
+test('above the published maximum, that is said first, and settles what notes leave open', () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
+  const rounds = { cartridge: '6.5 Creedmoor', powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
+  const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', ...rounds, mostGrains: 43.4 };
+  const pressure = { grains: 43.2, note: 'slight ejector mark', isSign: true };
+  const note = (notes: string) =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, ...rounds, notes })),
+      publishedCharges: [{ ...published, remarks: [pressure] }],
+    }));
+  const askedAt = (charge: string) => {
+    editor.type(chargeOfBatch, charge);
+    editor.type(headerInput(ENTRY_HEADER, 'notes'), 'a heaped scoop');
+    return [chargeOfBatch, headerInput(ENTRY_HEADER, 'notes')].map((input) => editor.judge(input)?.message);
+  };
+  note('Moenie 42.6 gr verbygaan nie');
+  expect(askedAt('43')).toEqual([
+    expect.stringMatching(/Is 42\.6 gr the most/),
+    expect.stringMatching(/is it 43 gr/),
+  ]);
+  expect(askedAt('46.2')).toEqual([
+    expect.stringMatching(/^46\.2 gr exceeds the published maximum of 43\.4 gr .*At 43\.2 gr you noted/),
+    undefined,
+  ]);
+  // The app has written that charge there, and not the owner.
+  note('At 42.6 gr Harrier you wrote: “calm, all good”');
+  expect(askedAt('43')[0]).toMatch(/^43 gr is 1\.5 gr more powder than/);
+});
+
+test('how many rounds a batch has is no charge, in its name and notes', () => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, notes: 'Book: max 42' })),
+  }));
+  const askedWith = (rounds: string) => {
+    editor.type(quantity, rounds);
+    return [
+      [lot, 'B1-50'],
+      [headerInput(ENTRY_HEADER, 'notes'), '50 for 300 m'],
+    ].map(([input, text]) => {
+      editor.type(input as BatchInput, text as string);
+      return editor.judge(input as BatchInput) !== undefined;
+    });
+  };
+  expect([askedWith('20'), askedWith('50'), askedWith('')]).toEqual([
+    [true, true],
+    [false, false],
+    // Its rounds may be said next.
+    [false, true],
+  ]);
+});
+
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {
   const { editor } = open(entryProblems, newBatch({ lot: 'N150 41.5 gr', powderChargeGrains: 41.5 }));
   const ofBatch = headerInput(ENTRY_HEADER, 'powderChargeGrains');

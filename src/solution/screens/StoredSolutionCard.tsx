@@ -1,12 +1,11 @@
 import type { RefObject } from 'react';
 import { Text, View } from 'react-native';
-import { useStore } from 'zustand';
 import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { countFromText } from '../../calibration/shots/zero-texts';
-import { useCore, useDocument } from '../../core/core-context';
+import { useDocument } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
@@ -30,7 +29,7 @@ import { besideResults, correctionsOf, isOpen } from '../beside-clicks';
 import { openCautions } from '../calibration-cautions';
 import { conditionNotices } from '../condition-notices';
 import { type FiringContext, firingContext } from '../firing-context';
-import { flightNotices, unknownTemperatureText } from '../flight-notices';
+import { flightNotices } from '../flight-notices';
 import { assessSolutionFreshness } from '../freshness';
 import { holdByResults, reticleHold } from '../reticle-hold';
 import { sealedRowText } from '../sheet-being-shot';
@@ -50,6 +49,7 @@ import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
 import { useCautionsNow } from './use-cautions-now';
 import { useVelocityDoubt, VelocityCaution } from './VelocityCaution';
+import { VelocityTemperature } from './VelocityTemperature';
 import { ZeroCaution } from './ZeroCaution';
 
 interface StoredSolutionCardProps {
@@ -119,9 +119,6 @@ function SavedSolution({
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const { shotAngleDeg } = solution.inputs.environment;
   const sealedRow = useDocument(sealedRowText);
-  // What sessions tell of the velocity is told once they are read.
-  useStore(useCore().documents, ({ isRead }) => isRead);
-  const temperature = unknownTemperatureText(solution, context);
   const countFrom = useDocument((document) => countFromText(document, solution));
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
@@ -160,7 +157,7 @@ function SavedSolution({
           {text}
         </Text>
       ))}
-      {temperature !== '' && <Text style={textStyles.smallMutedOnDark}>{temperature}</Text>}
+      <VelocityTemperature context={context} solution={solution} />
       {isCurrent && <ZeroCaution solution={solution} />}
       {isCurrent && <KeptDoubts solution={solution} />}
       {isOfActivePair && <VelocityCaution />}

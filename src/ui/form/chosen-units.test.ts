@@ -32,6 +32,11 @@ test.each([
   expect(note?.(typed)).toBe(told);
 });
 
+test('an empty length says that it takes the other unit, too', () => {
+  expect(seenIn(IN_YARDS)(COAL).field.placeholder).toBe('mm or in');
+  expect(seenIn(createDefaultSettings())(COAL).field.placeholder).toBeUndefined();
+});
+
 test('what is copied from paper keeps the unit that stands there', () => {
   const zero = numberField('zero', 'Zero', { suffix: 'm', unit: 'm' });
   expect([seenIn, seenBeside].map((see) => see(IN_YARDS)(zero).field.suffix)).toEqual(['yd', 'm']);

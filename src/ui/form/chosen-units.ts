@@ -65,6 +65,8 @@ const OTHER_LENGTH: Readonly<Record<string, Readonly<Record<string, { unit: stri
   m: { in: { unit: 'mm', finer: -1 }, thou: { unit: 'mm', finer: 2 } },
 };
 
+const otherLength = ({ distanceUnit }: AllUnits, unitName = '') => OTHER_LENGTH[distanceUnit]?.[unitName];
+
 /** What a typed length is in the other unit, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
 function otherLengthText(typed: string, unitName: string, other: string, finer: number): string | undefined {
   const value = readTypedNumber(typed);
@@ -77,11 +79,11 @@ function otherLengthText(typed: string, unitName: string, other: string, finer: 
  * A field that always keeps its own unit, as on paper. Cartridges and rifles are measured in millimetres on every page, bullets
  * in inches: who thinks in the other unit reads that beneath.
  */
-export const seenBeside = remembered(({ distanceUnit }: AllUnits) =>
+export const seenBeside = remembered((units: AllUnits) =>
   remembered((field: FormField): SeenField => {
     const seen = seenAsStored(field);
     const { unitName = '' } = seen;
-    const other = OTHER_LENGTH[distanceUnit]?.[unitName];
+    const other = otherLength(units, unitName);
     if (!other) return seen;
     const note = (typed: string) =>
       seen.field.note?.(typed) ?? otherLengthText(typed, unitName, other.unit, other.finer);
@@ -100,13 +102,22 @@ export function measuredAt(field: FormField, targetDistanceM: number | undefined
   return measured;
 }
 
+/** Nobody would guess from the unit beside a field that it takes the other one as well. */
+function invitingOther(seen: SeenField, units: AllUnits): SeenField {
+  const { field, unitName } = seen;
+  const other = otherLength(units, unitName);
+  return other && !field.takesUnits
+    ? { ...seen, field: { placeholder: `${unitName} or ${other.unit}`, ...field } }
+    : seen;
+}
+
 /** Each stays the same object, so that a key draws only its own field. */
 export const seenIn = remembered((units: AllUnits) =>
   remembered((field: FormField): SeenField => {
     const { isOnTarget, suffix, label, fullName } = field;
     const own = (isOnTarget ? ownUnitOf(field) : field.unit) ?? '';
     const unit = (isOnTarget ? unitOnTarget : chosenUnit)(own, units);
-    if (!unit) return seenBeside(units)(field);
+    if (!unit) return invitingOther(seenBeside(units)(field), units);
     const named = (name: string) => withUnit(name, own, unit.name);
     const seen: Partial<FormField> = {
       unit: own,

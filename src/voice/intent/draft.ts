@@ -135,14 +135,19 @@ export const keepsDistance = (draft: VoiceCommandDraft): boolean =>
   draft.targetDistanceM.sourceText === null &&
   VOICE_FIELD_NAMES.some((field) => draft[field].value !== null);
 
+/** Without a number, these still say that the shot is another one than before. */
+const MATTERS_IN_WORDS: readonly VoiceFieldName[] = ['windFromClock', 'shotAngleDegrees'];
+
 /**
- * Why something that was said gives no clicks: "wind twelve" has no unit, and "from the left" no hour. Those for the wind
+ * Why something that was said gives no clicks: "wind twelve" has no unit, "half value" no hour, and "uphill" no angle. Those for the wind
  * before would pass for those of this one, and it may have come from the other side.
  */
 export function saidInVain(draft: VoiceCommandDraft): string | undefined {
   const inVain = VOICE_FIELD_NAMES.find((name) => {
     const { value, reason, sourceText } = draft[name];
-    return value === null && reason !== null && (name === 'windFromClock' || /\d/.test(sourceText ?? ''));
+    return (
+      value === null && reason !== null && (MATTERS_IN_WORDS.includes(name) || /\d/.test(sourceText ?? ''))
+    );
   });
   return inVain && (draft[inVain].reason ?? undefined);
 }

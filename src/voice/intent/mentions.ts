@@ -2,6 +2,7 @@ import type { Token, Transcript } from './transcript';
 import {
   AFTER_HOUR,
   BELOW,
+  clockHour,
   JOINING,
   LINKS,
   LONGEST_UNIT,
@@ -53,14 +54,16 @@ export function readMentions({ tokens }: Transcript): Mention[] {
     const isNamed = !subject || !unit || NAMES[unit.quantity].includes(subject);
     const isOfTwo = tokens[at]!.mayBeTwo && !isNamed;
     const mention = {
-      value: mayBeCut || isOfTwo ? null : valueAt(tokens, at, to, unit),
+      value: mayBeCut || isOfTwo ? null : valueAt(tokens, { from: at, to, nameAt }, unit),
       quantity: unit?.quantity,
       subject: subjectAfter(tokens, to, unit?.quantity, subject, hasOwnWords),
       nameAt,
       from: at,
       to,
     };
-    mentions.push(isBareHour(tokens, mention, mentions) ? { ...mention, quantity: 'hour' } : mention);
+    const hour = mention.value !== null && tokens[at]!.mayBeTwo ? clockHour(mention.value) : mention.value;
+    const isHour = isBareHour(tokens, { ...mention, value: hour }, mentions);
+    mentions.push(isHour ? { ...mention, value: hour, quantity: 'hour' } : mention);
     at = to - 1;
   }
   return mentions;
@@ -73,7 +76,8 @@ function isBareHour(
   before: Mention[],
 ): boolean {
   const isAfterName = !quantity && subject === 'origin' && nameAt === from - 1;
-  if (!isAfterName || value === null || !Number.isInteger(value) || value < 1 || value > 12) return false;
+  if (!isAfterName || value === null || !Number.isInteger(value * 2) || value < 1 || value >= 13)
+    return false;
   const next = tokens[to];
   const standsAlone = !next || AFTER_HOUR.has(next.text) || next.subject !== undefined;
   return standsAlone && [...tokens.slice(0, from), ...before].some(({ subject: said }) => said === 'wind');
@@ -103,16 +107,24 @@ function unitAt(tokens: Token[], start: number): { unit?: Unit; to: number } {
 }
 
 /** Only temperatures and angles go below zero; elsewhere a minus is a dash. */
-function valueAt(tokens: Token[], at: number, to: number, unit?: Unit): number | null {
-  const number = tokens[at]!.number ?? null;
+function valueAt(
+  tokens: Token[],
+  { from, to, nameAt = from - 1 }: Pick<Mention, 'from' | 'to' | 'nameAt'>,
+  unit?: Unit,
+): number | null {
+  const number = tokens[from]!.number ?? null;
   if (number === null || !unit) return number;
   const below = BELOW[unit.quantity];
   if (!below) return unit.toCanonical(Math.abs(number));
-  const isBelow = [tokens[to], unit.quantity === 'degrees' ? tokens[at - 1] : undefined].some(
-    (token) => token && below.has(token.text),
-  );
+  // "Downhill at 10 degrees", "a downhill slope of 10 degrees"
+  const before = unit.quantity === 'degrees' ? tokens.slice(Math.max(nameAt - 1, 0), from) : [];
+  const isBelow = [tokens[to], ...before].some((token) => token && below.has(token.text));
   return unit.toCanonical(isBelow ? -Math.abs(number) : number);
 }
+
+/** "Temperature up to 25 degrees" */
+const isUpTo = (tokens: Token[], at: number): boolean =>
+  ['up', 'down'].includes(tokens[at]!.text) && tokens[at + 1]?.text === 'to';
 
 /** The nearest word before a number that tells what it is about. */
 function lookBack(
@@ -124,6 +136,7 @@ function lookBack(
   const names = quantity ? NAMES[quantity] : [];
   let isPlaced = false;
   let isApart = false;
+  let isFromSide = false;
   /** The number's own breath speaks of something: "no wind, the car does 80 km/h". */
   let hasOwnWords = false;
   for (let before = at - 1; before >= (previous?.to ?? 0); before -= 1) {
@@ -136,6 +149,12 @@ function lookBack(
     // "Hold at 600 metres" asks for the hold, "hold 1 metre" tells it.
     if (!subject || ((subject === 'hold' || subject === 'side') && isPlaced)) continue;
     if (subject === 'motion' && quantity === 'length') continue;
+    // "The wind is up to 20 km/h": only degrees go up or down a slope.
+    if (subject === 'angle' && quantity && quantity !== 'degrees') continue;
+    if (isUpTo(tokens, before)) continue;
+    // "Wind from the left, 10 km/h"
+    isFromSide ||= subject === 'side' && quantity === 'speed';
+    if (isFromSide && (subject === 'side' || subject === 'origin')) continue;
     if (subject === 'origin' && isOf(tokens, before, at, quantity)) continue;
     if (isApart && (hasOwnWords || !names.includes(subject))) continue;
     // An hour or an angle of the wind is where it comes from.
@@ -169,7 +188,11 @@ function subjectAfter(
   )
     return following;
   if (before) return before;
-  if (!quantity) return following === 'wind' ? following : undefined;
+  if (!quantity) {
+    // "Thirty up" is an angle, "387 up the road" is none.
+    const isAngle = following === 'angle' && Number(tokens[to - 1]!.number) < 90;
+    return following === 'wind' || isAngle ? following : undefined;
+  }
   // "600 metres, 12 km/h from nine"
   if (quantity === 'speed' && following === 'origin' && !hasOwnWords) return 'wind';
   for (const at of [to, to + 1, to + 2]) {

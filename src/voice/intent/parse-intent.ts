@@ -28,6 +28,8 @@ interface FieldRule {
   anywhere?: Quantity;
   /** What says 0 without a number: each a phrase of one or two words, out of these lists. */
   none?: readonly Phrase[];
+  /** What says a value without a number. */
+  meaning?: readonly (readonly [value: number, ...phrases: Phrase[]])[];
   /** What says something else without a number. */
   worded?: readonly Phrase[];
 }
@@ -35,6 +37,12 @@ interface FieldRule {
 type Phrase = readonly [first: ReadonlySet<string>, second?: ReadonlySet<string>];
 
 const words = (list: string) => new Set(list.split(' '));
+
+const FROM = words('from van uit');
+/** "From the front left" is neither. */
+const SIDES = words(
+  'left links linkerkant right regs regterkant front voor behind agter quarter quartering slightly skuins',
+);
 
 const RULES: Record<Exclude<VoiceFieldName, 'targetDistanceM'>, FieldRule> = {
   windSpeedKmh: {
@@ -46,23 +54,28 @@ const RULES: Record<Exclude<VoiceFieldName, 'targetDistanceM'>, FieldRule> = {
   windFromClock: {
     subject: 'origin',
     named: ['hour'],
+    meaning: [
+      [9, [FROM, words('left links linkerkant')]],
+      [3, [FROM, words('right regs regterkant')]],
+      [12, [FROM, words('front voor')], [words('head'), words('wind')], [words('headwind kopwind teenwind')]],
+      [6, [FROM, words('behind agter')], [words('tail'), words('wind')], [words('tailwind rugwind')]],
+    ],
     worded: [
-      [
-        words('from van uit'),
-        words(
-          'left right links regs linkerkant regterkant behind agter front voor north south east west noord suid oos wes noorde suide ooste weste',
-        ),
-      ],
+      [FROM, words('north south east west noord suid oos wes noorde suide ooste weste')],
       [words('left right links regs'), words('to na')],
       [words('half full halwe vol'), words('value waarde')],
-      [words('head tail cross side'), words('wind')],
-      [words('headwind tailwind crosswind kopwind teenwind rugwind sywind dwarswind')],
+      [words('cross side'), words('wind')],
+      [words('crosswind sywind dwarswind')],
     ],
   },
   temperatureC: { subject: 'temperature', named: ['temperature'], anywhere: 'temperature' },
   pressureHpa: { subject: 'pressure', named: ['pressure'], anywhere: 'pressure' },
   humidityPercent: { subject: 'humidity', named: ['percent'] },
-  shotAngleDegrees: { subject: 'angle', named: ['degrees'] },
+  shotAngleDegrees: {
+    subject: 'angle',
+    named: ['degrees'],
+    worded: [[words('uphill downhill opdraand afdraand')]],
+  },
 };
 
 /**
@@ -86,7 +99,7 @@ export function parseLocalVoiceIntent(
     humidityPercent: readField('humidityPercent', read, mentions),
     shotAngleDegrees: readField('shotAngleDegrees', read, mentions),
   };
-  const readings = withUnnamedDistance(named, read, mentions);
+  const readings = withUnnamedAngle(withUnnamedDistance(named, read, mentions), read, mentions);
   const issues = VOICE_FIELD_NAMES.flatMap((name) => readings[name].field.reason ?? []);
   const unused = unusedMentions(readings, read, mentions).filter((mention) => isValue(read.tokens, mention));
   const isConditionSaid = VOICE_FIELD_NAMES.some((name) => readings[name].field.sourceText !== null);
@@ -138,6 +151,18 @@ function withUnnamedDistance(readings: Readings, read: Transcript, mentions: Men
     : readings;
 }
 
+const WHICH_DEGREES =
+  'Say whether the degrees are the shot angle, up or down, or the temperature in degrees Celsius.';
+
+/** "30 degrees, 300 metres": clicks for a level shot would pass for those of this one. */
+function withUnnamedAngle(readings: Readings, read: Transcript, mentions: Mention[]): Readings {
+  if (readings.shotAngleDegrees.field.sourceText !== null) return readings;
+  const unnamed = unusedMentions(readings, read, mentions).find(({ quantity }) => quantity === 'degrees');
+  return unnamed
+    ? { ...readings, shotAngleDegrees: notUnderstood('shotAngleDegrees', read, unnamed, WHICH_DEGREES) }
+    : readings;
+}
+
 const mayBeDistance = (mention: Mention): boolean =>
   !mention.quantity && isFar(mention) && !NO_DISTANCE.includes(mention.subject);
 
@@ -148,7 +173,7 @@ const isValue = (tokens: Token[], mention: Mention): boolean =>
     : mayBeDistance(mention) && standsAlone(tokens, mention.to);
 
 function readField(name: keyof typeof RULES, read: Transcript, mentions: Mention[]): Reading {
-  const { subject, named, anywhere, none, worded } = RULES[name];
+  const { subject, named, anywhere, none, meaning = [], worded = [] } = RULES[name];
   const ofSubject = mentions.filter((mention) => mention.subject === subject);
   const ofItsName = ofSubject.filter(({ quantity }) => quantity && named.includes(quantity));
   const heard =
@@ -162,13 +187,22 @@ function readField(name: keyof typeof RULES, read: Transcript, mentions: Mention
     return heardField(name, read, { ...nothing, value: 0 });
 
   const withoutUnit = ofSubject.find(({ quantity }) => !quantity || quantity === 'degrees');
+  const meant = meaning.flatMap(([value, ...phrases]) => {
+    const said = findPhrase(read.tokens, phrases);
+    return said ? { ...said, value } : [];
+  });
+  const vague = findPhrase(read.tokens, worded);
+  const isClear = meant.length === 1 && read.tokens.filter(({ text }) => SIDES.has(text)).length <= 1;
+  // "The buck comes from the left" says nothing of the wind.
+  const isOfWind = [...read.tokens, ...mentions].some((said) => said.subject === 'wind');
+  if (isClear && isOfWind && !withoutUnit && !vague) return heardField(name, read, meant[0]!);
   const place = withoutUnit
     ? { from: withoutUnit.nameAt ?? withoutUnit.from, to: withoutUnit.to }
-    : worded && findPhrase(read.tokens, worded);
+    : (vague ?? meant[0]);
   return place ? notUnderstood(name, read, place) : { field: emptyVoiceField(VOICE_FIELDS[name].unit) };
 }
 
-const ARTICLES = words('the die a');
+const ARTICLES = words('the die a my');
 
 function findPhrase(tokens: Token[], phrases: readonly Phrase[]): Pick<Mention, 'from' | 'to'> | undefined {
   const wordAt = (at: number) => tokens[at]?.text ?? '';

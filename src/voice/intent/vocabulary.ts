@@ -32,6 +32,11 @@ const FAHRENHEIT = 'f fahrenheit';
 const DEGREES = '° degree degrees graad grade';
 
 const same = (value: number) => value;
+
+/** "Two thirty" is half past two. */
+export const clockHour = (value: number): number =>
+  value >= 100 && value % 100 === 30 ? Math.floor(value / 100) + 0.5 : value;
+
 const fromMph = (value: number) => storeWind(value, 'mph');
 const fromFahrenheit = (value: number) => storeTemperature(value, 'f');
 
@@ -44,7 +49,8 @@ const UNIT_PHRASES: [Quantity, toCanonical: Unit['toCanonical'], phrases: string
   ['road', same, words(KILOMETRES)],
   ['road', fromMph, words(MILES)],
   // Some recognisers write the hour as the time: "3:00".
-  ['hour', same, [...words("o'clock oclock uur"), "o ' clock", ': 00']],
+  ['hour', clockHour, [...words("o'clock oclock uur"), "o ' clock", ': 00']],
+  ['hour', (hour) => hour + 0.5, [': 30']],
   ['temperature', same, [...words(CELSIUS), ...phrases(DEGREES, CELSIUS)]],
   ['temperature', fromFahrenheit, [...words(FAHRENHEIT), ...phrases(DEGREES, FAHRENHEIT)]],
   ['pressure', same, words('hpa hectopascal hectopascals hektopascal')],
@@ -92,7 +98,7 @@ const SUBJECT_WORDS: Record<Subject, string> = {
   pressure: 'pressure druk barometric barometer',
   humidity: 'humidity humiditeit vogtigheid',
   angle:
-    'angle hoek slope helling incline uphill downhill opdraand afdraand down downwards afwaarts ondertoe',
+    'angle hoek slope helling incline uphill downhill opdraand afdraand up upward upwards down downward downwards opwaarts afwaarts boontoe ondertoe',
   hold: 'hold hou',
   side: 'left links right regs high hoog low laag wide breed',
   motion:
@@ -141,5 +147,5 @@ export const AFTER_HOUR = new Set([...MARKS, ...PLACING, ...words('and en af')])
 /** What turns a value below zero when it follows the unit. */
 export const BELOW: Partial<Record<Quantity, ReadonlySet<string>>> = {
   temperature: new Set(words('below onder')),
-  degrees: new Set(words('down downhill downwards afdraand afwaarts ondertoe')),
+  degrees: new Set(words('down downhill downward downwards afdraand afwaarts ondertoe')),
 };

@@ -49,6 +49,19 @@ test('two presses of the earbud make a command, sent once under its own key and 
   expect(phone.files.size).toBe(1);
 });
 
+test('armed where there is no reception, it finds out that what is said has to wait', async () => {
+  const shooter = await armed();
+  const { core, answers, voice, stop } = shooter;
+  void voice.toggleRangeMode();
+  await settled();
+  expect(core.session.getState().transportOnline).toBe(true);
+  answers['/auth/status'] = new Error('Network request failed');
+  void voice.toggleRangeMode();
+  await waiting(shooter);
+  expect(core.session.getState().transportOnline).toBe(false);
+  stop();
+});
+
 test('a command whose values were used is never carried out again, only acknowledged, also after a restart', async () => {
   const phone = newPhone();
   const first = await armed({ phone });

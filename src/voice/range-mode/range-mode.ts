@@ -43,7 +43,8 @@ export interface RangeModePorts extends LossPorts {
 
 /** Commands by an earbud button, also while the phone is locked: arming, learning the button, and its events. */
 export function createRangeMode(ports: RangeModePorts) {
-  const { state, rangeMedia, notes, documents, session, dialogs, recorder, timers, queue, voice } = ports;
+  const { state, rangeMedia, notes, documents, session, request, dialogs, recorder, timers, queue, voice } =
+    ports;
   const media = rangeMedia.control;
   const alert = (title: string, message: string) => dialogs.show({ title, message });
   let learning: { baselineRawEventAt: unknown; stopTimer(): void } | null = null;
@@ -169,6 +170,8 @@ export function createRangeMode(ports: RangeModePorts) {
     follow(armed);
     if (armed.desiredArmed) {
       void queue.drainRangeModeQueue();
+      // The page says what has to wait where there is no reception.
+      request('/auth/status').catch(() => {});
       return;
     }
     alert(

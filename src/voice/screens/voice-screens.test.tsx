@@ -1,6 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { SAFE_STATE } from '../../platform/range-media-control';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
 import { createVoiceState, type VoiceState } from '../voice-state';
 import { EarbudSection } from './EarbudSection';
 import { RangeModeSection } from './RangeModeSection';
@@ -49,7 +51,9 @@ test('the panel follows the command and hides when all is said', () => {
 
 test('Range Mode says what it is, and both its buttons work', () => {
   const voice = voiceIn();
-  render(
+  const { core } = signedInApp();
+  renderIn(
+    core,
     <>
       <RangeModeSection voice={voice} />
       <EarbudSection voice={voice} />
@@ -66,6 +70,11 @@ test('Range Mode says what it is, and both its buttons work', () => {
 
   act(() => voice.state.set({ rangeModeArmed: true, earbudLearning: true }));
   screen.getByRole('button', { name: 'DISARM RANGE MODE' });
+  const kept = /kept on this phone, and gives clicks only once the server is back/;
+  act(() => core.session.happened({ type: 'serverHeard' }));
+  expect(screen.queryByText(kept)).toBeNull();
+  act(() => core.session.happened({ type: 'serverLost' }));
+  screen.getByText(kept);
   expect(diagnostics.ariaExpanded).toBe('true');
   fireEvent.click(screen.getByRole('button', { name: 'PRESS YOUR EARBUD BUTTON NOW' }));
   expect(voice.learnEarbudButton).toHaveBeenCalledTimes(1);

@@ -122,6 +122,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
     timers,
     monotonicMs,
     nowIso,
+    aheadMs: () => time.known().aheadMs,
   });
 
   let tellAppState: Parameters<AppState['add']>[0] = () => {};

@@ -3,10 +3,9 @@ import { grouped } from '../../../shared/grouped';
 import { withChosenUnits } from '../../../shared/units';
 import { listed, spaced } from '../../../shared/words';
 import { effectiveDevelopmentDispositions, exclusionOfObservation } from '../../model/evidence/dispositions';
-import { mistakenShots, resultWithout, takenBackShots } from '../../model/evidence/taken-back';
+import { mistakenShots, resultWithout, runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentShot } from '../../model/records/run-types';
-import { standsAnew } from '../../run-editor/said-of-shots';
 import { pointRows } from './columns';
 import type { DevelopmentReportModel } from './report-model';
 import type { ListItem } from './report-page';
@@ -19,16 +18,19 @@ interface LeftOut {
   why: DevelopmentDisposition;
 }
 
-/** All that was recorded and doesn't count, with the reason: else a report has fewer shots than the chronograph, and nobody knows why. */
+/**
+ * All that was recorded and doesn't count, with the reason: else a report has fewer shots than the chronograph, and nobody knows why. What
+ * was taken back, such as shots that two phones have noted, was never fired there: told here, it would seem that a string was thrown out.
+ */
 export function leftOutShots(model: DevelopmentReportModel, units: DocumentSettings): ListItem[] {
   const { dispositions, runs } = model;
   const effective = effectiveDevelopmentDispositions(dispositions);
   const [takenBack, mistaken] = [takenBackShots(dispositions), mistakenShots(dispositions)];
   const rowsOf = pointRows(model);
-  return runs.flatMap(rowsOf).flatMap(({ run, result, name }) => {
+  const fired = runs.map((run) => runWithout(run, takenBack));
+  return fired.flatMap(rowsOf).flatMap(({ run, result, name }) => {
     const raw = new Set(resultWithout(result, mistaken).shots);
     const leftOut = result.shots.flatMap((shot): LeftOut[] => {
-      if (takenBack.has(shot.id) && standsAnew(run, shot)) return [];
       const measured = { velocity: shot.velocityFps, impact: shot.impactXmm };
       const exclusions = (['velocity', 'impact'] as const).flatMap((metric) => {
         const ids = { runId: run.id, pointResultId: result.id, shotId: shot.id };

@@ -24,7 +24,7 @@ import {
   roundName,
   stepChargeText,
 } from '../../model/plans/round-charge';
-import { seatedText } from '../../model/plans/round-lengths';
+import { depthBlank, seatedText } from '../../model/plans/round-lengths';
 import {
   CONFIRMING_KINDS,
   type DevelopmentStep,
@@ -169,7 +169,9 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
         : round && isKnown(step, round)
           ? [loadedLine(round)]
           : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
-    return [...named, seatedText(model.revision, step, point)].filter(Boolean).join(' · ');
+    return [...named, depthBlank(model.revision, step), seatedText(model.revision, step, point)]
+      .filter(Boolean)
+      .join(' · ');
   };
   const needed = needsOf(step).flatMap(({ blanks = [] }) => blanks);
   const columns: TextColumn<DevelopmentTestPoint>[] = [

@@ -9,7 +9,7 @@ import { TAKEN_BACK } from '../../model/evidence/taken-back';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
 import { importedShot } from '../../model/runs/shot-with-velocity';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
-import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
+import { charge, createReadyPlan, createRun, ladder, quantity } from '../../model/testing/plan-fixture';
 import { exclusionOf, judgedBy, velocities } from '../../model/testing/shot-step';
 import { withMovedShots } from '../../run-editor/moved-shots';
 import { createDevelopmentPlanHtml } from './plan-document';
@@ -159,6 +159,15 @@ test('the range form has a blank for all that the step’s rule goes by', async 
   expect(await press.cutOff(html)).toEqual([]);
 });
 
+test('a plan that is printed before a depth was chosen leaves room to write it in', () => {
+  const depths = ladder(['56.9'], { variable: 'cbto_mm', kind: 'seating_depth' });
+  const next = ladder(['41.5'], { id: 'step-2' });
+  const form = (step: typeof next) =>
+    createDevelopmentPlanHtml(reportOf({ ...createReadyPlan([depths, step]), reportKind: 'plan' }));
+  expect(form(next)).toMatch(/41\.5 gr Kestrel N 150 · CBTO _+ mm/);
+  expect(form({ ...next, seated: quantity('56.9', 'mm', 'cbto_mm')! })).not.toMatch(/CBTO _/);
+});
+
 test('nobody is asked to fill in what a confirmation is loaded with', () => {
   const step = ladder(['41'], { kind: 'confirmation', variable: 'custom', customVariable: 'Configuration' });
   const testPoints = step.testPoints.map((point) => ({ ...point, value: null, quantity: null }));
@@ -277,9 +286,9 @@ test.each([
   [Number.NaN, '-'],
 ])('%d is printed as %s', (value, text) => expect(twoDecimalText(value)).toBe(text));
 
-test('each recorded shot that doesn’t count is told with the reason, and one that was moved only where it stands', () => {
+test('each recorded shot that doesn’t count is told with the reason, but none that nobody has fired there', () => {
   const [first, second] = run.results;
-  const asRead = [2700, 2710, 1200, 2705].map((velocityFps, i) =>
+  const asRead = [2700, 2710, 1200, 2705, 2700].map((velocityFps, i) =>
     importedShot({
       shotNumber: i + 1,
       velocityFps,
@@ -295,6 +304,8 @@ test('each recorded shot that doesn’t count is told with the reason, and one t
     { ...exclusionOf(run, 'shot_velocity', shot(1).id), note: 'Pulled it' },
     { ...exclusionOf(run, 'shot_velocity', shot(2).id), reason: 'data_entry_error' } as const,
     { ...exclusionOf(run, 'shot_all', shot(3).id), ...TAKEN_BACK },
+    // Noted twice, and fired once.
+    { ...exclusionOf(run, 'shot_all', shot(4).id), ...TAKEN_BACK },
   ];
   const stepId = run.stepId;
   const analyses = [runDevelopmentAnalysis({ ...ready, stepId, runs: [moved], dispositions })];

@@ -1,5 +1,13 @@
-import { labelText, variedAt } from '../../model/plans/point-words';
-import { type ChargeWarnings, loadedLine, roundCharges } from '../../model/plans/round-charge';
+import { isByTheApp, labelText, variedAt } from '../../model/plans/point-words';
+import {
+  type ChargeWarnings,
+  chargeLine,
+  isDummy,
+  loadedLine,
+  type RoundCharge,
+  roundCharges,
+} from '../../model/plans/round-charge';
+import { depthBlank } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
 import type {
   DevelopmentRevision,
@@ -7,9 +15,12 @@ import type {
   DevelopmentTestPoint,
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
+import { chargeText } from '../../model/values/quantity';
 
 /** What a cell says of its rounds. */
 export interface CellTexts {
+  /** In large print: what is tested there, and beside that what else is in the rounds. */
+  readonly headline: readonly string[];
   /** What is shot there, as the owner entered it. */
   readonly purposeLabel: string;
   /** Whether the owner could have written anything there. */
@@ -25,18 +36,30 @@ export function cellTexts(
   step: DevelopmentStep,
   warnings?: ChargeWarnings,
 ): (point: DevelopmentTestPoint) => CellTexts {
-  const charges = new Map(roundCharges(revision, step).map((round) => [round.point.id, loadedLine(round)]));
+  const rounds = new Map(roundCharges(revision, step).map((round) => [round.point.id, round]));
+  const blank = depthBlank(revision, step);
   return (point) => {
     const { text, isOwnWords } = variedAt(point);
-    const charge = charges.get(point.id);
+    const round = rounds.get(point.id);
+    const charge = round && [loadedLine(round), blank].filter(Boolean).join(' · ');
     const warning = warnings?.[point.id];
     return {
+      headline: round ? headlineOf(text, round, round.seated || blank) : [text],
       purposeLabel: text,
       ...(isOwnWords && { isOwnWords }),
       ...(charge && { charge }),
       ...(warning && { warning }),
     };
   };
+}
+
+/** A charge is what is tested on a ladder of them, and where nothing varies. "Point 1" tells a shooter nothing. */
+function headlineOf(tested: string, round: RoundCharge, seated: string): string[] {
+  if (!round.charge) return [tested];
+  const loaded = isDummy(round) ? [chargeLine(round)] : [chargeText(round.charge)!, round.powder];
+  const isCharge = round.by === 'value' || isByTheApp(tested);
+  const lines = isCharge ? [...loaded, seated] : [tested, ...(seated ? [loaded.join(' '), seated] : loaded)];
+  return lines.filter(Boolean);
 }
 
 /**

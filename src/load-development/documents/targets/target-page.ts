@@ -3,7 +3,7 @@ import { gridLines } from '../../../paper/grid-lines';
 import { isPngDataUri, logo } from '../../../paper/logo';
 import { decimal, element } from '../../../paper/markup';
 import { circle, line, type Point } from '../../../paper/shapes';
-import { lineWidthMm } from '../../../paper/text-lines';
+import { lineWidthMm, MM_PER_POINT } from '../../../paper/text-lines';
 import { spaced } from '../../../shared/words';
 import {
   type AimingMark,
@@ -209,7 +209,7 @@ export const targetCell = (
  */
 export function purposeText(
   { density }: TargetSheetSet,
-  { purposeLabel, charge, isOwnWords, warning }: CellTexts,
+  { headline, purposeLabel, charge, isOwnWords, warning }: CellTexts,
   [x, y]: Point,
   widthMm: number,
 ): string {
@@ -217,14 +217,16 @@ export function purposeText(
     fittedText(content, [x + from, y - rise], { sizePt, widthMm: widthMm - from, look: 'purpose' });
   const besideCharge = warning ?? (isOwnWords ? quoted(purposeLabel) : '');
   if (besideCharge && charge) return line(`POWDER ${charge}`, 2.7, 12) + line(besideCharge, -1.6, 10);
-  const { purposePt: sizePt } = SHEETS[density];
-  const powder = charge?.startsWith(`${purposeLabel} `) ? charge.slice(purposeLabel.length + 1) : '';
-  // The plan's name above may tell of another powder.
-  const besidePowder = powder && line(powder, 0, POWDER_PT, lineWidthMm(`${purposeLabel} `, { sizePt }));
-  return line(purposeLabel, 0, sizePt) + besidePowder;
+  const { purposePt } = SHEETS[density];
+  const [tested = '', ...rest] = headline;
+  const from = lineWidthMm(`${tested} `, { sizePt: purposePt });
+  // Two lines are as high as the large one.
+  const restPt = rest.length > 1 ? Math.min(10, purposePt / 2) : 12;
+  const beside = rest.map((content, i) =>
+    line(content, (rest.length - 1 - i) * restPt * MM_PER_POINT * 1.1, restPt, from),
+  );
+  return line(tested, 0, purposePt) + beside.join('');
 }
-
-const POWDER_PT = 12;
 
 const unusedCell = (set: TargetSheetSet, look: string): string => {
   const { cellWidthMm, cellHeightMm } = set.geometry;

@@ -171,6 +171,26 @@ test('a pack is kept only for its own run', () => {
   expect(packOfRun({ ...kept, manifest: { lane: 'offline_plan' } }, run)).toBeNull();
 });
 
+test('the large print of a target tells what is tested there and what is loaded, with room for a depth that nobody has said yet', () => {
+  const seating = ladder(['20'], { variable: 'jump_thousandths_in', kind: 'seating_depth' });
+  const [point] = seating.testPoints;
+  const confirmation = ladder([], {
+    id: 'again',
+    kind: 'confirmation',
+    variable: 'custom',
+    customVariable: 'Configuration',
+    testPoints: [{ ...point!, id: 'once-more', label: 'Point 1', value: null, quantity: null, unit: null }],
+  });
+  const seated = quantity('30', 'thou', 'jump_thousandths_in')!;
+  const headlineOf = (step: typeof confirmation) =>
+    createOfflinePlanTargetSet({ ...createReadyPlan([seating, step]), stepId: step.id, density: 4 }).cells[0]!
+      .headline;
+  expect(headlineOf(confirmation)).toEqual(['41.5 gr', 'Kestrel N 150', 'Jump _______ thou']);
+  expect(headlineOf({ ...confirmation, seated })).toEqual(['41.5 gr', 'Kestrel N 150', 'Jump 30 thou']);
+  const warm = ladder(['20'], { id: 'warm', variable: 'temperature_c' });
+  expect(headlineOf({ ...warm, seated })).toEqual(['20 °C', '41.5 gr Kestrel N 150', 'Jump 30 thou']);
+});
+
 test('the head of an offline set leaves out what its targets change', () => {
   const seating = ladder(['20', '25'], { variable: 'jump_thousandths_in' });
   const { profile, plan: seatingPlan, revision } = createReadyPlan([seating]);

@@ -1,8 +1,9 @@
 import { counted, inWords, listed } from '../../../shared/words';
 import { boxText, type RoundCharge } from '../plans/round-charge';
-import type { DevelopmentAnalysis, DevelopmentCandidate } from '../records/outcome-types';
+import type { DevelopmentCandidate } from '../records/outcome-types';
 import { CONFIRMING_KINDS, type DevelopmentStep } from '../records/plan-types';
 import { pointsOf } from './decisions';
+import type { ToldPoint } from './told-velocities';
 
 /** What was shot at a candidate's centre, or at every point that it names: "42.3 gr N 150", "41.5 gr N 150 · 20 thou". */
 export function candidateCharge(candidate: DevelopmentCandidate, charges: readonly RoundCharge[]): string {
@@ -23,13 +24,10 @@ export const candidateStatus = (
   ].join(' · ');
 
 /** "Rests on 2 groups and 10 velocities": of all test points that it names. */
-export function restsOn(
-  { testPointIds }: DevelopmentCandidate,
-  { pointAnalyses }: Pick<DevelopmentAnalysis, 'pointAnalyses'>,
-): string {
-  const named = pointAnalyses.filter(({ testPointId }) => testPointIds.includes(testPointId));
+export function restsOn({ testPointIds }: DevelopmentCandidate, points: readonly ToldPoint[]): string {
+  const named = points.filter(({ testPointId }) => testPointIds.includes(testPointId));
   const sumOf = (member: 'curatedGroupSizeMm' | 'curatedVelocity') =>
-    named.reduce((sum, point) => sum + point[member].n, 0);
+    named.reduce((sum, point) => sum + (point[member].n ?? 1), 0);
   const [groups, velocities] = [sumOf('curatedGroupSizeMm'), sumOf('curatedVelocity')];
   const parts = [
     ...(groups > 0 ? [counted(groups, 'group')] : []),

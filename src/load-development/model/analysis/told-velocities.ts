@@ -62,24 +62,13 @@ export function toldPoints(
   });
 }
 
-export interface MeasuredVelocity {
-  /** Undefined also where it was measured with another barrel than the rifle has now, or may have been. */
-  measured?: VelocityOfShots;
-  shots: number | null;
-  /** What was so measured instead. */
-  otherBarrel?: DevelopedVelocity;
-}
-
-/**
- * What the shots of a test point say, as far as they count by now: a load must not get a velocity that was corrected since, nor that of a
- * former barrel.
- */
-export function velocityAt(
-  testPointId: string | null,
-  analysis: Pick<DevelopmentAnalysis, 'id' | 'pointAnalyses' | 'selectedRunIds'>,
+/** What the shots of a test point say, as far as they count by now, and with which barrels they may have been fired. */
+export function toldByNow(
+  testPointId: string | null | undefined,
+  analysis: Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds'>,
   snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
-): MeasuredVelocity {
-  const { id: analysisId, selectedRunIds } = analysis;
+) {
+  const { selectedRunIds } = analysis;
   const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
   const { barrels, leftOut } = ofOneBarrel(analysed, snapshot);
   const point = pointByNow(analysis, testPointId, snapshot);
@@ -88,7 +77,26 @@ export function velocityAt(
     pointAnalyses: point ? [point] : [],
     otherBarrelResultIds: leftOut.map(({ result }) => result.id),
   };
-  const velocity = toldPoints(byNow, snapshot.runs, snapshot.dispositions)[0]?.curatedVelocity;
+  return { barrels, point: toldPoints(byNow, snapshot.runs, snapshot.dispositions)[0] };
+}
+
+export interface MeasuredVelocity {
+  /** Undefined also where it was measured with another barrel than the rifle has now, or may have been. */
+  measured?: VelocityOfShots;
+  shots: number | null;
+  /** What was so measured instead. */
+  otherBarrel?: DevelopedVelocity;
+}
+
+/** What a load may go on with: no velocity that was corrected since, nor that of a former barrel. */
+export function velocityAt(
+  testPointId: string | null,
+  analysis: Pick<DevelopmentAnalysis, 'id' | 'pointAnalyses' | 'selectedRunIds'>,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
+): MeasuredVelocity {
+  const { id: analysisId } = analysis;
+  const { barrels, point } = toldByNow(testPointId, analysis, snapshot);
+  const velocity = point?.curatedVelocity;
   const fps = roundDevelopmentMetric(velocity?.mean, 1);
   const shots = velocity?.n ?? null;
   if (fps === null || testPointId === null) return { shots };

@@ -1,4 +1,9 @@
-import { isAboutLoading, mayTellOfCharge } from '../../../records/charges/noted-rounds';
+import {
+  isAboutLoading,
+  isOfCharge,
+  mayNameOther,
+  mayTellOfCharge,
+} from '../../../records/charges/noted-rounds';
 import { tellsOfPressure } from '../../../records/charges/pressure-signs';
 import { unknownNameIn } from '../../../records/charges/unknown-names';
 import { rememberedText } from '../../../shared/remembered';
@@ -12,18 +17,24 @@ const BETWEEN = '\n';
 const saidOfPowders = rememberedText((note) =>
   rememberedText((joined) => {
     const own = joined.split(BETWEEN);
-    return (
-      mayTellOfCharge(note, own) ||
-      unknownNameIn(note, { own, others: [], parts: [], isOfLoading: true }) !== undefined
-    );
+    return mayTellOfCharge(note, own) || namesUnknown(note, own);
   }),
 );
+const namesUnknown = (note: string, own: readonly string[]): boolean =>
+  unknownNameIn(note, { own, others: [], parts: [], isOfLoading: true }) !== undefined;
 const mayTellOfPowder = (note: string, powders: readonly string[]): boolean =>
   note.trim() !== '' && saidOfPowders(note)(powders.join(BETWEEN));
 
 /** Of a box. */
 export const mayTellOfOthers = (note: string, powders: readonly string[]): boolean =>
   tellsOfPressure(note) || mayTellOfPowder(note, powders);
+
+/**
+ * Of rounds that were fired: only what tells of pressure, or may tell of another charge or powder, warns whoever loads them again. "A bit low"
+ * and "measured again" don't.
+ */
+export const warnsOfRounds = (note: string, powder: string, grains = 0): boolean =>
+  isOfCharge(note, [powder], grains) || mayNameOther(note, [powder], grains) || namesUnknown(note, [powder]);
 
 /** Of a whole run, whose notes tell of the range, too: "loaded on Sunday" says nothing of what was loaded. */
 export const tellsWhatWasLoaded = (note: string, powders: readonly string[]): boolean =>

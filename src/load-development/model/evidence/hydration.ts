@@ -4,6 +4,7 @@ import type { EvidenceProjection, ProjectionEvent } from '../records/evidence-ty
 import { isOfRun } from '../records/run-scope';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
 import { importedShotId } from '../runs/shot-with-velocity';
+import { countedAnew } from '../runs/shots-among';
 import { stableDevelopmentUuid } from '../values/ids';
 import { holdsObservation } from './run-collections';
 
@@ -44,7 +45,7 @@ function withEvents(
   }
   if (shots.length === result.shots.length) return result;
   const physicalShots = new Set(shots.map(({ shotNumber }) => shotNumber));
-  return { ...result, shots, actualShotsFired: Math.max(result.actualShotsFired, physicalShots.size) };
+  return { ...result, shots, ...countedAnew(result, physicalShots.size) };
 }
 
 function materializedShot(event: ProjectionEvent): DevelopmentShot {

@@ -165,8 +165,30 @@ test('what stands on a range sheet counts, as it was corrected last', () => {
   const evidence = [wrong, sheet('Flat primers', wrong)];
   const records = { revisions: [revision], runs: [run], developmentBatches: [], dispositions: [], evidence };
   expect(remarksOn(revision, first!, ['point-2'], records)).toEqual([
-    { of: '41.7 gr Kestrel N 150', notes: ['Stop here', 'Flat primers'], isWeaker: false },
+    { of: '41.7 gr Kestrel N 150', notes: ['Flat primers'], isWeaker: false },
+    { of: '41.7 gr Kestrel N 150', notes: ['Stop here'], isWeaker: false, isQuiet: true },
   ]);
+});
+
+test.each([
+  ['calm, all good', false],
+  ['measured again with calliper', false],
+  ['one flyer, a bit low, wind 3 m/s', false],
+  ['case stuck', true],
+  ['loaded 0.3 more', true],
+  ['this was N140', true],
+  ['used Zephyr', true],
+  ['43.1 after all', true],
+])('“%s”, noted at the range, warns of the charge: %s', (note, isWarning) => {
+  const records = {
+    revisions: [revision],
+    runs: [noted({ 1: note })],
+    developmentBatches: [],
+    dispositions: [],
+    evidence: [],
+  };
+  const told = remarksOn(revision, first!, ['point-2'], records);
+  expect(told.map(({ notes, isQuiet }) => [...notes, !isQuiet])).toEqual([[note, isWarning]]);
 });
 
 test.each([

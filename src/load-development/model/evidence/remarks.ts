@@ -18,7 +18,7 @@ import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from 
 import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { grainsOf } from '../values/quantity';
-import { mayTellOfOthers, tellsWhatWasLoaded } from './bench-notes';
+import { mayTellOfOthers, tellsWhatWasLoaded, warnsOfRounds } from './bench-notes';
 import { runWithout, takenBackShots } from './taken-back';
 
 /** What was written of the rounds with one charge, or of one test point where the step changes something else. */
@@ -28,6 +28,13 @@ export interface Remark {
   notes: readonly string[];
   /** Whether it is of a weaker charge than that which is to be loaded. */
   isWeaker: boolean;
+  /** They warn of nothing, as far as a rule knows: nobody is asked about them. */
+  isQuiet?: true;
+}
+
+interface Said {
+  note: string;
+  isQuiet: boolean;
 }
 
 type Records = Pick<
@@ -113,7 +120,7 @@ function notesIn({
   dispositions,
   evidence,
   answers,
-}: Records): (setting: Setting) => string[] {
+}: Records): (setting: Setting) => Said[] {
   const runsOfStep = grouped(runs, ({ revisionId, stepId }) => `${revisionId} ${stepId}`);
   const batchesOfPoint = grouped(developmentBatches, ({ runId, testPointId }) => `${runId} ${testPointId}`);
   const saidOf = grouped(dispositions, ({ targetId }) => targetId);
@@ -153,7 +160,7 @@ function notesIn({
     );
   };
   return (setting) => {
-    const { revision, step, point, powder } = setting;
+    const { revision, step, point, powder, grains } = setting;
     const ofStep = runsOfStep.get(`${revision.id} ${step.id}`) ?? [];
     const batches = ofStep.flatMap(({ id }) => batchesOfPoint.get(`${id} ${point.id}`) ?? []);
     const results = ofStep.flatMap((run) =>
@@ -164,12 +171,15 @@ function notesIn({
       ...ofStep.map((run) => run.notes).filter((text) => tellsWhatWasLoaded(text, [powder])),
       ...batches.map(({ notes }) => notes).filter((text) => mayTellOfOthers(text, [powder])),
     ].filter((text) => !isAnswered(text, setting));
-    return written([
+    const ofRounds = written([
       planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
-      ...ofBench,
       ...results.flatMap((result) => ofResult(result, powder)),
       ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
-    ]).filter((note) => !isOnlyNameOf(step, note));
+    ]);
+    return [
+      ...written(ofBench).map((note) => ({ note, isQuiet: false })),
+      ...ofRounds.map((note) => ({ note, isQuiet: !warnsOfRounds(note, powder, grains ?? 0) })),
+    ].filter(({ note }) => !isOnlyNameOf(step, note));
   };
 }
 
@@ -204,15 +214,16 @@ export function remarksOn(
     .flatMap(allSettings)
     .filter((setting) => isChosen(setting) || isWithin(setting, isNoMore));
   return [...grouped(settings, ({ label }) => label).values()]
-    .map((alike) => ({
-      of: alike[0]!.label,
-      isWeaker: !alike.some((setting) => isChosen(setting) || isWithin(setting, isSameCharge)),
-      grains: alike[0]!.grains ?? 0,
-      notes: [...new Set(alike.flatMap((setting) => notesOn(setting)))],
-    }))
-    .filter(({ notes }) => notes.length > 0)
-    .sort((a, b) => b.grains - a.grains)
-    .map(({ of, notes, isWeaker }) => ({ of, notes, isWeaker }));
+    .sort(([a], [b]) => (b?.grains ?? 0) - (a?.grains ?? 0))
+    .flatMap((alike) => {
+      const said = alike.flatMap((setting) => notesOn(setting));
+      const isWeaker = !alike.some((setting) => isChosen(setting) || isWithin(setting, isSameCharge));
+      return [false, true].flatMap((isQuiet): Remark[] => {
+        const notes = said.flatMap((each) => (each.isQuiet === isQuiet ? each.note : []));
+        const remark = { of: alike[0]!.label, notes: [...new Set(notes)], isWeaker };
+        return notes.length > 0 ? [isQuiet ? { ...remark, isQuiet } : remark] : [];
+      });
+    });
 }
 
 interface NotedInPlan extends NotedCharge {
@@ -229,7 +240,13 @@ export function notedOfCharges(records: Records): NotedInPlan[] {
     const { grains, powder, revision } = setting;
     if (!grains) return [];
     const { planId } = revision;
-    return notesOn(setting).map((note) => ({ planId, powder, grains, note, isSign: tellsOfPressure(note) }));
+    return notesOn(setting).map(({ note }) => ({
+      planId,
+      powder,
+      grains,
+      note,
+      isSign: tellsOfPressure(note),
+    }));
   });
 }
 

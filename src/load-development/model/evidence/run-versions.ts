@@ -7,6 +7,7 @@ import type {
   DevelopmentShot,
   SummaryCapture,
 } from '../records/run-types';
+import { countedAnew, countOf, type ShotCount } from '../runs/shots-among';
 import { MATERIALIZED_NOTES } from './hydration';
 import { holdsObservation } from './run-collections';
 
@@ -19,9 +20,9 @@ import { holdsObservation } from './run-collections';
 export const withAllObservations = (chosen: DevelopmentRun, other: DevelopmentRun): DevelopmentRun =>
   withResultsOf(chosen, other, (result, counterpart) => {
     const joined = withObservationsOf(counterpart, result);
-    // Nobody has counted them here.
-    const actualShotsFired = joined.actualShotsFired || counterpart.actualShotsFired;
-    return { ...joined, ...measuredBeside(result, counterpart), actualShotsFired };
+    // Where nobody has counted them here, the other phone may have.
+    const count = countOf(joined.actualShotsFired > 0 ? joined : counterpart);
+    return { ...joined, ...measuredBeside(result, counterpart), ...count };
   });
 
 /** The same, but each version says itself what was measured. */
@@ -210,19 +211,14 @@ function counted(
   result: DevelopmentPointResult,
   other: DevelopmentPointResult,
   all: readonly DevelopmentShot[],
-): Pick<DevelopmentPointResult, 'shots' | 'actualShotsFired'> {
+): Pick<DevelopmentPointResult, 'shots'> & ShotCount {
   const isSame = isWithin(result.shots, other.shots) && isWithin(other.shots, result.shots);
   const shots = isSame ? result.shots : preferStored(result.shots, withoutStandIns(all));
-  const { actualShotsFired } = result;
-  if (shots === result.shots) return { shots, actualShotsFired };
-  if (result.shots.length + actualShotsFired === 0)
-    return { shots, actualShotsFired: other.actualShotsFired };
+  if (shots === result.shots) return { shots, ...countOf(result) };
+  if (result.shots.length + result.actualShotsFired === 0) return { shots, ...countOf(other) };
   const measured = (member: 'velocityFps' | 'impactXmm') =>
     shots.filter((shot) => shot[member] !== null).length;
-  return {
-    shots,
-    actualShotsFired: Math.max(actualShotsFired, measured('velocityFps'), measured('impactXmm')),
-  };
+  return { shots, ...countedAnew(result, Math.max(measured('velocityFps'), measured('impactXmm'))) };
 }
 
 /** What was made of an imported observation gives way to the shot that was imported with it. */

@@ -88,6 +88,12 @@ export function saidDepthText(plan: Steps, step: DevelopmentStep): string {
   return said ? `${depthMeasure(plan, step)?.name} ${developmentQuantityLabel(said)}` : '';
 }
 
+/** Room to write it on paper that is printed before: "Jump _______ thou"; empty where it is known, or goes without saying. */
+export function depthBlank(plan: Steps, step: DevelopmentStep): string {
+  const measure = depthMeasure(plan, step);
+  return measure && !step.seated ? `${measure.name} ${'_'.repeat(7)} ${measure.unit}` : '';
+}
+
 /** The one length that the bullets of a test point are seated to, where it isn't the recipe's. */
 function setLength(plan: Steps, step: DevelopmentStep, point: DevelopmentTestPoint | null) {
   const length = SET_BY[step.variable] ? point?.quantity : saidDepth(plan, step);

@@ -7,6 +7,7 @@ import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { candidateCharge, candidateStatus, restsOn } from '../../model/analysis/candidate-charge';
+import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { ownWords } from '../../model/plans/point-words';
 import type { RoundCharge } from '../../model/plans/round-charge';
 import type {
@@ -21,6 +22,7 @@ const NO_CANDIDATE = 'No candidate pattern was detected with the available evide
 
 interface CandidateReviewProps {
   analysis: DevelopmentAnalysis;
+  points: readonly ToldPoint[];
   step: DevelopmentStep;
   /** Of the step that was analysed. */
   charges: readonly RoundCharge[];
@@ -38,6 +40,7 @@ interface CandidateReviewProps {
 
 export function CandidateReview({
   analysis,
+  points,
   step,
   charges,
   disabled,
@@ -64,7 +67,7 @@ export function CandidateReview({
       />
       {candidates.map((candidate) => (
         <CandidateCard
-          basis={restsOn(candidate, analysis)}
+          basis={restsOn(candidate, points)}
           candidate={candidate}
           charges={charges}
           disabled={disabled}

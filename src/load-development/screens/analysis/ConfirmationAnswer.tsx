@@ -4,6 +4,7 @@ import { inScopeUnit, onTargetInChosenUnits } from '../../../shared/units';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { ofOneBarrel } from '../../model/analysis/one-barrel';
+import { toldPoints } from '../../model/analysis/told-velocities';
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
 import type { Places } from '../../workbench/place';
 import { chosenElsewhere } from '../../workflow/chosen-rounds';
@@ -26,7 +27,7 @@ export function ConfirmationAnswer({ place }: { place: Places['step'] }) {
       snapshot.runs.filter(({ id }) => analysis.selectedRunIds.includes(id)),
       snapshot,
     ).runs,
-    points: analysis.pointAnalyses,
+    points: toldPoints(analysis, snapshot.runs, snapshot.dispositions),
     chosen: chosenElsewhere(snapshot, revision, step.id),
   });
   return (

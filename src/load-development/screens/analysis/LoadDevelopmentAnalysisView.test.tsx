@@ -141,7 +141,9 @@ test('what a chronograph summed up is told with its shots, and how the rules cou
   press('Show FIGURES OF 2 POINTS');
   screen.getByText('2700 fps · N 5 · SD 9.5 · ES 25');
   screen.getByText('2740 fps · N 1 · SD - · ES -');
-  screen.getByText(/^What a chronograph summed up counts as one velocity here/);
+  screen.getByText(
+    /^The figures count all shots of a chronograph’s summary\. A rule .* takes the summary for one/,
+  );
 });
 
 test('what a confirmation has shot waits for no other one', () => {

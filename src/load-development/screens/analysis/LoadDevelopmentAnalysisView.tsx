@@ -3,7 +3,8 @@ import { Text, View } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { holdsResults } from '../../model/analysis/run-evidence';
+import { evidenceMetricOf, holdsResults } from '../../model/analysis/run-evidence';
+import { WARNINGS } from '../../model/analysis/texts';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import {
   type ChargeWarnings,
@@ -18,7 +19,7 @@ import type {
   DevelopmentAnalysis,
   DevelopmentDecision,
 } from '../../model/records/outcome-types';
-import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type { DevelopmentRevision, DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { CandidateReview } from './CandidateReview';
 import { DecisionHistory } from './DecisionHistory';
@@ -32,12 +33,16 @@ const STEP_ABSENT = 'The selected analysis step is absent from this frozen revis
 const NO_ANALYSIS = 'No frozen analysis yet. Runs may remain empty or partial; analysis is optional.';
 
 const COUNTED_ONCE =
-  'What a chronograph summed up counts as one velocity here, however many shots it was of. Single velocities tell more.';
+  'The figures count all shots of a chronograph’s summary. A rule that asks for several velocities takes the summary for one.';
 
-const isSummedUp =
-  ({ pointAnalyses }: DevelopmentAnalysis) =>
-  ({ rawVelocity }: ToldPoint, i: number): boolean =>
-    rawVelocity.n !== pointAnalyses[i]!.rawVelocity.n;
+/** Whoever is told that there are few velocities may have read of more shots. */
+const isCountedOnce = (
+  { pointAnalyses, warnings }: DevelopmentAnalysis,
+  step: Pick<DevelopmentStep, 'kind'>,
+  points: readonly ToldPoint[],
+): boolean =>
+  (evidenceMetricOf(step.kind) === 'velocity' || warnings.includes(WARNINGS.fewVelocities)) &&
+  points.some(({ rawVelocity }, i) => rawVelocity.n !== pointAnalyses[i]!.rawVelocity.n);
 
 const NOTHING_SAID: readonly DevelopmentDisposition[] = [];
 
@@ -146,12 +151,13 @@ export function LoadDevelopmentAnalysisView({
             notice={
               <>
                 {notice}
-                {points.some(isSummedUp(analysis)) && <Text style={common.muted}>{COUNTED_ONCE}</Text>}
+                {isCountedOnce(analysis, step, points) && <Text style={common.muted}>{COUNTED_ONCE}</Text>}
               </>
             }
             noticed={noticed}
             onDecision={actions.onDecision}
             onNote={setNote}
+            points={points}
             remarksOn={remarksOn}
             step={step}
           />

@@ -13,7 +13,7 @@ import { withBarrelTold } from '../../workflow/shot-with';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
 /** A ladder that was shot once, with its first charge chosen. */
-async function chosenLadder() {
+async function chosenLadder(notes = 'Calm') {
   const { core, answer } = await connectedApp();
   const { workbench, planEditors } = await openedBench(core);
   await workbench.do.openWorkspace(rifle, projectile);
@@ -35,16 +35,27 @@ async function chosenLadder() {
       );
       workbench.goTo({ ...analysisRoute(bundle.revision, run.stepId), runId: run.id });
     });
-  await write('Calm');
+  await write(notes);
   await workbench.do.generateAnalysis([run.id]);
   await workbench.do.choosePoint(run.results[0]!.testPointId);
   return { core, answer, workbench, planEditors, run, write };
 }
 
-test('what was noted of a load is asked about once, and told again only with something new', async () => {
-  const { core, answer, workbench, run, write } = await chosenLadder();
+test('a harmless note costs no question on the way to a load', async () => {
+  const { core, workbench } = await chosenLadder('calm, all good');
   renderIn(core, <LoadDevelopmentTab />);
-  const told = () => screen.queryAllByText(/you wrote: “Calm/).length;
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(
+    async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE ACCEPTED LOAD ONCE' })),
+  );
+  await screen.findByText('ACCEPTED LOAD RECEIPT');
+  expect(core.documents.latest().loads.map(({ notes }) => notes)).toEqual(['']);
+});
+
+test('what warns of a load is asked about once, and told again only with something new', async () => {
+  const { core, answer, workbench, run, write } = await chosenLadder('Flat primers');
+  renderIn(core, <LoadDevelopmentTab />);
+  const told = () => screen.queryAllByText(/you wrote: “Flat primers/).length;
 
   await act(() => vi.waitUntil(() => !workbench.getState().isResting));
   await act(
@@ -56,7 +67,7 @@ test('what was noted of a load is asked about once, and told again only with som
   await screen.findByText('ACCEPTED LOAD RECEIPT');
   expect(told()).toBe(0);
 
-  await write('Calm, heavy bolt lift');
+  await write('Flat primers, heavy bolt lift');
   screen.getByText('ACCEPTED LOAD RECEIPT');
   await act(() => workbench.do.generateAnalysis([run.id]));
   screen.getByText('ACCEPTED LOAD RECEIPT');

@@ -166,7 +166,8 @@ test('a load whose rounds were loaded under no name asks whether its charge is p
 test('what was written of the load’s own charge stands apart from the notes of weaker ones', () => {
   const load = accept(later, { charge: '41.8' });
   const remarks = [
-    { of: '41.8 gr N 150', notes: ['Heavy bolt', 'top!'], isWeaker: false },
+    { of: '41.8 gr N 150', notes: ['Heavy bolt'], isWeaker: false },
+    { of: '41.8 gr N 150', notes: ['Measured again'], isWeaker: false, isQuiet: true as const },
     { of: '41.4 gr N 150', notes: ['Cases weigh 172 gr'], isWeaker: true },
     { of: '41 gr N 150', notes: ['Trimmed', 'Windy'], isWeaker: true },
   ];
@@ -174,7 +175,10 @@ test('what was written of the load’s own charge stands apart from the notes of
     'At 41.8 gr N 150 you wrote: “Heavy bolt”\n\nOf weaker charges you wrote:\n41.4 gr N 150: “Cases weigh 172 gr”\n41 gr N 150: “Trimmed” · “Windy”',
   );
   expect(
-    remarkQuestion(load, [{ of: '41.8 gr N 150', notes: ['sauber', 'top!'], isWeaker: false }]),
+    remarkQuestion(
+      load,
+      remarks.filter(({ isQuiet }) => isQuiet),
+    ),
   ).toBeNull();
 });
 

@@ -19,6 +19,8 @@ const conflict = {
   pendingCommandIds: ['one'],
 };
 
+const records = { revisions: [], evidence: [], dispositions: [] };
+
 const button = (name: string) => screen.getByRole('button', { name });
 const press = (name: string) => act(async () => void fireEvent.click(button(name)));
 
@@ -31,7 +33,7 @@ test('one choice is sent at a time, and one that could not be saved can be made 
       end = (failure) => (failure ? reject(failure) : resolve());
     });
   };
-  render(<ConflictResolutionPanel conflict={conflict} onResolve={onResolve} />);
+  render(<ConflictResolutionPanel conflict={conflict} onResolve={onResolve} records={records} />);
   await press('REVIEW DIFFERENCES · 1 FIELD');
   screen.getByText('PHONE · Gusty');
   screen.getByText('SERVER · Calm');
@@ -60,9 +62,11 @@ test('one choice is sent at a time, and one that could not be saved can be made 
 
 test('another question neither takes the place of an open review nor is told why the last answer failed', async () => {
   const onResolve = () => Promise.reject(new Error('The local record changed.'));
-  const view = render(<ConflictResolutionPanel conflict={conflict} onResolve={onResolve} />);
+  const view = render(
+    <ConflictResolutionPanel conflict={conflict} onResolve={onResolve} records={records} />,
+  );
   const ask = (next: typeof conflict) =>
-    view.rerender(<ConflictResolutionPanel conflict={next} onResolve={onResolve} />);
+    view.rerender(<ConflictResolutionPanel conflict={next} onResolve={onResolve} records={records} />);
   await press('REVIEW DIFFERENCES · 1 FIELD');
   await press('KEEP PHONE COPY');
   screen.getByRole('alert');
@@ -78,7 +82,7 @@ test('another question neither takes the place of an open review nor is told why
 });
 
 test('a choice that has to wait says so', async () => {
-  render(<ConflictResolutionPanel busy conflict={conflict} onResolve={async () => {}} />);
+  render(<ConflictResolutionPanel busy conflict={conflict} onResolve={async () => {}} records={records} />);
   await press('REVIEW DIFFERENCES · 1 FIELD');
   screen.getByText(/^You can choose in a moment/);
 });

@@ -3,7 +3,8 @@ import { Text } from 'react-native';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
+import { asCounted } from '../../run-editor/settled-counts';
 import type { ConflictingVersions } from '../../store/sync/conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
 import { differencesInWords } from '../../store/sync/conflict-words';
@@ -11,12 +12,9 @@ import { useChosenUnits } from '../chosen-units';
 import { ConflictReview } from './ConflictReview';
 import { conflictName } from './conflict-choice';
 
-const NONE_KNOWN: readonly DevelopmentRevision[] = [];
-
 interface ConflictResolutionPanelProps {
   conflict: ConflictingVersions;
-  /** Those of the plan that it may be about are told by name. */
-  revisions?: readonly DevelopmentRevision[];
+  records: Pick<LoadDevelopmentSnapshot, 'revisions' | 'evidence' | 'dispositions'>;
   busy?: boolean;
   /** Does what was chosen, and takes the panel away. */
   onResolve: (request: LoadDevelopmentConflictResolutionRequest) => Promise<void>;
@@ -27,7 +25,7 @@ interface ConflictResolutionPanelProps {
 /** One record that was changed here and elsewhere: its owner says which version stays. */
 export function ConflictResolutionPanel({
   conflict,
-  revisions = NONE_KNOWN,
+  records,
   busy = false,
   onResolve,
   onRetry,
@@ -36,10 +34,10 @@ export function ConflictResolutionPanel({
   const [reviewed, setReviewed] = useState<string | null>(null);
   const isOpen = reviewed === conflict.conflictId;
   const units = useChosenUnits();
-  const differences = useMemo(
-    () => differencesInWords(conflict, revisions, units),
-    [conflict, revisions, units],
-  );
+  const differences = useMemo(() => {
+    const { revisions } = records;
+    return differencesInWords(conflict, { revisions, asCounted: (run) => asCounted(run, records) }, units);
+  }, [conflict, records, units]);
 
   return (
     <LdCard>

@@ -22,7 +22,7 @@ export function SyncNotices() {
   const isLocked = useIsLocked();
   const isBusy = useStore(sync, (state) => state.isBusy);
   const conflict = useQuestion();
-  const revisions = useWorkbenchState(({ snapshot }) => snapshot.revisions);
+  const records = useWorkbenchState(({ snapshot }) => snapshot);
   return (
     <>
       {/* A question moves the page anyway: whatever the line has held back is told along with it. */}
@@ -33,7 +33,7 @@ export function SyncNotices() {
           conflict={conflict}
           onResolve={sync.resolve}
           onRetry={sync.retry}
-          revisions={revisions}
+          records={records}
         />
       )}
       {!isOpen('plan', place) && <OutOfStep />}

@@ -6,7 +6,7 @@ import type {
   DevelopmentStep,
   DevelopmentTestPoint,
 } from '../../model/records/plan-types';
-import type { DevelopmentPointResult } from '../../model/records/run-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { charge, createReadyPlan, createRun, createWorkspace } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
@@ -27,7 +27,8 @@ function told(
 ): string[] {
   const payloads = { localPayload: { ...localPayload }, remotePayload: { ...remotePayload } };
   const differences = describeLoadDevelopmentConflictDifferences(localPayload, remotePayload);
-  return differencesInWords({ entityType, ...payloads, differences }, revisions, units).map(
+  const known = { revisions, asCounted: (each: DevelopmentRun) => each };
+  return differencesInWords({ entityType, ...payloads, differences }, known, units).map(
     ({ label, phone, server }) => `${label}: ${phone} | ${server}`,
   );
 }

@@ -12,7 +12,7 @@ import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import type { ConflictDifference } from './conflict-differences';
 import type { ConflictingVersions } from './conflict-error';
-import { type ContestedKind, contestedKind, type Payload } from './server-versions';
+import { type ContestedKind, contestedKind } from './server-versions';
 
 /** One thing that the phone and the server say differently of a record, as its owner reads it. */
 export interface DifferenceInWords {
@@ -110,10 +110,17 @@ const RESULT_LISTS = {
 
 type Versions = Pick<ConflictingVersions, 'entityType' | 'localPayload' | 'remotePayload' | 'differences'>;
 
+/** What else the phone knows of the records. */
+interface Known {
+  revisions: readonly DevelopmentRevision[];
+  /** A run without what was taken back: nobody has fired that, and it stays in every version. */
+  asCounted: (run: DevelopmentRun) => DevelopmentRun;
+}
+
 /** What the owner compares before choosing one of the versions, the weightiest first. */
 export function differencesInWords(
   versions: Versions,
-  revisions: readonly DevelopmentRevision[],
+  { revisions, asCounted }: Known,
   units: AllUnits,
 ): readonly DifferenceInWords[] {
   const { entityType, localPayload, remotePayload, differences } = versions;
@@ -124,7 +131,10 @@ export function differencesInWords(
     .sort((a, b) => order.indexOf(a.path) - order.indexOf(b.path))
     .flatMap((difference) => {
       const { path } = difference;
-      if (path === 'results') return resultsInWords(localPayload, remotePayload, units);
+      if (path === 'results') {
+        const runs = [localPayload, remotePayload] as unknown as [DevelopmentRun, DevelopmentRun];
+        return resultsInWords(asCounted(runs[0]), asCounted(runs[1]), units);
+      }
       const line = lines[path];
       if (line && path === REVISION) return revisionsInWords(line, versions, revisions, units);
       return line ? lineInWords(path, line, localPayload, remotePayload, units) : unnamedInWords(difference);
@@ -178,8 +188,7 @@ function unnamedInWords({ path, local, remote }: ConflictDifference): Difference
   return { path, label: capitalized(words), phone: local, server: remote };
 }
 
-function resultsInWords(here: Payload, there: Payload, units: AllUnits): DifferenceInWords[] {
-  const [phone, server] = [here, there] as unknown as [DevelopmentRun, DevelopmentRun];
+function resultsInWords(phone: DevelopmentRun, server: DevelopmentRun, units: AllUnits): DifferenceInWords[] {
   // With what was added to either of them, as they are once one is chosen.
   const [ours, theirs] = [withAllObservations(phone, server), withAllObservations(server, phone)];
   return phone.results.flatMap((result) => {

@@ -6,6 +6,7 @@ import { ladder, projectile, publishedLimits, rifle } from '../../model/testing/
 import { BLANK_DRAFT } from '../../run-editor/draft';
 import { fieldsOfRun } from '../../run-editor/run-fields';
 import { prepareSave } from '../../run-editor/save';
+import { asCounted } from '../../run-editor/settled-counts';
 import { isLoadDevelopmentSyncConflictError } from '../../store/sync/conflict-error';
 import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
 import { differencesInWords } from '../../store/sync/conflict-words';
@@ -39,7 +40,8 @@ async function ownerAt(server: Awaited<ReturnType<typeof startServerWithOwner>>)
   async function answer(error: unknown, choice: Answer): Promise<void> {
     if (!isLoadDevelopmentSyncConflictError(error)) throw error;
     const { conflict } = error;
-    const lines = differencesInWords(conflict, records().revisions, createDefaultSettings());
+    const known = { ...records(), asCounted: (run: DevelopmentRun) => asCounted(run, records()) };
+    const lines = differencesInWords(conflict, known, createDefaultSettings());
     asked.push(...lines.map(({ label, phone: here, server: there }) => `${label}: ${here} | ${there}`));
     await repository.resolveSyncConflict({
       ...conflict,

@@ -24,7 +24,7 @@ interface Said {
 /** When and where a record was made is nobody's edit, and what is only added or counted takes nothing's place. */
 const isEdit = (field: string): boolean =>
   !['createdAt', 'canonicalScope'].includes(field) &&
-  !/ (actualShotsFired|shots|captures|functionObservations)$/.test(field);
+  !/ (actualShotsFired|countedShots|shots|captures|functionObservations)$/.test(field);
 
 /** Nobody edits a workspace. */
 const EDITED = ['plans', 'runs'] as const;

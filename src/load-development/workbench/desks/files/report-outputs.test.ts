@@ -6,7 +6,8 @@ import { delimitedCells, filledLines } from '../../../../shared/delimited-text';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { systemTimers } from '../../../../shared/timers';
 import { memorySecureStore } from '../../../../testing/test-platform';
-import { charge, createRun } from '../../../model/testing/plan-fixture';
+import { pointPowder } from '../../../model/plans/plan-powders';
+import { charge, createRun, ladder } from '../../../model/testing/plan-fixture';
 import { velocities } from '../../../model/testing/shot-step';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
@@ -116,6 +117,33 @@ test('whoever has a plan on paper is told which charges count by now, until that
   expect(sheets()).toHaveLength(2);
   keep(sheets().map(({ gone }) => gone));
   expect(sheets()).toEqual([]);
+});
+
+test('a sheet that leaves charges open contradicts none, and what it says is told', async () => {
+  const { workbench, outputs, place } = await openResults();
+  const toldOnceSeatedOver = async (...charges: string[]) => {
+    workbench.goTo(planRoute(place().revision));
+    const [first] = place().revision.steps;
+    const ofStep = { id: 'step-2', variable: 'coal_mm', hasOwnCharges: true } as const;
+    const seating = ladder(['71.2', '71.4'], ofStep);
+    const testPoints = seating.testPoints.map((point, i) => ({
+      ...point,
+      powder: { ...pointPowder(seating, point), charge: charge(charges[i] ?? '') },
+    }));
+    await workbench.do.commitRevision({ steps: [first!, { ...seating, testPoints }] }, 'Charges');
+    return oldSheets(place()).map(({ text }) => text);
+  };
+  await toldOnceSeatedOver();
+  await outputs.plan.print(place());
+  expect(await toldOnceSeatedOver('41')).toEqual([]);
+  await outputs.plan.print(place());
+  expect(await toldOnceSeatedOver('41', '41.5')).toEqual([]);
+  expect(await toldOnceSeatedOver('40.8', '41.5')).toEqual([
+    expect.stringMatching(/ says 41 gr .*, and by now it is 40\.8 gr /),
+  ]);
+  await toldOnceSeatedOver('0', '0');
+  await outputs.plan.print(place());
+  expect((await toldOnceSeatedOver('41', '41.5')).at(-1)).toMatch(/ says no powder, and by now it is 41 gr /);
 });
 
 test('a sheet is old once a maximum is lowered below its charges, though the plan stays as it is', async () => {

@@ -1,0 +1,84 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { useCore, useDocument } from '../../core/core-context';
+import type { LocalData } from '../../document/local-data';
+import { recordStyles } from '../../records/screens/styles';
+import { VELOCITY_TEMPERATURE } from '../../records/velocity-temperature';
+import { nowIso } from '../../shared/times';
+import { Form, useForm } from '../../ui/form/Form';
+import { FormFields } from '../../ui/form/FormFields';
+import { formValues } from '../../ui/form/fields';
+import { textStyles } from '../../ui/styles/text';
+import type { FiringContext } from '../firing-context';
+import { unknownTemperatureText } from '../flight-notices';
+import { CautionLine } from './CautionLine';
+
+interface VelocityTemperatureProps {
+  solution: BallisticSolution;
+  context: FiringContext;
+}
+
+/** Who still knows how warm it was when the velocity was measured says so here, and needn't measure it again. */
+export function VelocityTemperature({ solution, context }: VelocityTemperatureProps) {
+  const { documents } = useCore();
+  // What sessions tell of the velocity is told once they are read.
+  useStore(documents, ({ isRead }) => isRead);
+  const [openFor, open] = useState('');
+  const text = unknownTemperatureText(solution, context);
+  const load = context.calibratedLoad;
+  if (!text || !load) return null;
+  if (openFor !== load.id) {
+    return <CautionLine action="ENTER IT" isQuiet onPress={() => open(load.id)} onStrong text={text} />;
+  }
+  const { id, muzzleVelocityFps: temperatureOfFps } = load;
+  const save = (muzzleVelocityTemperatureC: number) =>
+    documents.commit((document: LocalData) => ({
+      ...document,
+      loads: document.loads.map((each) =>
+        each.id === id
+          ? { ...each, muzzleVelocityTemperatureC, temperatureOfFps, updatedAt: nowIso() }
+          : each,
+      ),
+    }));
+  return (
+    <View style={recordStyles.stack}>
+      <Text style={textStyles.smallMutedOnDark}>{text}</Text>
+      <TemperatureForm onCancel={() => open('')} onSave={save} />
+    </View>
+  );
+}
+
+const LINES = [{ ...VELOCITY_TEMPERATURE, label: 'Temperature when it was measured' }] as const;
+
+interface TemperatureFormProps {
+  onSave: (temperatureC: number) => void;
+  onCancel: () => void;
+}
+
+function TemperatureForm({ onSave, onCancel }: TemperatureFormProps) {
+  const units = useDocument(({ settings }) => settings);
+  const [temperatureC, enter] = useState('');
+  const texts = { temperatureC };
+  const form = useForm({
+    name: 'velocity-temperature',
+    lines: LINES,
+    texts,
+    units,
+    onStrong: true,
+    onEnter: (_, text) => enter(text),
+  });
+  const save = () => form.check() && onSave(formValues(LINES, texts).temperatureC);
+  return (
+    <Form
+      bar={{
+        save: { label: 'SAVE TEMPERATURE', onPress: save },
+        cancel: { label: 'CANCEL', onPress: onCancel },
+      }}
+      form={form}
+    >
+      <FormFields lines={LINES} />
+    </Form>
+  );
+}
