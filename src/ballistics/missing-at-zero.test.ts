@@ -9,6 +9,7 @@ const MPH_KMH = 1.609344;
 const SCOPES = {
   mil: { clickUnit: 'mil', clickValue: 0.1, zeroDistanceM: 91.44, muzzleVelocityFps: 2700 },
   moa: { clickUnit: 'moa', clickValue: 0.25, zeroDistanceM: 91.44, muzzleVelocityFps: 2700 },
+  far: { clickUnit: 'moa', clickValue: 0.25, zeroDistanceM: 182.88, muzzleVelocityFps: 2700 },
   rimfire: { clickUnit: 'mil', clickValue: 0.1, zeroDistanceM: 50, muzzleVelocityFps: 1070 },
 } as const;
 
@@ -18,7 +19,7 @@ interface Seen extends GroupAtZero {
   fromLeftMph?: number;
 }
 
-/** What a group asks for that was fired with 0 on both scales. */
+/** What is told of a group that was fired with 0 on both scales. */
 function toldOf(scope: keyof typeof SCOPES, { lowMm, rightMm = 0, fromLeftMph = 0, ...group }: Seen): string {
   const { muzzleVelocityFps, ...sight } = SCOPES[scope];
   const rifle = { ...exampleRifle, ...sight, twistDirection: 'right' as const };
@@ -31,9 +32,11 @@ function toldOf(scope: keyof typeof SCOPES, { lowMm, rightMm = 0, fromLeftMph = 
   const calculation = calculateBallistics(rifle, { ...exampleLoad, muzzleVelocityFps }, environment);
   const shot = { snapshot: { calculation, rifle }, actualInitialDial: { elevationClicks: 0 } };
   const [elevation = 0, wind = 0] = [lowMm, -rightMm].map((mm) => Math.atan2(mm, sight.zeroDistanceM * 1000));
-  const told = howToZero(missingAtZero(shot, { elevation, wind }, group)!);
-  return /turn it to (.*?) and set/.exec(told)?.[1] ?? told.slice(0, 5);
+  return howToZero(missingAtZero(shot, { elevation, wind }, group)!);
 }
+
+/** The clicks in that. */
+const askedIn = (told: string): string => /turn it to (.*?) and set/.exec(told)?.[1] ?? told.slice(0, 5);
 
 const sized = (extremeSpreadMm: number) => ({ size: { extremeSpreadMm } });
 
@@ -59,5 +62,16 @@ test.each<[keyof typeof SCOPES, Seen, told: string]>([
   // Its slow bullet is lifted by as much as it missed.
   ['rimfire', { lowMm: 5, shotCount: 10, ...sized(12), fromLeftMph: 8 }, 'Leave'],
 ])('%s: a group of %j is told %s', (scope, seen, told) => {
-  expect(toldOf(scope, seen)).toBe(told);
+  expect(askedIn(toldOf(scope, seen))).toBe(told);
 });
+
+test.each<[keyof typeof SCOPES, Partial<Seen>, told: RegExp]>([
+  ['far', { rightMm: 12 }, /there\. 1 LEFT more may be chance, or the wind\.$/],
+  ['moa', { rightMm: 9, fromLeftMph: 3 }, /there\. 1 LEFT more were for that shot’s wind\.$/],
+  ['moa', { rightMm: 12, fromLeftMph: 5 }, /there\. 2 LEFT more may be chance, or the wind\.$/],
+])(
+  'of a group that went sideways, only the clicks for its wind are called so: %s, %j',
+  (scope, seen, told) => {
+    expect(toldOf(scope, { lowMm: 40, shotCount: 5, ...seen })).toMatch(told);
+  },
+);

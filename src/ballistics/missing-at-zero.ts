@@ -147,13 +147,13 @@ export function howToZero(missing: MissingClicks): string {
     return isBeside ? `Leave the scope as it is: so little may be chance, or the wind.${larger}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
-  const ofWind = windClicks + untoldWind;
+  const more = windClicks + untoldWind;
   const texts = [
     isOff &&
       `To zero the scope with this load, turn it to ${dialText(centring.elevation, centring.wind)} and set the turrets’ scales to 0 there.`,
     isOff &&
-      ofWind !== 0 &&
-      `${turretText(ofWind, ...TURRET_SIDES.windClicks)} more were for that shot’s wind.`,
+      more !== 0 &&
+      `${turretText(more, ...TURRET_SIDES.windClicks)} more ${untoldWind === 0 ? 'were for that shot’s wind' : 'may be chance, or the wind'}.`,
     isOff &&
       lowWhenZeroed !== 0 &&
       `It then hits ${counted(Math.abs(lowWhenZeroed), 'click')} ${lowWhenZeroed > 0 ? 'low' : 'high'} here, as it must for your zero distance.`,

@@ -68,7 +68,7 @@ function temperatureNotices(
   return sources.flatMap(([what, thenC = null]): FlightNotice[] => {
     if (!isOther(thenC)) return [];
     const [then, now] = [thenC, nowC].map((temperature) => temperatureText(temperature, units));
-    const change = thenC < nowC ? 'faster, and may hit high' : 'slower, and may hit low';
+    const change = thenC < nowC ? 'faster, and hits higher' : 'slower, and hits lower';
     return [
       {
         text: `The ${what} at ${then}. At ${now} the load is ${change}: measure its velocity now, or confirm these clicks by shooting.`,

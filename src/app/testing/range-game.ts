@@ -8,7 +8,7 @@ import { firstRecord } from './range/first-record';
 import { createLateScopes } from './range/late-scopes';
 import { createMemory } from './range/memory';
 import { createPhones } from './range/phones';
-import { anglesOf, createPhysics } from './range/physics';
+import { anglesOf, createPhysics, MOST_FASTER_FPS } from './range/physics';
 import { createScope } from './range/scopes';
 import { createShooter } from './range/shooter';
 import { untruthOf, untruthOfVelocity } from './range/verdict';
@@ -52,7 +52,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const physics = createPhysics(
     world,
     loads.map(({ id }) => id),
-    way === 'powder' ? between(2, 5) / 10 : 0,
+    way === 'powder' ? (between(2, 10) / 10) * MOST_FASTER_FPS : 0,
     way === 'unmarked clicks' ? 1 + between(-5, 5) / 100 : 1,
     way === 'misjudged winds',
   );
@@ -89,6 +89,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     const untruth = untruthOf(page, {
       neededRad,
       liftRad: physics.liftRad(id),
+      warmthRad: (warmerC) => physics.warmthRad(page.solution, warmerC),
       distanceM,
       seen: memory.seen(id),
       isJustRemounted: memory.isJustRemounted(),

@@ -83,6 +83,14 @@ describe('refuses', () => {
       /^These results miss by about the same angle at every distance: each needed about 4 UP more\. .*\n\nShoot 8 shots or more at 100 m/,
     ],
     [
+      'the same in a crosswind that lowers bullets so far',
+      {
+        ...{ distancesM: [300, 500, 650], trueBcG7: 0.3, lowMoa: 0.5 },
+        conditions: { windSpeedKmh: 20, windFromClock: 9 },
+      },
+      /each needed about 2 UP more\. No G7 does that, but a crosswind like theirs, .*\n\nNothing is left to find out/,
+    ],
+    [
       'one of less than half a click, which no zeroing makes up for',
       { distancesM: [300, 400, 500, 600], trueBcG7: 0.3, lowMoa: 0.12 },
       /^The multi-distance evidence does not support a material G7 change\./,
@@ -117,6 +125,14 @@ describe('refuses', () => {
     ],
   ])('%s', (_, outing, sentence) => {
     expect(() => fitOf(firedDay(outing))).toThrow(sentence);
+  });
+
+  test('a miss by one angle that asks for no zeroing, once enough shots have hit at the zero', () => {
+    const shooter = firedDay({ distancesM: [300, 500, 650], trueBcG7: 0.3, lowMoa: 0.5 });
+    shooter.enterResult(shooter.fire(100), { shotCount: '10', impactVertical: '0' });
+    expect(() => fitOf(shooter)).toThrow(
+      /your zero is right: 10 shots hit at 100 m\. .*\n\nNothing is left to find out on this Range Day: END EARLY closes it/,
+    );
   });
 
   test('bounds that leave the present coefficient out', () => {

@@ -1,6 +1,3 @@
-import { RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
-import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
-import { TELLING_SHOTS } from '../../ballistics/group-centre';
 import { immutableSnapshot, recordFingerprint, requireFinite } from '../../shared/record-integrity';
 import { countDistances } from '../ledger/distances';
 import type {
@@ -13,15 +10,14 @@ import type {
   FitterDiagnostics,
   ParameterChange,
   TrajectoryComparison,
-  UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { buildFitData, type FitPoint, HIGHEST_G7, LOWEST_G7 } from './fit-data';
 import { hitLines, whatWouldHelp } from './fit-help';
 import { CHANCE, mayBeChance, provenInterval } from './g7-proof';
 import { bestBc, type Evaluation, evaluator, sum } from './g7-search';
+import { NOTHING_TO_FIND, sameMissText } from './same-miss';
 
-const NO_CHANGE =
-  'The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.';
+const NO_CHANGE = `The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.\n\n${NOTHING_TO_FIND}`;
 
 export interface G7FitOptions {
   lowerBcG7?: number;
@@ -90,8 +86,11 @@ export function* g7FitSteps(
   if (Math.abs(fittedBcG7 - baseBcG7) < 1e-7) throw new Error(NO_CHANGE);
   const before = yield* evaluate(baseBcG7);
   const after = yield* evaluate(fittedBcG7);
-  const ofZeroMoa = missOfZeroMoa(points, before, after);
-  if (ofZeroMoa !== null) throw new Error(missOfZeroText(points[0]!.shot, ofZeroMoa));
+  const sameMissMoa = sameMissOf(points, before, after);
+  if (sameMissMoa !== null) {
+    const shots = points.map(({ shot }) => shot);
+    throw new Error(sameMissText(ledger, shots, sameMissMoa) || NO_CHANGE);
+  }
 
   const stepBc = Math.min(room, Math.max(1e-5, 0.001 * fittedBcG7));
   const above = yield* evaluate(fittedBcG7 + stepBc);
@@ -164,7 +163,7 @@ export function* g7FitSteps(
 }
 
 /** What the turret lacks alike at every distance, if that explains the results better than the best coefficient does. */
-function missOfZeroMoa(points: readonly FitPoint[], before: Evaluation, after: Evaluation): number | null {
+function sameMissOf(points: readonly FitPoint[], before: Evaluation, after: Evaluation): number | null {
   const misses = points.map(({ observedMoa, weight }, i) => ({
     missMoa: observedMoa - before.predictedMoa[i]!,
     weight,
@@ -174,14 +173,6 @@ function missOfZeroMoa(points: readonly FitPoint[], before: Evaluation, after: E
   const misfit = sum(misses.map(({ missMoa, weight }) => weight * (missMoa - meanMoa) ** 2));
   const isChance = before.misfit - misfit < CHANCE ** 2;
   return !isChance && misfit < after.misfit && misfit <= 2 * (points.length - 1) ? meanMoa : null;
-}
-
-/** No scope can be zeroed more exactly than to half a click: so little says nothing against the zero, nor against the coefficient. */
-function missOfZeroText({ actualInitialDial, snapshot }: UsedSolutionShotEvent, missedMoa: number): string {
-  const clicks = wholeClicks(missedMoa * RADIANS_PER_MOA, actualInitialDial);
-  if (clicks === 0) return NO_CHANGE;
-  const { zeroDistanceM } = snapshot.calculation.inputs;
-  return `These results miss by about the same angle at every distance: each needed about ${turretText(clicks, ...TURRET_SIDES.elevationClicks)} more. No G7 does that, but a zero that is off. Beside it, they agree with the present G7, and ask for no other.\n\nShoot ${TELLING_SHOTS} shots or more at ${zeroDistanceM} m, and zero the scope by that group.`;
 }
 
 function searchInterval(

@@ -5,6 +5,8 @@ export interface Place {
   askedRad: number;
   /** How far up the crosswind there usually sends a bullet. */
   liftRad: number;
+  /** How much warmer the powder is there than that of the next shot. */
+  warmerC: number;
   /** Groups were shot where the next shot goes, and this is there. */
   isHere: boolean;
 }
@@ -19,7 +21,7 @@ export interface SeenMiss extends Place {
 
 /**
  * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
- * with the distance; a crosswind, by a share of the usual lift; and now and then something at that place alone, such as a distance that was
+ * with the distance; its powder, by a share for each degree that it is colder; a crosswind, by a share of the usual lift; and now and then something at that place alone, such as a distance that was
  * measured wrongly. Each is likely to be off by so much.
  */
 export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
@@ -30,6 +32,9 @@ const VELOCITY = 0.12;
 const DRAG_PER_KM = 0.05;
 /** A coefficient that was fitted beside a wrong velocity makes up for that, and no longer beside the right one. */
 const DOUBTFUL_DRAG_PER_KM = 0.15;
+/** Usual loads gain up to 3 fps with each degree, and each per cent of velocity is two and a half of the angle. */
+export const POWDER_PER_C = 0.0012;
+const POWDER_SPREAD_PER_C = 0.0007;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
@@ -44,9 +49,9 @@ export const LIKELY_LIFT: readonly [least: number, most: number] = [
   LIFTED + LIKELY_DEVIATIONS * LIFTED_SPREAD,
 ];
 
-/** The causes: the zero of now, velocity, drag, a former zero, the share of the usual lift, and the place of the next shot. */
-const FORMER_ZERO = 3;
-const PLACE = 5;
+/** The causes: the zero of now, velocity, drag, powder, a former zero, the share of the usual lift, and the place of the next shot. */
+const FORMER_ZERO = 4;
+const PLACE = 6;
 
 /** The causes as they are believed to be, and how surely: their covariance. */
 export interface Belief {
@@ -54,10 +59,14 @@ export interface Belief {
   spread: readonly (readonly number[])[];
 }
 
-const effectAt = ({ distanceM, askedRad, liftRad, isHere }: Place, isOfFormerZero = false): number[] => [
+const effectAt = (
+  { distanceM, askedRad, liftRad, warmerC, isHere }: Place,
+  isOfFormerZero = false,
+): number[] => [
   isOfFormerZero ? 0 : 1,
   askedRad,
   (askedRad * distanceM) / 1000,
+  -askedRad * warmerC,
   isOfFormerZero ? 1 : 0,
   -liftRad,
   isHere ? 1 : 0,
@@ -67,10 +76,16 @@ const dot = (one: readonly number[], other: readonly number[]): number =>
   one.reduce((sum, value, index) => sum + value * other[index]!, 0);
 
 export const firstBelief = (zeroRad: number, isDragInDoubt: boolean): Belief => ({
-  causes: [0, 0, 0, 0, LIFTED, 0],
-  spread: [zeroRad, VELOCITY, isDragInDoubt ? DOUBTFUL_DRAG_PER_KM : DRAG_PER_KM, 0, LIFTED_SPREAD, 0].map(
-    (likely, row, all) => all.map((_, column) => (row === column ? likely ** 2 : 0)),
-  ),
+  causes: [0, 0, 0, POWDER_PER_C, 0, LIFTED, 0],
+  spread: [
+    zeroRad,
+    VELOCITY,
+    isDragInDoubt ? DOUBTFUL_DRAG_PER_KM : DRAG_PER_KM,
+    POWDER_SPREAD_PER_C,
+    0,
+    LIFTED_SPREAD,
+    0,
+  ].map((likely, row, all) => all.map((_, column) => (row === column ? likely ** 2 : 0))),
 });
 
 /** The same before another zeroing: what was believed of that former zero says nothing of the next one. */

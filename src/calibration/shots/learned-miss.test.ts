@@ -327,6 +327,55 @@ test.each<
   },
 );
 
+test.each([
+  // Spin drift takes one of the five that the wind alone asks for.
+  [4, '-6', 'That asks for no other clicks: so little may be chance.'],
+  [0, '-14', 'That is no miss: the solution asked for 4\u00a0RIGHT.'],
+])(
+  'of %i clicks to the right, a group %s cm beside is judged by those that were asked for',
+  (dial, cm, why) => {
+    const air = { temperatureC: -7, pressureHpa: 815, windSpeedKmh: 10.8, windFromClock: 2 };
+    const shooter = createShooter({ conditions: air });
+    shooter.rifle = { ...shooter.rifle, zeroDistanceM: 150, twistDirection: 'right' };
+    shooter.load = { ...shooter.load, muzzleVelocityFps: 2690, bcG7: 0.315 };
+    const shot = shooter.fire(410, undefined, `${dial}`);
+    shooter.enterResult(shot, { impactVertical: '0', impactHorizontal: cm, shotCount: '5' });
+    expect(quietMiss(documentOf(shooter), shooter.calculate(410).solution)?.why).toBe(why);
+  },
+);
+
+test('groups from farther away ask for no clicks at a zero that its owner has confirmed, unless the scope was surely moved', () => {
+  const toldAtZero = (movedMoa: number) => {
+    const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
+    const { solution } = shooter.calculate(100);
+    const said = withWordOnZero(documentOf(shooter), solution, false);
+    for (const [distanceM, lowMoa] of [
+      [300, -0.8],
+      [250, -0.5],
+      [500, -0.6],
+    ] as const) {
+      shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa - movedMoa);
+    }
+    return learnedMisses({ ...said, calibration: shooter.ledger }, solution).map(neededText);
+  };
+  expect(toldAtZero(0)).toEqual([]);
+  expect(toldAtZero(3)).toEqual([expect.stringMatching(/DOWN$/)]);
+});
+
+test('between two groups that went high from a scope that was moved without a word, the clicks are told as high, too', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  for (const [distanceM, impactVertical] of [
+    [400, '+20.8'],
+    [800, '+24.1'],
+  ] as const) {
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+  }
+  for (const distanceM of [450, 500, 600, 700]) {
+    const misses = learnedMisses(documentOf(shooter), shooter.calculate(distanceM).solution);
+    expect(misses).toMatchObject([{ turret: 'elevation', side: 'high' }]);
+  }
+});
+
 test('a group that a crosswind has lifted asks for nothing in a calm, and is told with that reason', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 30, windFromClock: 3 } });
   const { windClicks } = shooter.calculate(600).solution;

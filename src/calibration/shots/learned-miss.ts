@@ -71,6 +71,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       zeroedAt: zeroSaidAt(document, solution),
       turnedAt: since,
       isZeroSure: zero?.state !== 'unknown',
+      isHitAtZero: zero?.state === 'hits',
       missingRad: missingRad.elevation,
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),

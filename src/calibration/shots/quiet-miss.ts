@@ -5,6 +5,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../ballistics/slope-wind';
+import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import { isOtherVelocity } from '../../records/measured-velocity';
 import { firedAt } from '../../records/shot-time';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -60,7 +61,8 @@ const besideText = (result: ShotResult, { distanceM, inputs }: BallisticSolution
 /** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
 function solvedText(result: ShotResult): string {
   const { shot, observation } = result;
-  const { calculation } = shot.snapshot;
+  const { actualInitialDial: dial, snapshot } = shot;
+  const { calculation, rifle } = snapshot;
   const missedRad = {
     elevation: observation.observedCorrection!.elevation.radians - elevationInWindOf(shot),
     wind: readSideways(result)?.missedRad ?? Number.NaN,
@@ -68,19 +70,24 @@ function solvedText(result: ShotResult): string {
   const beside = (['elevation', 'wind'] as const).filter((turret) => wasBeside(result, turret));
   if (beside.length === 0 || !beside.every((turret) => Math.abs(missedRad[turret]) < leastMissRad()))
     return '';
-  const askedRad = { elevation: calculation.elevationRadSigned, wind: calculation.windageRadSigned };
+  const askedRad = {
+    elevation: calculation.elevationRadSigned,
+    wind: calculation.windageRadSigned + againstSpinDriftRad(calculation, rifle.twistDirection),
+  };
   // In the clicks that are known by now, as what was dialled.
+  const askedClicks = (turret: 'elevation' | 'wind') => wholeClicks(askedRad[turret], dial);
+  if (beside.some((turret) => askedClicks(turret) === dial[`${turret}Clicks`])) return '';
   const asked = beside.map((turret) => {
     const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
-    const clicks = wholeClicks(askedRad[turret], shot.actualInitialDial);
-    return turretText(clicks, positive, negative).replace(' ', '\u00a0');
+    return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
   return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
 }
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
 function heightText(result: ShotResult): string {
-  if (wasBeside(result, 'wind')) return '';
+  const sidewaysRad = readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY;
+  if (wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad()) return '';
   if (!wasBeside(result, 'elevation')) return 'That asks for no other clicks: so little may be chance.';
   if (isNoGroup(result)) return fewShotsText(result);
   const centredRad = result.observation.observedCorrection!.elevation.radians;

@@ -42,8 +42,8 @@ interface Account {
   oddness: number;
   /** The scope was moved since: what is next was shot from another zero. */
   isOfFormerZero: boolean;
-  /** How odd it would be that it was moved before that, too. */
-  moved: number;
+  /** What it had if it was moved before that, too. */
+  former: FormerZero;
   /** Which zero each of them tells of; null for a fluke. */
   tells: readonly ('now' | 'former' | null)[];
 }
@@ -79,7 +79,7 @@ const beforeMove = (account: Account, zero: LikelyZero): Account => ({
   belief: withFormerZero(account.belief, zero.zeroRad),
   oddness: account.oddness + zero.oddness,
   isOfFormerZero: true,
-  moved: zero.moved,
+  former: zero.former,
 });
 
 const leastOdd = (accounts: readonly Account[]): Account[] =>
@@ -98,12 +98,7 @@ function explained(groups: readonly SeenMiss[], before: readonly Account[]): rea
         learned(account, seen),
         ...(hasGroup && !isGroup(seen) ? [passedOver(account)] : []),
         ...(mayBeMoved
-          ? [
-              learned(
-                beforeMove(account, { zeroRad: OPEN_ZERO_RAD, oddness: account.moved, moved: IS_MOVED }),
-                seen,
-              ),
-            ]
+          ? [learned(beforeMove(account, { ...account.former, former: UNKNOWN_BEFORE }), seen)]
           : []),
       ]),
     );
@@ -112,23 +107,40 @@ function explained(groups: readonly SeenMiss[], before: readonly Account[]): rea
   return accounts;
 }
 
-/** How far off a zero may be. */
-interface LikelyZero extends Pick<Account, 'moved' | 'oddness'> {
+/** How far off a zero may be, and how odd that is. */
+interface FormerZero {
   zeroRad: number;
+  oddness: number;
 }
 
-/** One that is off though the load was seen to hit there was moved since. */
-const zerosOf = ({ isSure }: SeenZero): LikelyZero[] => [
-  ...(isSure ? [{ zeroRad: SURE_ZERO_RAD, oddness: 0, moved: IS_MOVED }] : []),
-  { zeroRad: OPEN_ZERO_RAD, oddness: isSure ? IS_MOVED : 0, moved: isSure ? 0 : IS_MOVED },
-  { zeroRad: ANY_ZERO_RAD, oddness: IS_OF_OTHER, moved: 0 },
-];
+interface LikelyZero extends FormerZero {
+  former: FormerZero;
+}
+
+const UNKNOWN_BEFORE: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: IS_MOVED };
+
+/** One that is off though the load was seen to hit there was moved since: until then, it did hit. */
+function zerosOf({ isSure }: SeenZero): LikelyZero[] {
+  const sure: FormerZero = { zeroRad: SURE_ZERO_RAD, oddness: 0 };
+  const open: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: 0 };
+  const ofOther: FormerZero = { zeroRad: ANY_ZERO_RAD, oddness: IS_OF_OTHER };
+  return isSure
+    ? [
+        { ...sure, former: UNKNOWN_BEFORE },
+        { ...open, oddness: IS_MOVED, former: sure },
+        { ...ofOther, former: sure },
+      ]
+    : [
+        { ...open, former: UNKNOWN_BEFORE },
+        { ...ofOther, former: open },
+      ];
+}
 
 type Between = readonly [least: number, most: number];
 
 export interface Reckoned {
   missedRads: Between;
-  /** What the load surely misses where each group was shot, by all of them together, in the wind of then as in that of now; otherwise 0. */
+  /** What the load surely misses where each group was shot, by all of them together, in the air of then as in that of now; otherwise 0. */
   sureRads: readonly number[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
@@ -152,11 +164,11 @@ export function reckonedMiss(
   isDragInDoubt = false,
 ): Reckoned {
   const first = zerosOf(now).map(
-    ({ zeroRad, oddness, moved }): Account => ({
+    ({ zeroRad, oddness, former }): Account => ({
       belief: firstBelief(zeroRad, isDragInDoubt),
       oddness,
       isOfFormerZero: false,
-      moved,
+      former,
       tells: [],
     }),
   );
@@ -179,21 +191,22 @@ export function reckonedMiss(
     const known = knownAt(place);
     return Math.abs(known.missedRad) > SURE_DEVIATIONS * known.openRad ? known.missedRad : 0;
   };
-  const inWindOfNow = (group: SeenMiss): Known => knownAt({ ...group, liftRad: there.liftRad });
+  const inAirOfNow = (group: SeenMiss): SeenMiss => ({
+    ...group,
+    liftRad: there.liftRad,
+    warmerC: there.warmerC,
+  });
   const tellsOfNow = now.groups.filter((_, index) => tells[index] === 'now');
   const isNoLess = tellsOfNow.every(
-    (group) => group.distanceM <= there.distanceM && inWindOfNow(group).missedRad / missedRad <= 1 + 1e-9,
+    (group) =>
+      group.distanceM <= there.distanceM && knownAt(inAirOfNow(group)).missedRad / missedRad <= 1 + 1e-9,
   );
   const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
     missedRads: [missedRad - LIKELY_DEVIATIONS * openRad, missedRad + LIKELY_DEVIATIONS * openRad],
     sureRads: [now, ...formerZeros]
       .flatMap(({ groups }) => groups)
-      .map((group, index) =>
-        isTelling(index)
-          ? leastOf([group.liftRad, there.liftRad].map((liftRad) => sureRad({ ...group, liftRad })))
-          : 0,
-      ),
+      .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     isNoLess,
   };

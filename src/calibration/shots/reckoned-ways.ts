@@ -5,6 +5,7 @@ import type { SeenMiss } from './causes-of-miss';
 import { type Reckoned, reckonedMiss, type SeenZero } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
 import { leastOf, shotCountOf } from './told-miss';
+import { unsolvedNow } from './unsolved-air';
 
 /** What is known of a load, beside its results. */
 export interface KnownOfLoad {
@@ -25,10 +26,11 @@ export interface ReckonedWays {
 }
 
 export function reckonedWays(
-  { distanceM, elevationRadSigned, inputs }: BallisticSolution,
+  solution: BallisticSolution,
   results: readonly ReadResult[],
   { isZeroSure, isDragInDoubt }: KnownOfLoad,
 ): ReckonedWays {
+  const { distanceM, elevationRadSigned, inputs } = solution;
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
   const ofZero = (zero?: string) => results.filter(({ formerZero }) => formerZero?.at === zero);
   const zeros = [
@@ -43,7 +45,7 @@ export function reckonedWays(
   const here = {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
-    liftRad: results[0]!.lifts.nowRad,
+    ...unsolvedNow(solution, results[0]!.shot),
     isHere: results.some(isHere),
   };
   const count = Math.max(...results.map(({ readings }) => readings.length));
@@ -73,14 +75,15 @@ export function reckonedWays(
 const inWay = (way: number, { readings }: ReadResult) => readings[way] ?? readings[0]!;
 
 function seenIn(way: number, result: ReadResult): Omit<SeenMiss, 'isHere'> {
-  const { shot, observation, lifts } = result;
+  const { shot, observation, air } = result;
   const { distanceM } = shot.target;
-  const { askedRad, missedRad } = inWay(way, result);
+  const { askedRad, missedRad, warmerC } = inWay(way, result);
   return {
     distanceM,
     askedRad: ofFlightRad(askedRad, distanceM, shot.snapshot.calculation.inputs),
     missedRad,
-    liftRad: lifts.shotRad,
+    liftRad: air.liftRad,
+    warmerC,
     scatterRad: centreSpreadRad(observation.group, distanceM),
     shotCount: shotCountOf(result),
   };

@@ -29,14 +29,14 @@ test('clicks that missed are told with those that such a group needs in the air 
   expect(learnedText(missAt(490)!)).toMatch(
     /^On 1 May.*, 45 UP hit 20 cm high at 500 m\. 38 UP would centre such a group now\.$/,
   );
-  const neededIn = (temperatureC: number) => {
+  const neededIn = (pressureHpa: number) => {
     const { rifle, load, ledger } = shooter;
-    const environment = { ...createDefaultEnvironment(), targetDistanceM: 500, temperatureC };
+    const environment = { ...createDefaultEnvironment(), targetDistanceM: 500, pressureHpa };
     const solution = calculateBallistics(rifle, load, environment);
     return solution.elevationClicks - repeatedMiss(ledger, solution, load)!.neededClicks![0];
   };
   // 20 cm at 500 m are 5.5 clicks of a quarter, whatever the air.
-  for (const temperatureC of [-25, 40]) expect(Math.abs(neededIn(temperatureC) - 5.5)).toBeLessThan(1);
+  for (const pressureHpa of [750, 1040]) expect(Math.abs(neededIn(pressureHpa) - 5.5)).toBeLessThan(1);
 });
 
 test('a group is told however far it went off: the scope may come from another rifle', () => {
@@ -77,7 +77,7 @@ test.each([
   ['misses', 0.75, undefined, 1],
   ['hits in air that nobody had entered', 0, { examples: ['temperatureC', 'pressureHpa'], outdated: [] }, 0],
 ] as const)(
-  'a group that a calibration was made of, and still %s, speaks against it in any air alike',
+  'a group that a calibration was made of, and still %s, speaks against it in thick and thin air alike',
   (_, lowMoa, unmeasured, count) => {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 }, unmeasured });
     const fit = 'calibration_fit';
@@ -91,16 +91,8 @@ test.each([
     for (const action of ['evaluate', 'review', 'apply'] as const) shooter.decide(action);
     const { rifle, load, solution } = shooter.calculate(500);
     const learned = learnedInto({ calibration: shooter.ledger, rifles: [rifle] }, load.bcG7);
-    for (const [temperatureC, pressureHpa] of [
-      [-10, 1030],
-      [15, 900],
-      [35, 900],
-    ] as const) {
-      const now = calculateBallistics(rifle, load, {
-        ...solution.inputs.environment,
-        temperatureC,
-        pressureHpa,
-      });
+    for (const pressureHpa of [800, 900, 1040]) {
+      const now = calculateBallistics(rifle, load, { ...solution.inputs.environment, pressureHpa });
       expect([repeatedMiss(shooter.ledger, now, shooter.load, { learned })].filter(Boolean)).toHaveLength(
         count,
       );
@@ -169,7 +161,7 @@ test('beside another velocity, a group tells its clicks in air like that of its 
   edit({ muzzleVelocityFps: 2580 });
   expect(told()).toMatch(/45 UP hit 20 cm high at 500 m\. 40 UP would centre such a group now\.$/);
   expect(told({ temperatureC: 0 })).toMatch(
-    /45 UP hit 20 cm high at 500 m\. By that, today’s clicks hit high\. Shoot a group here to see how far\.$/,
+    /45 UP hit 20 cm high at 500 m and 24 °C\. By that, today’s clicks hit high\. Shoot a group here to see how far\.$/,
   );
 
   // What the calibration has learnt from is no miss because the load is faster in the heat.

@@ -6,7 +6,7 @@ import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger } from '../ledger/ledger-types';
 import { type KnownOfLoad, reckonedWays } from './reckoned-ways';
-import { isAirOpen, isWindOther } from './result-by-now';
+import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
 import {
   isNoGroup,
@@ -16,10 +16,13 @@ import {
   shotCountOf,
   toldMiss,
 } from './told-miss';
+import { isOtherAir, isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
 
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
   missingRad: number;
+  /** Its owner has said so, or a shot there has shown that it misses nothing. */
+  isHitAtZero: boolean;
 }
 
 const NOTHING_SAID: KnownNow = {
@@ -27,6 +30,7 @@ const NOTHING_SAID: KnownNow = {
   turnedAt: '',
   isZeroSure: true,
   missingRad: 0,
+  isHitAtZero: false,
   zeroThen: () => null,
   learned: new Set(),
   isDragInDoubt: false,
@@ -67,17 +71,22 @@ export function repeatedMiss(
 }
 
 /** Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss. */
-function missTold(now: Now, results: readonly ReadResult[], known: KnownOfLoad): RepeatedMiss | null {
+function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
   const { ways, sureRadOf, lastBeforeMove } = reckonedWays(now.solution, results, known);
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
   // Where some were shot, one number centres them: how far off it may be is their own chance.
-  const isSeen = here.some(({ lifts }) => !isWindOther(now.solution, lifts));
+  const isSeen = here.some(
+    ({ air, shot }) => !isOtherAir(now.solution, air, unsolvedNow(now.solution, shot)),
+  );
   const waysMissed = ways.map(({ missedRads: [least, most] }) =>
     isSeen ? [(least + most) / 2] : [least, most],
   );
-  const likeliestRad = waysMissed[0]!.reduce((sum, rad) => sum + rad, 0);
+  const likeliestRad = waysMissed[0]!.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
+  const isAtKnownZero = known.isHitAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
+  // Groups from elsewhere speak against that only once the scope was surely moved.
+  if (isAtKnownZero && Math.abs(likeliestRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
   const missed = results.filter((result) => sureRadOf(result) * likeliestRad > 0);
   const missedFarther = missed.filter(({ shot }) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM));
   // One from the zero tells little of a flight, and a former one little of this zero.
@@ -128,6 +137,7 @@ function missOf(
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
+  const airNow = unsolvedNow(solution, result.shot);
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
@@ -142,7 +152,8 @@ function missOf(
       isOfFew: false,
       ...(isChance(result) && { isOfMany: true }),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
-      ...(isWindOther(solution, result.lifts) && { isWindOther: true }),
+      ...(isOtherWind(solution, result.air, airNow) && { isWindOther: true }),
+      ...(isOtherWarmth(solution, result.air, airNow) && { isWarmthOther: true }),
     }
   );
 }

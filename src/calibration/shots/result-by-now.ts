@@ -1,5 +1,4 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
-import { crosswindLiftRad, liftOfShotRad } from '../../ballistics/crosswind-lift';
 import type { Environment } from '../../ballistics/environment/environment';
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import { calculateBallistics } from '../../ballistics/firing-solution';
@@ -11,12 +10,15 @@ import { dayText } from '../../shared/times';
 import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { LARGE_MISS_MOA } from './told-miss';
+import { unsolvedThen } from './unsolved-air';
 
 /** What a result says of rifle and load as they are now. */
 export interface Reading {
   /** What would have centred it, from the zero. */
   askedRad: number;
   missedRad: number;
+  /** How much warmer its powder was than that of now, beside what its velocity has of that. */
+  warmerC: number;
   /** The coefficient was made of it, and it misses no more beside that: it speaks against nothing. */
   isSettled: boolean;
 }
@@ -36,12 +38,15 @@ export function readingsOf(
   const readings: Reading[][] = [];
   for (const muzzleVelocityFps of velocitiesFps) {
     const ofVelocity: Reading[] = [];
+    // A former velocity was that of its day.
+    const isOfNow = muzzleVelocityFps === solution.inputs.muzzleVelocityFps;
+    const warmerC = isOfNow ? unsolvedThen(solution, shot).warmerC : 0;
     for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
       const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
       if (askedRad === null) return null;
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      ofVelocity.push({ askedRad, missedRad, isSettled });
+      ofVelocity.push({ askedRad, missedRad, isSettled, warmerC });
     }
     readings.push(ofVelocity);
   }
@@ -51,25 +56,6 @@ export function readingsOf(
   );
   return (explaining.length > 0 ? explaining : readings).flat();
 }
-
-/** How far up the crosswind of a shot usually sends a bullet, and that of now. */
-export interface Lifts {
-  shotRad: number;
-  nowRad: number;
-}
-
-/** A wind that nobody had measured was as it is now. */
-export function liftsOf({ inputs }: BallisticSolution, { shot }: ShotResult): Lifts {
-  const nowRad = crosswindLiftRad(inputs, shot.snapshot.rifle);
-  return { shotRad: liftOfShotRad(shot) ?? nowRad, nowRad };
-}
-
-/** Whether a crosswind that usually lifts a bullet so far moves it otherwise than another one, by what makes a click. */
-export const isOtherLift = ({ inputs }: BallisticSolution, oneRad: number, otherRad: number): boolean =>
-  Math.abs(oneRad - otherRad) > clickRadians(inputs) / 2;
-
-export const isWindOther = (solution: BallisticSolution, { shotRad, nowRad }: Lifts): boolean =>
-  isOtherLift(solution, shotRad, nowRad);
 
 /**
  * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,

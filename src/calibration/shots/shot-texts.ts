@@ -268,11 +268,13 @@ function rightText(result: ShotResult, isOfBoth: boolean): string {
 }
 
 const onItsDay = (
-  { shot, formerClick, isWindOther }: ShotResult & Partial<RepeatedMiss>,
+  { shot, formerClick, isWindOther, isWarmthOther }: ShotResult & Partial<RepeatedMiss>,
   told: string,
 ): string => {
-  const wind = isWindOther && windOfShot({ ...shot.snapshot.environment });
-  return `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+  const { environment } = shot.snapshot;
+  const warmth = isWarmthOther ? ` and ${roundTo(environment.temperatureC, 1)} °C` : '';
+  const wind = isWindOther && windOfShot({ ...environment });
+  return `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${warmth}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 };
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */

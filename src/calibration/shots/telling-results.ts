@@ -6,8 +6,9 @@ import { isSameClick } from '../../records/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import type { FormerZero } from './flight-from-zero';
-import { isOtherLift, type Lifts, liftsOf, type Reading, readingsOf } from './result-by-now';
+import { type Reading, readingsOf } from './result-by-now';
 import { hasSameZero, isNoGroup, resultsFor, shotCountOf } from './told-miss';
+import { isOtherAir, type UnsolvedAir, unsolvedThen } from './unsolved-air';
 import { velocitiesThen, type WasMeasured } from './velocity-then';
 
 /**
@@ -19,7 +20,7 @@ export interface ReadResult extends ShotResult {
   readings: readonly Reading[];
   /** The zero that it counted from; null for that of now. */
   formerZero: FormerZero | null;
-  lifts: Lifts;
+  air: UnsolvedAir;
 }
 
 /** What is known of the zeros that results count from, and of the load. */
@@ -63,13 +64,13 @@ export function tellingResults(
   for (const result of resultsFor(ledger, solution, load, '')) {
     const { shot, observation } = result;
     const { distanceM } = shot.target;
-    const lifts = liftsOf(solution, result);
+    const air = unsolvedThen(solution, shot);
     const isKnownAt = (zero?: string) =>
       telling
         .filter(
           (later) =>
             later.formerZero?.at === zero &&
-            !isOtherLift(solution, later.lifts.shotRad, lifts.shotRad) &&
+            !isOtherAir(solution, later.air, air) &&
             isNearlyAt(distanceM, later.shot.target.distanceM),
         )
         .reduce((sum, later) => sum + shotCountOf(later), 0) >= TELLING_SHOTS;
@@ -89,7 +90,7 @@ export function tellingResults(
     const velocities = velocitiesThen(solution, load, shot, wasMeasured);
     const readings = readingsOf(solution, result, velocities, learned.has(observation.id));
     if (!readings) continue;
-    const read: ReadResult = { ...result, readings, formerZero, lifts };
+    const read: ReadResult = { ...result, readings, formerZero, air };
     if (isLastOfOpen) ofOpenZero = read;
     if (isTelling) telling.push(read);
     if (telling.length === MOST_RESULTS) break;

@@ -35,6 +35,8 @@ export interface RepeatedMiss extends ShotResult {
   isOfMany?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
   isWindOther?: boolean;
+  /** Its powder was warmer or colder by what moves such a hit. */
+  isWarmthOther?: boolean;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */

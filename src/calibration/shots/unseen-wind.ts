@@ -5,7 +5,7 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { counted } from '../../shared/words';
 import type { ShotResult } from '../ledger/shot-results';
 import { LIKELY_LIFT } from './causes-of-miss';
-import { liftsOf } from './result-by-now';
+import { unsolvedNow, unsolvedThen } from './unsolved-air';
 
 /**
  * Said at every distance as long as all groups were shot in other winds: how much of the usual lift a crosswind has for this load, only
@@ -19,8 +19,10 @@ export function unseenWindText(solution: BallisticSolution, results: readonly Sh
       ({ shot: { target } }) =>
         isNearlyAt(target.distanceM, distanceM) || !isNearlyAt(target.distanceM, inputs.zeroDistanceM),
     )
-    .map((result) => liftsOf(solution, result))
-    .map(({ shotRad, nowRad }) => LIKELY_LIFT[1] * (nowRad - shotRad));
+    .map(
+      ({ shot }) =>
+        LIKELY_LIFT[1] * (unsolvedNow(solution, shot).liftRad - unsolvedThen(solution, shot).liftRad),
+    );
   if (first === undefined) return '';
   const higherRad = others.reduce((least, each) => (Math.abs(each) < Math.abs(least) ? each : least), first);
   if (Math.abs(higherRad) < leastMissRad()) return '';

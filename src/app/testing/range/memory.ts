@@ -27,6 +27,7 @@ export interface Seen {
   openWindRad: number;
   /** How far up its crosswind usually sends a bullet. */
   liftRad: number;
+  temperatureC: number;
   /** The one that the record said. */
   barrel: number;
 }

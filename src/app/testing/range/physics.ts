@@ -32,6 +32,12 @@ interface Truth {
 /** How warm the powder is that these velocities are of. */
 const MEASURED_AT_C = 15;
 
+/** Each share of its velocity is so many times as much of a load's angle, or a little less. */
+const ANGLE_OF_VELOCITY = 2.7;
+
+/** So much faster may a load be for each degree: no phone knows that one takes up less. */
+export const MOST_FASTER_FPS = 2.7;
+
 /** What a barrel makes of each load that is fired in it. */
 export interface Barrel {
   fasterFps: number;
@@ -84,6 +90,11 @@ export function createPhysics(
     truths,
     /** How much higher the crosswind of now sends a load, which no solution knows. */
     liftRad,
+    /** How far powder that is so much warmer may move such a hit. */
+    warmthRad: ({ elevationRadSigned, inputs }: BallisticSolution, warmerC: number): number =>
+      Math.abs(
+        (ANGLE_OF_VELOCITY * MOST_FASTER_FPS * warmerC * elevationRadSigned) / inputs.muzzleVelocityFps,
+      ),
     tracking,
     air: () => air,
     changeAir() {

@@ -71,7 +71,7 @@ export function createShooter(
     const liftRad = crosswindLiftRad(solution.inputs, rifle);
     const seen = {
       ...({ what: 'seen', shotId, loadId, distanceM, shotCount } as const),
-      ...{ openWindRad, liftRad, barrel: memory.barrel() },
+      ...{ openWindRad, liftRad, temperatureC: physics.air().temperatureC, barrel: memory.barrel() },
     };
     if (chance(0.15)) {
       // Typed to the wrong side.

@@ -19,6 +19,8 @@ interface Known {
   neededRad: Angles;
   /** What the crosswind does to its height, which no solution knows. */
   liftRad: number;
+  /** The same of powder that is so much warmer. */
+  warmthRad: (warmerC: number) => number;
   distanceM: number;
   /** What the load was seen to do since anything changed. */
   seen: readonly Seen[];
@@ -35,7 +37,7 @@ const leastOf = (rads: readonly number[]): number => (rads.length > 0 ? Math.min
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(
   page: Page,
-  { neededRad, liftRad, distanceM, seen, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
+  { neededRad, liftRad, warmthRad, distanceM, seen, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
 ): string | undefined {
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
   const seenM = seen.map((each) => each.distanceM);
@@ -43,9 +45,13 @@ export function untruthOf(
   const isSeen = here.length > 0;
   const liftNowRad = crosswindLiftRad(page.solution.inputs, page.rifle);
   const otherLiftRad = (each: Seen) => Math.abs(each.liftRad - liftNowRad);
-  // Nobody can tell less from the wind, be it that of now or of what was seen.
+  const otherWarmthRad = (each: Seen) =>
+    warmthRad(each.temperatureC - page.solution.inputs.environment.temperatureC);
+  const near = isSeen ? here : seen;
+  // Nobody can tell less from the wind or the powder, be it that of now or of what was seen.
   const openRad: Angles = {
-    elevation: Math.max(Math.abs(liftRad), leastOf((isSeen ? here : seen).map(otherLiftRad))),
+    elevation:
+      Math.max(Math.abs(liftRad), leastOf(near.map(otherLiftRad))) + leastOf(near.map(otherWarmthRad)),
     wind: Math.max(misjudgedWindRad(page.solution), leastOf(seen.map(({ openWindRad }) => openWindRad))),
   };
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
