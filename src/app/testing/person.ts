@@ -101,7 +101,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const isRead = (entry: Entry, after?: string) => phone.reads(saying('Load: ', nameOf(entry), after));
     const loads = ledger.entries().filter((entry) => entry.kind === 'load' && isRead(entry));
     const told = loads.find((entry) => isRead(entry, `.*\\b${entry.texts.charge}\\sgr`));
-    return (told ?? loads[0])?.id ?? ledger.pair().load;
+    const { load } = ledger.pair();
+    return (told ?? loads.find(({ id }) => id === load) ?? loads[0])?.id ?? load;
   }
   const savedAs = (sheet?: string) =>
     ledger.entries().find(({ kind, id }) => kind === 'reloadBatch' && sheet === sheetOf(id));
