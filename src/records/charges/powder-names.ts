@@ -1,7 +1,7 @@
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
-import { areOfTwoMakers, madeKinship } from './made-powders';
+import { areOfTwoMakers, madeKinship, withDigits } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
@@ -110,7 +110,8 @@ export function withLot(name = '', lot: string | null): string {
 export const withoutLot = (name: string): string => name.replace(LOT, '');
 
 /** "Kestrel N07, lot 4" is Kestrel N7. */
-const plainName = (name: unknown): string => withoutLot(textOf(name)).replace(/(?<![\d.,])0+(?=\d)/g, '');
+const plainName = (name: unknown): string =>
+  withDigits(withoutLot(textOf(name))).replace(/(?<![\d.,])0+(?=\d)/g, '');
 
 /** "Heron Long/Short" may be either of them. */
 const hasAllWordsOf = (one: string, other: string): boolean => {

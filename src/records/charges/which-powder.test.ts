@@ -31,6 +31,7 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Reload Swiss 60', 'RS60'],
       ['Norma 203B', '203-B'],
       ['MRP', 'Norma MRP'],
+      ['Norma MRP II', 'MRP-2'],
       ['Somchem S365', 'S365'],
       // A new tin, in whichever language.
       ['N133 nova kutija', 'Vihtavuori N133'],
@@ -57,6 +58,8 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['VV155', 'N150'],
       ['S060', 'RS60'],
       ['RL15', 'RL15.5'],
+      ['Norma MRP II', 'Norma MRP'],
+      ['Varget II', 'Varget'],
       // Whoever writes two names may mean either.
       ['N140 or N150', 'Vihtavuori N150'],
       // Works and sellers with several labels.
