@@ -160,7 +160,7 @@ test('a sheet is old once a maximum is lowered below its charges, though the pla
   // All that stands there may still be loaded.
   expect(sheets()).toEqual([]);
   await publish('41.2');
-  const ofPlan = /^The sheet of .* says 41\.5 gr to 42 gr .*\(by now ABOVE THE PUBLISHED 41\.2 gr\)\.$/;
+  const ofPlan = /^Each sheet up to .* says 41\.5 gr to 42 gr .*\(by now ABOVE THE PUBLISHED 41\.2 gr\)\.$/;
   expect(sheets()).toEqual([expect.stringMatching(ofPlan)]);
   keep(oldSheets(place()).map(({ gone }) => gone));
   expect(sheets()).toEqual([]);
