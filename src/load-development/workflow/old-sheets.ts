@@ -1,4 +1,5 @@
 import { answerTo } from '../../records/called-right';
+import { isSurelyOne } from '../../records/charges/powder-names';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
@@ -97,8 +98,9 @@ const unwarnedOn = ({ warned }: Sheet, rounds: readonly RoundCharge[]): string[]
 const contradicts = (then: readonly RoundCharge[], now: readonly RoundCharge[]): boolean =>
   then.some(({ charge, powder }, i) => {
     if (!charge) return false;
-    const round = now[i];
-    return chargeText(charge) !== chargeText(round?.charge) || (powder !== '' && powder !== round?.powder);
+    const { charge: byNow, powder: called = '' } = now[i] ?? {};
+    const isOther = powder !== '' && (called === '' || !isSurelyOne(powder, called));
+    return chargeText(charge) !== chargeText(byNow) || isOther;
   });
 
 const toldCharges = (rounds: readonly RoundCharge[]): string =>

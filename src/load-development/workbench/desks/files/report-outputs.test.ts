@@ -107,6 +107,11 @@ test('whoever has a plan on paper is told which charges count by now, until that
   };
   await outputs.plan.share(place());
   expect(sheets()).toEqual([]);
+  const { fixedRecipe } = place().revision;
+  workbench.goTo(planRoute(place().revision));
+  await workbench.do.commitRevision({ fixedRecipe: { ...fixedRecipe, powderManufacturer: 'Kestrel' } }, 'Its maker');
+  // It is called otherwise there, and is the same.
+  expect(sheets()).toEqual([]);
   await lower('41.3');
   expect(sheets().map(({ text }) => text)).toEqual([
     expect.stringMatching(/says 41 gr to 42 gr .*, and by now it is 41 gr to 41\.5 gr/),
