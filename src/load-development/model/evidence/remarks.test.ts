@@ -179,6 +179,8 @@ test.each([
   ['used Zephyr', true],
   ['43.1 after all', true],
   ['No bolt lift, tight group', false],
+  ['Primers look good, brass is fine', false],
+  ['Primers look good but flat', true],
   ['Letzter Schuss verrissen, Wind von links', false],
   ['Vjetar s lijeve strane, odlična grupa', false],
   ['never again', true],
@@ -189,6 +191,7 @@ test.each([
   ['Zatvarač se teško otvara', true],
   ['Moes die grendel oopslaan', true],
   ['För högt tryck', true],
+  ['Mycket het', true],
 ])('“%s”, noted at the range, warns of the charge: %s', (note, isWarning) => {
   const records = {
     revisions: [revision],

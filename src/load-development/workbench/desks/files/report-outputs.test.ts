@@ -109,7 +109,10 @@ test('whoever has a plan on paper is told which charges count by now, until that
   expect(sheets()).toEqual([]);
   const { fixedRecipe } = place().revision;
   workbench.goTo(planRoute(place().revision));
-  await workbench.do.commitRevision({ fixedRecipe: { ...fixedRecipe, powderManufacturer: 'Kestrel' } }, 'Its maker');
+  await workbench.do.commitRevision(
+    { fixedRecipe: { ...fixedRecipe, powderManufacturer: 'Kestrel' } },
+    'Its maker',
+  );
   // It is called otherwise there, and is the same.
   expect(sheets()).toEqual([]);
   await lower('41.3');
