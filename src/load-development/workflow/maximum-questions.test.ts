@@ -135,6 +135,30 @@ test('what was said of one number is asked anew of the next, and until then the 
   expect(overruledIn(withMaximum('41.8', 'N 150', next), answered)).toEqual([]);
 });
 
+test.each([
+  ['40', ['B']],
+  ['41.5', ['B', 'C']],
+])(
+  'who says that 43 gr counts, and not 41 gr, has compared it with %s gr for a nickname: %j',
+  (less, compared) => {
+    const nickname = { ...profile, projectile: { ...profile.projectile, model: 'The blue ones' } };
+    const others = [
+      another({ ...withMaximum('41'), title: 'B' }),
+      another({ ...withMaximum(less), title: 'C' }, nickname),
+    ];
+    const snapshot = {
+      plans: [ready.plan, ...others.map(({ plan }) => plan)],
+      profiles: [profile, ...others.map((other) => other.profile)],
+      revisions: [revision, ...others.map((other) => other.revision)],
+    };
+    const place = { plan: ready.plan, snapshot };
+    const cabinet = { publishedCharges: publishedChargesIn(snapshot) };
+    const question = maximumQuestion(place, revision, withMaximum('43'), cabinet, true);
+    expect(question?.question.confirm).toBe('43 GR COUNTS, NOT 41 GR');
+    expect(overruledBy(place, question!.maxima).map((id) => id.split(' ')[0])).toEqual(compared);
+  },
+);
+
 test('“4831” may mean two makers’ powders: its maximum is compared with both, and ends neither for rounds of those', () => {
   const withPowder = (maximum: string, powderName: string, members: Partial<Revision> = {}) =>
     withMaximum(maximum, powderName, {

@@ -16,7 +16,7 @@ import { chargeText, grainsOf } from '../model/values/quantity';
 import { notedBelowMaximum } from './above-noted';
 import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
-import { heldElsewhere, publishedBy } from './published-by-plans';
+import { type ComparedMaximum, heldElsewhere, publishedBy } from './published-by-plans';
 
 // Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. So a plan's owner is asked about each that is
 // higher than what is known for the same, or for what may be the same under another name.
@@ -92,7 +92,7 @@ const maximaToCompare = (plan: PowderPlan): Maximum[] =>
 
 interface Asked {
   question: Question;
-  maxima: Maximum[];
+  maxima: ComparedMaximum[];
   /** Where others give less for the same: the answer that leaves that in force. */
   bothStand?: string;
 }
@@ -124,7 +124,8 @@ export function maximumQuestion(
       : held;
     const told = plans.map((said) => saidWords(withReason(said, entered, place)));
     const said = told.join('\n\n') || (!isKept && saidByCabinet(place, content, entered, cabinet));
-    return said ? { entered, lower: held[0], said } : [];
+    const leastTold = Math.min(...plans.map(({ mostGrains }) => mostGrains));
+    return said ? { entered: { ...entered, leastTold }, lower: held[0], said } : [];
   });
   if (doubted.length === 0) return null;
   const maxima = doubted.map(({ entered }) => entered);

@@ -1,4 +1,5 @@
 import { answerTo } from '../../records/called-right';
+import { isSurelyOne } from '../../records/charges/powder-names';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
@@ -62,21 +63,30 @@ type AtHand = PlanAtHand & {
   snapshot: Pick<LoadDevelopmentSnapshot, 'artifacts' | 'runs' | 'developmentBatches'>;
 };
 
-/** The last of these sheets that says something else than counts by now; `of`: whose they are. */
-function oldSheet(
+/**
+ * Which of these sheets say something else than counts by now; `of`: whose they are. Those of one step are papers of their own, and whoever
+ * throws one away throws away all that were made of the same before.
+ */
+const oldOnes = (
   name: string,
   of: string,
   sheets: readonly Sheet[],
   answers: readonly string[],
   changesOn: (sheet: Sheet) => string[],
-): OldSheet[] {
-  const byTime = [...sheets].sort((one, other) => one.at.localeCompare(other.at));
-  const last = byTime.findLast((sheet) => changesOn(sheet).length > 0);
-  const gone = answerTo(`${GONE}${last?.at}`, of);
-  return last && !answers.includes(gone)
-    ? [{ text: `${name} of ${localTimeText(last.at)} says ${changesOn(last).join('; ')}.`, gone }]
-    : [];
-}
+): OldSheet[] =>
+  [...grouped(sheets, ({ stepId = '' }) => stepId)].flatMap(([stepId, alike]) => {
+    const goneOf = (at: string) => answerTo(`${GONE}${at}`, [of, stepId].filter(Boolean).join(' '));
+    const byTime = [...alike].sort((one, other) => one.at.localeCompare(other.at));
+    const thrownAway = byTime.findLastIndex(({ at }) => answers.includes(goneOf(at)));
+    const old = byTime.slice(thrownAway + 1).filter((sheet) => changesOn(sheet).length > 0);
+    const last = old.at(-1);
+    if (!last) return [];
+    const which = old.length > 1 ? `Each ${name} up to` : `The ${name} of`;
+    return {
+      text: `${which} ${localTimeText(last.at)} says ${changesOn(last).join('; ')}.`,
+      gone: goneOf(last.at),
+    };
+  });
 
 /** Which of these rounds a sheet names without what is to be warned of by now. */
 const unwarnedOn = ({ warned }: Sheet, rounds: readonly RoundCharge[]): string[] =>
@@ -88,8 +98,9 @@ const unwarnedOn = ({ warned }: Sheet, rounds: readonly RoundCharge[]): string[]
 const contradicts = (then: readonly RoundCharge[], now: readonly RoundCharge[]): boolean =>
   then.some(({ charge, powder }, i) => {
     if (!charge) return false;
-    const round = now[i];
-    return chargeText(charge) !== chargeText(round?.charge) || (powder !== '' && powder !== round?.powder);
+    const { charge: byNow, powder: called = '' } = now[i] ?? {};
+    const isOther = powder !== '' && (called === '' || !isSurelyOne(powder, called));
+    return chargeText(charge) !== chargeText(byNow) || isOther;
   });
 
 const toldCharges = (rounds: readonly RoundCharge[]): string =>
@@ -133,14 +144,14 @@ export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
     const ofRuns = runs.flatMap((run) => {
       if (run.revisionId !== revision.id) return [];
       const targets = ofRevision.filter(({ kind, runId }) => kind === 'target_pdf' && runId === run.id);
-      return oldSheet('The target sheet', run.id, targets.map(sheetOf), answers, (sheet) => {
+      return oldOnes('target sheet', run.id, targets.map(sheetOf), answers, (sheet) => {
         const step = revision.steps.find(({ id }) => id === run.stepId);
         const toFire = roundsOf(revision, step).filter(({ point }) => !isFired(run, point.id, snapshot));
         return unwarnedOn(sheet, toFire);
       });
     });
     return [
-      ...oldSheet('The sheet', revision.id, [...kept.map(sheetOf), ...printed], answers, changesOn),
+      ...oldOnes('sheet', revision.id, [...kept.map(sheetOf), ...printed], answers, changesOn),
       ...ofRuns,
     ];
   });

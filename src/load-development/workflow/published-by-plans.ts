@@ -312,22 +312,26 @@ export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): 
     });
 }
 
-/** The lower maxima elsewhere that the owner was asked about who stands by these. */
-export function overruledBy(place: PlanAtHand, asked: readonly Maximum[]): string[] {
+export interface ComparedMaximum extends Maximum {
+  /** The lowest that its owner was told of. */
+  leastTold?: number;
+}
+
+/** The lower maxima elsewhere that the owner was asked about who stands by these: what is only told beside a nickname may be less still. */
+export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]): string[] {
   const own = profileOf(place);
+  if (!own) return [];
   return heldTo(place.snapshot)
     .filter(
       (each) =>
-        own &&
         isElsewhere(place, each) &&
-        (mayBeForRoundsOf(each.said, own) || isForOneWeight(each.said, own)),
-    )
-    .filter((each) =>
-      asked.some(
-        ({ powder, maximum }) =>
-          grainsOf(maximum) > grainsOf(each.maximum) &&
-          isOnePowder(powder, each.powder, place.snapshot.powders),
-      ),
+        asked.some(
+          ({ powder, maximum, leastTold = 0 }) =>
+            grainsOf(maximum) > grainsOf(each.maximum) &&
+            isOnePowder(powder, each.powder, place.snapshot.powders) &&
+            (mayBeForRoundsOf(each.said, own) ||
+              (isForOneWeight(each.said, own) && grainsOf(each.maximum) >= leastTold)),
+        ),
     )
     .map(({ id }) => id);
 }

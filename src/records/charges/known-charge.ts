@@ -184,7 +184,7 @@ export function knownCharge(
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const meant = whichPowder(textOf(load.powder));
   // Hardly any powder was ever called another one, and all cards ask.
-  const isOwnKnown = () => publishedCharges.some((said) => meant(said) === 'same');
+  const isOwnKnown = () => ofCartridge.some((said) => meant(said) === 'same');
   const kinOf: typeof meant = (said) => {
     const kin = meant(said);
     return kin === 'apart' && isOwnKnown() ? 'other' : kin;

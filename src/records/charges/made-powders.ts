@@ -164,8 +164,13 @@ function nameBefore(name: string): string {
   return isOfTin ? words.slice(0, end).join(' ') : '';
 }
 
+/** “MRP II” is an MRP 2, and no MRP. */
+export const withDigits = (name: string): string =>
+  name.replace(/(?<=[\s-])i{2,3}(?!\p{L})/giu, (number) => String(number.length));
+
 /** The same of a name without its lot, whatever else its owner has written behind it. */
-const madePowders = rememberedText((name): readonly string[] => {
+const madePowders = rememberedText((told): readonly string[] => {
+  const name = withDigits(told);
   const sold = soldAs(name);
   return sold.length > 0 || name.length > LONGEST_NAME ? sold : soldAs(nameBefore(name));
 });

@@ -2,7 +2,9 @@ import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { bulletWithWeight, isOneBullet, isOtherWeight } from '../bullet-names';
+import { isSameCartridge } from '../same-cartridge';
 import { isSameCharge } from './charge-words';
+import { isPublishedFor } from './counting-maxima';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf } from './known-charge';
 import {
   type Below,
@@ -202,9 +204,12 @@ function notedOf({ maxima = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes
   // What stands at a rifle is said of that one: another barrel has its own.
   const isOtherRifle = (id: string) => Boolean(recipe.rifleId) && recipe.rifleId !== id;
   const ofKin = notedOfPowder(maxima, own, answers);
+  const isForCartridge = isPublishedFor(textOf(recipe.rifleId), textOf(recipe.cartridge));
   const isOwnKnown = () =>
-    ofKin.some(({ maybe, isApart }) => !maybe && !isApart) ||
-    of.publishedCharges.some((said) => whichPowder(own)(said) === 'same');
+    ofKin.some(
+      ({ maybe, isApart, cartridge }) =>
+        !maybe && !isApart && (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)),
+    ) || of.publishedCharges.some((said) => isForCartridge(said) && whichPowder(own)(said) === 'same');
   const named =
     ofKin.some(({ isApart }) => isApart) && isOwnKnown() ? ofKin.filter((noted) => !noted.isApart) : ofKin;
   // Where a load names no powder, its notes tell of whatever its rounds have. So do those of its rifle and bullet.

@@ -1,7 +1,7 @@
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
-import { areOfTwoMakers, madeKinship } from './made-powders';
+import { areOfTwoMakers, madeKinship, withDigits } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
@@ -110,7 +110,8 @@ export function withLot(name = '', lot: string | null): string {
 export const withoutLot = (name: string): string => name.replace(LOT, '');
 
 /** "Kestrel N07, lot 4" is Kestrel N7. */
-const plainName = (name: unknown): string => withoutLot(textOf(name)).replace(/(?<![\d.,])0+(?=\d)/g, '');
+const plainName = (name: unknown): string =>
+  withDigits(withoutLot(textOf(name))).replace(/(?<![\d.,])0+(?=\d)/g, '');
 
 /** "Heron Long/Short" may be either of them. */
 const hasAllWordsOf = (one: string, other: string): boolean => {
@@ -354,17 +355,42 @@ export const isNamedItself = (text: string, powder: string): boolean =>
 /** Where somebody may go on to another powder. The comma of a number is none. */
 const CLAUSE = /(?<=[;·|/\n]|[.,](?!\d)|\s(?:and|or|en|of|und|oder|et|ou|y|o|och|eller)\s)/iu;
 
-/** What words say of one powder after the other: "41 gr N 150, 44 gr N 160". */
-export function saidOfPowders(text: string, powders: readonly string[]): { said: string; named: string[] }[] {
+interface SaidOfPowder {
+  said: string;
+  named: string[];
+}
+
+/** Whether words hold a number that is of no powder's name: "N 150 and" tells nothing of it yet. */
+const tellsNumber = ({ said, named }: SaidOfPowder): boolean => {
+  const ofNames = named.flatMap((name) => name.match(/\d+/g) ?? []);
+  return said.match(/\d+/g)?.some((number) => !ofNames.includes(number)) ?? false;
+};
+
+/** "…, N 150 too" goes on with what stands before; "N 150 is slower" says something of its own. */
+const isOnlyNamed = ({ said, named }: SaidOfPowder): boolean => {
+  const ofNames = named.flatMap(wordsIn);
+  return wordsIn(said).filter((each) => !ofNames.includes(each)).length < 2;
+};
+
+const joined = (one: SaidOfPowder, next: SaidOfPowder): SaidOfPowder => ({
+  said: one.said + next.said,
+  named: [...new Set([...one.named, ...next.named])],
+});
+
+/** What words say of one powder after the other: "41 gr N 150, 44 gr N 160". "N 150 and N 160: 44 gr" says it of both. */
+export function saidOfPowders(text: string, powders: readonly string[]): SaidOfPowder[] {
   const named = powdersNamedIn(text, powders);
   if (named.length < 2) return [{ said: text, named }];
-  const parts: { said: string; named: string[] }[] = [];
+  const parts: SaidOfPowder[] = [];
   for (const said of text.split(CLAUSE)) {
-    const here = powdersNamedIn(said, named);
+    const part = { said, named: powdersNamedIn(said, named) };
     const last = parts.at(-1);
-    const isOther = here.length > 0 && last?.named.length && here.join() !== last.named.join();
-    if (!last || isOther) parts.push({ said, named: here });
-    else parts.splice(-1, 1, { said: last.said + said, named: here.length > 0 ? here : last.named });
+    const isOther = part.named.length > 0 && last?.named.length && part.named.join() !== last.named.join();
+    if (!last || (isOther && tellsNumber(last))) parts.push(part);
+    else parts.splice(-1, 1, joined(last, part));
   }
-  return parts;
+  const [end, before] = [parts.at(-1), parts.at(-2)];
+  return end && before && isOnlyNamed(end) && !tellsNumber(end)
+    ? [...parts.slice(0, -2), joined(before, end)]
+    : parts;
 }

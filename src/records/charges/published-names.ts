@@ -1,4 +1,4 @@
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedFor } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isOneBullet } from '../bullet-names';
@@ -26,19 +26,22 @@ export const powderNames = remembered((parts: readonly ComponentRecord[]): reado
 );
 
 /** What the owner calls their powders, on the shelf and in loads. Whoever has sent a load may call the same one otherwise. */
-export const powdersInUse = ({
-  components,
-  loads,
-}: {
-  components: readonly ComponentRecord[];
-  loads: readonly Pick<LoadProfile, 'powder' | 'publishedCharge'>[];
-}): string[] => {
-  const names = [
-    ...components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),
-    ...loads.flatMap(({ powder, publishedCharge }) => (publishedCharge ? [] : textOf(powder))),
-  ];
-  return [...new Set(names)].filter(Boolean);
-};
+export const powdersInUse = rememberedFor(
+  ['components', 'loads'],
+  ({
+    components,
+    loads,
+  }: {
+    components: readonly ComponentRecord[];
+    loads: readonly Pick<LoadProfile, 'powder' | 'publishedCharge'>[];
+  }): string[] => {
+    const names = [
+      ...components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),
+      ...loads.flatMap(({ powder, publishedCharge }) => (publishedCharge ? [] : textOf(powder))),
+    ];
+    return [...new Set(names)].filter(Boolean);
+  },
+);
 
 /**
  * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and

@@ -31,6 +31,7 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Reload Swiss 60', 'RS60'],
       ['Norma 203B', '203-B'],
       ['MRP', 'Norma MRP'],
+      ['Norma MRP II', 'MRP-2'],
       ['Somchem S365', 'S365'],
       // A new tin, in whichever language.
       ['N133 nova kutija', 'Vihtavuori N133'],
@@ -57,6 +58,8 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['VV155', 'N150'],
       ['S060', 'RS60'],
       ['RL15', 'RL15.5'],
+      ['Norma MRP II', 'Norma MRP'],
+      ['Varget II', 'Varget'],
       // Whoever writes two names may mean either.
       ['N140 or N150', 'Vihtavuori N150'],
       // Works and sellers with several labels.
@@ -177,6 +180,8 @@ test.each([
   const apart = account(plans, loadOf(name, 44.5), said);
   const told = `You called ${name} another powder, and no maximum is known for that. Compare 44.5 gr with`;
   for (const each of Object.values(askedIn(apart))) expect(JSON.stringify(each)).toContain(told);
+  const inMagnum = plan(name, 65, { rifleId: 'long', cartridge: '.300 Winchester Magnum' });
+  expect(askedIn(account([...plans, inMagnum], loadOf(name, 44.5), said)).inFile).toContain(told);
   const compared = withCompared(apart.loads[0]!.id)(apart);
   expect(askedIn(compared).atCard).toBe('');
   const known = askedIn(account([...plans, plan(name, 45)], loadOf(name, 44.5), said));
@@ -245,11 +250,12 @@ test.each([
   expect(inForm?.message).toEqual(told && expect.stringContaining(told));
   const { answers = [{ label: '', keeps: [inForm?.message ?? ''] }] } = inForm ?? {};
   const confirmedChanges = answers.at(-1)!.keeps.map((each) => answerTo(each, '60'));
-  // What is only called another powder has no maximum of its own yet.
-  const { inForm: next } = askedIn(account([], {}, { ...loads, confirmedChanges }));
-  expect(next?.message).toEqual(
-    told?.startsWith('Is “') ? expect.stringContaining('Is 60 gr right for') : undefined,
-  );
+  // What is only called another powder has no maximum of its own yet, or only in another cartridge.
+  const isCalled = told?.startsWith('Is “');
+  const inMagnum = plan(powder, 80, { rifleId: 'long', cartridge: '.300 Winchester Magnum' });
+  const plans = isCalled ? [inMagnum] : [];
+  const { inForm: next } = askedIn(account(plans, {}, { ...loads, confirmedChanges }));
+  expect(next?.message).toEqual(isCalled ? expect.stringContaining('Is 60 gr right for') : undefined);
   if (next) confirmedChanges.push(answerTo(next.message, '60'));
   expect(askedIn(account([], {}, { ...loads, confirmedChanges })).inForm).toBeUndefined();
 });

@@ -1,3 +1,4 @@
+import { rememberedText } from '../../shared/remembered';
 import { areSoldAsTwo } from './made-powders';
 import { areSurelyOthers, isOneName, type PowderKinship, powderKinship } from './powder-names';
 import { namesNothing } from './unknown-names';
@@ -24,21 +25,23 @@ export interface KnownPowder {
   saidOfNames?: readonly SaidOfName[];
 }
 
-function meantBeside(name: string, powder: string): Meant {
-  if (powder === '' || namesNothing(name)) return 'alike';
-  const kinship = powderKinship(name, powder);
-  return kinship === 'other' && !areSurelyOthers(name, powder) ? 'unheard' : kinship;
-}
+/** A record of years compares few names, each many times. */
+const meantBeside = rememberedText((name) =>
+  rememberedText((powder): Meant => {
+    if (powder === '' || namesNothing(name)) return 'alike';
+    const kinship = powderKinship(name, powder);
+    return kinship === 'other' && !areSurelyOthers(name, powder) ? 'unheard' : kinship;
+  }),
+);
 
 /** Whether a name means each of these powders. */
 export function whichPowder(name: string): (said: KnownPowder) => Meant {
-  const meant = new Map<string, Meant>();
+  const meant = meantBeside(name);
   return ({ powder, saidOfNames = [] }) => {
     const answers = saidOfNames.filter((said) => isOneName(said.name, name));
     // Two phones may have been told otherwise: then the maximum holds.
     if (answers.some(({ isSame }) => isSame)) return 'same';
-    const known = meant.get(powder) ?? meantBeside(name, powder);
-    meant.set(powder, known);
+    const known = meant(powder);
     if (answers.length === 0) return known;
     return known === 'unheard' || known === 'other' || areSoldAsTwo(name, powder) ? 'other' : 'apart';
   };

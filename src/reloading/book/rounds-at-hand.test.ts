@@ -39,11 +39,12 @@ const deleted = (document: LocalData): LocalData => ({
 });
 
 const spent = (document: LocalData): LocalData => withRoundsSpent(document, ['box']);
-const reloaded = (document: LocalData): LocalData => ({
+const reloaded = (document: LocalData, as: object): LocalData => ({
   ...document,
   reloadBatches: document.reloadBatches.map((row) => ({
     ...row,
-    recordV2: { ...(row.recordV2 as object), intendedRoundCount: 80 },
+    ...as,
+    recordV2: { ...(row.recordV2 as object), ...as },
   })),
 });
 /** So many rounds on each day, which two chronographs have seen. */
@@ -74,7 +75,24 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     undefined,
     false,
   ],
-  ['more was loaded into it since', reloaded(spent(recordWith({ rounds: 50 }))), undefined, true],
+  [
+    'more was loaded into it since',
+    reloaded(spent(recordWith({ rounds: 50 })), { intendedRoundCount: 80 }),
+    undefined,
+    true,
+  ],
+  [
+    'it was filled again with as many',
+    reloaded(spent(recordWith({ rounds: 50 })), { loadedAt: '2026-06-01' }),
+    undefined,
+    true,
+  ],
+  [
+    'it was filled again once all of its rounds were measured',
+    reloaded(measured([20, 30]), { loadedAt: '2026-06-01' }),
+    undefined,
+    true,
+  ],
   ['all of its rounds were measured', measured([20, 30]), undefined, false],
   ['some of its rounds were measured', measured([20, 29]), undefined, true],
   [

@@ -11,7 +11,7 @@ import {
   namedNotices,
   unexplainedNotices,
 } from '../../records/charges/words-notices';
-import { rememberedFor, rememberedText } from '../../shared/remembered';
+import { remembered, rememberedFor, rememberedText } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
@@ -46,10 +46,11 @@ function wordsOf(row: ReloadBatchRow): string[] {
   return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
 }
 
-const grainsOf = (row: ReloadBatchRow): number => {
+/** Whoever fires has the batches of years read again after each change of a load. */
+const grainsOf = remembered((row: ReloadBatchRow): number => {
   const batch = recordBatchOf(row);
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
-};
+});
 
 /** Whoever fires has the boxes of years judged, and those of one load are held to the same, and mostly hold it: each is worked out once. */
 const tooMuchIn = rememberedFor(

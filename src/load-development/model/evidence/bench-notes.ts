@@ -5,6 +5,7 @@ import {
   mayTellOfCharge,
 } from '../../../records/charges/noted-rounds';
 import { tellsOfPressure } from '../../../records/charges/pressure-signs';
+import { isOnlyOfShooting } from '../../../records/charges/range-words';
 import { unknownNameIn } from '../../../records/charges/unknown-names';
 import { rememberedText } from '../../../shared/remembered';
 
@@ -17,11 +18,12 @@ const BETWEEN = '\n';
 const saidOfPowders = rememberedText((note) =>
   rememberedText((joined) => {
     const own = joined.split(BETWEEN);
-    return mayTellOfCharge(note, own) || namesUnknown(note, own);
+    return (
+      mayTellOfCharge(note, own) ||
+      unknownNameIn(note, { own, others: [], parts: [], isOfLoading: true }) !== undefined
+    );
   }),
 );
-const namesUnknown = (note: string, own: readonly string[]): boolean =>
-  unknownNameIn(note, { own, others: [], parts: [], isOfLoading: true }) !== undefined;
 const mayTellOfPowder = (note: string, powders: readonly string[]): boolean =>
   note.trim() !== '' && saidOfPowders(note)(powders.join(BETWEEN));
 
@@ -30,11 +32,11 @@ export const mayTellOfOthers = (note: string, powders: readonly string[]): boole
   tellsOfPressure(note) || mayTellOfPowder(note, powders);
 
 /**
- * Of rounds that were fired: only what tells of pressure, or may tell of another charge or powder, warns whoever loads them again. "A bit low"
- * and "measured again" don't.
+ * Of rounds that were fired: what tells of pressure, or may tell of another charge or powder, warns whoever loads them again, and so does
+ * what no rule understands. "A bit low" and "measured again" don't.
  */
 export const warnsOfRounds = (note: string, powder: string, grains = 0): boolean =>
-  isOfCharge(note, [powder], grains) || mayNameOther(note, [powder], grains) || namesUnknown(note, [powder]);
+  !isOnlyOfShooting(note) || isOfCharge(note, [powder], grains) || mayNameOther(note, [powder], grains);
 
 /** Of a whole run, whose notes tell of the range, too: "loaded on Sunday" says nothing of what was loaded. */
 export const tellsWhatWasLoaded = (note: string, powders: readonly string[]): boolean =>

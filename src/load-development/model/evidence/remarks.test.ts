@@ -165,8 +165,7 @@ test('what stands on a range sheet counts, as it was corrected last', () => {
   const evidence = [wrong, sheet('Flat primers', wrong)];
   const records = { revisions: [revision], runs: [run], developmentBatches: [], dispositions: [], evidence };
   expect(remarksOn(revision, first!, ['point-2'], records)).toEqual([
-    { of: '41.7 gr Kestrel N 150', notes: ['Flat primers'], isWeaker: false },
-    { of: '41.7 gr Kestrel N 150', notes: ['Stop here'], isWeaker: false, isQuiet: true },
+    { of: '41.7 gr Kestrel N 150', notes: ['Stop here', 'Flat primers'], isWeaker: false },
   ]);
 });
 
@@ -179,6 +178,20 @@ test.each([
   ['this was N140', true],
   ['used Zephyr', true],
   ['43.1 after all', true],
+  ['No bolt lift, tight group', false],
+  ['Primers look good, brass is fine', false],
+  ['Primers look good but flat', true],
+  ['Letzter Schuss verrissen, Wind von links', false],
+  ['Vjetar s lijeve strane, odlična grupa', false],
+  ['never again', true],
+  ['HOT!', true],
+  ['No good', true],
+  ['threw double on shot 3', true],
+  ['Druckanzeichen', true],
+  ['Zatvarač se teško otvara', true],
+  ['Moes die grendel oopslaan', true],
+  ['För högt tryck', true],
+  ['Mycket het', true],
 ])('“%s”, noted at the range, warns of the charge: %s', (note, isWarning) => {
   const records = {
     revisions: [revision],

@@ -107,6 +107,14 @@ test('whoever has a plan on paper is told which charges count by now, until that
   };
   await outputs.plan.share(place());
   expect(sheets()).toEqual([]);
+  const { fixedRecipe } = place().revision;
+  workbench.goTo(planRoute(place().revision));
+  await workbench.do.commitRevision(
+    { fixedRecipe: { ...fixedRecipe, powderManufacturer: 'Kestrel' } },
+    'Its maker',
+  );
+  // It is called otherwise there, and is the same.
+  expect(sheets()).toEqual([]);
   await lower('41.3');
   expect(sheets().map(({ text }) => text)).toEqual([
     expect.stringMatching(/says 41 gr to 42 gr .*, and by now it is 41 gr to 41\.5 gr/),
@@ -160,7 +168,7 @@ test('a sheet is old once a maximum is lowered below its charges, though the pla
   // All that stands there may still be loaded.
   expect(sheets()).toEqual([]);
   await publish('41.2');
-  const ofPlan = /^The sheet of .* says 41\.5 gr to 42 gr .*\(by now ABOVE THE PUBLISHED 41\.2 gr\)\.$/;
+  const ofPlan = /^Each sheet up to .* says 41\.5 gr to 42 gr .*\(by now ABOVE THE PUBLISHED 41\.2 gr\)\.$/;
   expect(sheets()).toEqual([expect.stringMatching(ofPlan)]);
   keep(oldSheets(place()).map(({ gone }) => gone));
   expect(sheets()).toEqual([]);

@@ -3,7 +3,7 @@ import { createPaper } from '../../../../paper/paper';
 import { printingPhone } from '../../../../paper/testing/printing-phone';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { memorySecureStore } from '../../../../testing/test-platform';
-import { charge, createRun } from '../../../model/testing/plan-fixture';
+import { charge, createRun, ladder } from '../../../model/testing/plan-fixture';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
 import { oldSheets } from '../../../workflow/old-sheets';
@@ -128,4 +128,31 @@ test('a target says when its charge is above the maximum that was corrected sinc
     undefined,
     'ABOVE THE PUBLISHED 41.5 gr',
   ]);
+});
+
+test('the old targets of each step are named, and thrown away by themselves', async () => {
+  const { prints, workbench, plan, profile } = await openTargets();
+  const place = () => {
+    const { snapshot } = workbench.getState();
+    return { plan: snapshot.plans.find(({ id }) => id === plan.id)!, snapshot };
+  };
+  const current = () => place().snapshot.revisions.find(({ id }) => id === place().plan.activeRevisionId)!;
+  const second = ladder(['41.8'], { id: 'step-2', testDefinitionVersionId: 'test-2', name: 'Again' });
+  await workbench.do.commitRevision({ steps: [...current().steps, second] }, 'Another step');
+  const revision = current();
+  for (const { id: stepId } of revision.steps) {
+    await prints.offlineSets.print({ ...place(), profile, revision, stepId, density: 4 });
+  }
+  const publishedMaxCharge = charge('41.5');
+  await workbench.do.commitRevision(
+    { safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge } },
+    'The maximum was a slip',
+  );
+  const [first, other] = oldSheets(place());
+  expect([first?.text, other?.text]).toEqual([
+    expect.stringMatching(/says 42 gr/),
+    expect.stringMatching(/says 41\.8 gr/),
+  ]);
+  workbench.hear({ answers: [other!.gone] });
+  expect(oldSheets(place())).toEqual([first]);
 });
