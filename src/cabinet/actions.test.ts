@@ -188,6 +188,75 @@ describe('one item', () => {
   });
 });
 
+describe('whoever agrees to what another phone has changed meanwhile is asked again, with what goes along by now', () => {
+  const addLoad = () => {
+    const [load] = document.loads;
+    document = { ...document, loads: [...document.loads, { ...load!, id: 'new', name: 'Ladder' }] };
+  };
+  const rename = () => {
+    const reloadBatches = document.reloadBatches.map((batch) => ({ ...batch, lot: 'Lot 2' }));
+    document = { ...document, reloadBatches };
+  };
+
+  test.each<[string, () => unknown, string[], () => void, RegExp, () => unknown]>([
+    [
+      'one item',
+      () => actions.applyLifecycleChange(own('rifle'), 'archive'),
+      ['Archive'],
+      addLoad,
+      /^New since you were asked: Ladder\..*5 linked record/s,
+      () => document.rifles[0]!.archivedAt,
+    ],
+    [
+      'a selection',
+      () => actions.confirmBulkLifecycle([own('rifle')], 'trash'),
+      ['MOVE SELECTED TO TRASH'],
+      addLoad,
+      /^Something of this has changed.* 5 linked record/s,
+      () => document.rifles[0]!.trashedAt,
+    ],
+    [
+      'a deletion',
+      () => actions.confirmPermanentDeletion(own('reloadBatch')),
+      ['CONTINUE', 'DELETE PERMANENTLY'],
+      rename,
+      /^Something of this has changed.*Lot 2/s,
+      () => document.personalItemTombstones?.length,
+    ],
+    [
+      'Empty Trash',
+      () => actions.confirmEmptyTrash(),
+      ['CONTINUE', 'EMPTY TRASH (1)'],
+      rename,
+      /^Something of this has changed.*Lot 2/s,
+      () => document.personalItemTombstones?.length,
+    ],
+  ])('%s', async (_, act, agrees, changeElsewhere, again, isDone) => {
+    document = trashed(document, 'reloadBatch');
+    answers = [...agrees];
+    act();
+    changeElsewhere();
+    await vi.waitFor(() => expect(shown).toHaveLength(agrees.length + 1));
+    expect(shown.at(-1)!.message).toMatch(again);
+    expect(isDone()).toBeFalsy();
+
+    answers = [...agrees];
+    act();
+    await vi.waitFor(() => expect(isDone()).toBeTruthy());
+  });
+
+  test('unless nothing is left to ask', async () => {
+    const archive = () => {
+      answers = ['Archive'];
+      actions.applyLifecycleChange(own('rifle'), 'archive');
+    };
+    archive();
+    document = { ...document, rifles: [] };
+    await vi.waitFor(() => expect(titles()).toEqual(['Archive item?', 'Nothing to do any more']));
+    expect(shown[1]!.message).toContain('“Match rifle”');
+  });
+});
+
 test('a selection goes to Trash and comes back', async () => {
   const refs = [own('rifle'), own('load')];
   answers = ['MOVE SELECTED TO TRASH', 'RESTORE SELECTED'];

@@ -24,13 +24,20 @@ import {
   planEmptyCabinetTrash,
   retainEmptyTrashAttachmentFiles,
 } from './deletion/empty-trash';
-import { applyLifecycleAction, type LifecycleAction, planLifecycleAction } from './lifecycle-plans';
 import {
+  applyLifecycleAction,
+  type LifecycleAction,
+  type LifecyclePlan,
+  planLifecycleAction,
+} from './lifecycle-plans';
+import {
+  askedAgain,
   bulkReview,
   deletionReviews,
   emptyTrashReviews,
   type KnownOfDeleted,
   lifecycleReview,
+  newsOf,
 } from './reviews';
 import { whatStays } from './what-stays';
 
@@ -89,8 +96,11 @@ export function createCabinetActions(ports: CabinetPorts) {
   const isStillOpen = (accountId: string): boolean =>
     ports.verifiedAccountId() === accountId && documents.recordKey() === accountLocalDataKey(accountId);
 
-  /** Plans, asks, and applies what was reviewed: the plan, once the phone's storage holds the result. */
-  async function reviewed<Plan>(change: ReviewedChange<Plan>): Promise<Plan | null> {
+  /**
+   * Plans, asks, and applies what was reviewed: the plan, once the phone's storage holds the result. Where another phone has changed
+   * something of it meanwhile, the question was about something else, and is asked again.
+   */
+  async function reviewed<Plan>(change: ReviewedChange<Plan>, isAgain = false): Promise<Plan | null> {
     const accountId = ports.verifiedAccountId();
     if (!accountId) {
       dialogs.show({ title: 'Sign-in required', message: change.signInRequired });
@@ -105,12 +115,53 @@ export function createCabinetActions(ports: CabinetPorts) {
       dialogs.show({ title, message: errorText(error, message) });
       return null;
     }
-    for (const review of change.reviews(plan)) if (!(await agreed(review))) return null;
+    const [first, ...others] = change.reviews(plan) as [Question, ...Question[]];
+    for (const review of [isAgain ? askedAgain(first) : first, ...others]) {
+      if (!(await agreed(review))) return null;
+    }
     if (!isStillOpen(accountId)) {
       dialogs.show(change.accountChanged);
       return null;
     }
-    return documents.commit((current) => change.apply(current, plan, account)) ? plan : null;
+    let applied: LocalData;
+    try {
+      applied = change.apply(documents.latest(), plan, account);
+    } catch {
+      return reviewed(change, true);
+    }
+    return documents.commit(() => applied) ? plan : null;
+  }
+
+  function carryOut(plan: LifecyclePlan): void {
+    const { target, action, targetLabel } = plan;
+    const options = { confirmedPlanToken: plan.token };
+    if (!documents.commit((current) => applyLifecycleAction(current, target, action, options).data)) return;
+    ports.itemsChanged([target]);
+    ports.report(`${targetLabel} ${NOW[action]}`, [target]);
+  }
+
+  /** Carries out what was agreed to, or asks again once that is something else. */
+  async function review(plan: LifecyclePlan, before?: LifecyclePlan): Promise<void> {
+    const { target, action, targetLabel } = plan;
+    const document = documents.latest();
+    const question = lifecycleReview(
+      plan,
+      whatStays(document, [target]),
+      warningsGoneWith(document, [target]),
+    );
+    if (!(await agreed(before ? askedAgain(question, newsOf(before, plan)) : question))) return;
+    let now: LifecyclePlan;
+    try {
+      now = planLifecycleAction(documents.latest(), target, action);
+    } catch (error) {
+      const isGone = !findItem(documents.latest(), target);
+      const message = isGone ? `“${targetLabel}” isn’t in your record any more.` : errorText(error, '');
+      dialogs.show({ title: 'Nothing to do any more', message });
+      return;
+    }
+    const isDone = now.nextState === now.currentState;
+    if (now.token === plan.token || isDone || !now.requiresConfirmation) carryOut(now);
+    else await review(now, plan);
   }
 
   /** Deletes the files of records that are gone from the saved document, and says what became of them. */
@@ -154,22 +205,8 @@ export function createCabinetActions(ports: CabinetPorts) {
     /** Fails with a sentence when the action can't be planned. Returns before the user has answered. */
     applyLifecycleChange(target: PersonalItemRef, action: LifecycleAction): void {
       const plan = planLifecycleAction(documents.latest(), target, action);
-      const apply = () => {
-        const options = { confirmedPlanToken: plan.token };
-        const change = (current: LocalData) => applyLifecycleAction(current, target, action, options).data;
-        if (!documents.commit(change)) return;
-        ports.itemsChanged([target]);
-        ports.report(`${plan.targetLabel} ${NOW[action]}`, [target]);
-      };
-      if (!plan.requiresConfirmation) apply();
-      else
-        agreed(
-          lifecycleReview(
-            plan,
-            whatStays(documents.latest(), [target]),
-            warningsGoneWith(documents.latest(), [target]),
-          ),
-        ).then((isAgreed) => isAgreed && apply());
+      if (plan.requiresConfirmation) void review(plan);
+      else carryOut(plan);
     },
 
     async confirmBulkLifecycle(

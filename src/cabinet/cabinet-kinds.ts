@@ -11,11 +11,13 @@ import { chargeAndVelocity } from '../records/load-words';
 import { bulletWeight } from '../records/part-values';
 import { importedWhen } from '../records/profile-file';
 import type { ComponentValue } from '../records/record-types';
+import { toldOfRecord } from '../records/replaced-values';
 import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords, numberOnPaper } from '../reloading/batch/batch-words';
 import { type LoadedWith, partsInRounds } from '../reloading/batch/loaded-with';
 import { roundsText } from '../reloading/batch/round-count';
+import { toldMeasurements } from '../reloading/batch/whole-batch';
 import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
 import { loadOfBatch } from '../reloading/book/load-names';
@@ -33,6 +35,8 @@ export interface CabinetKind {
   createLabel: string;
   /** What a record says about itself in one line; what it doesn't say is left out. */
   facts(item: Stored, data: LocalData): unknown[];
+  /** What it says beside that, each with its name. */
+  more?(item: Stored, data: LocalData): string[];
   /** What its owner wrote beside its facts; without it, its notes. */
   notes?(item: Stored): string;
   /** What else of it somebody may look for. */
@@ -54,12 +58,8 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
 
 const powdersOf = ({ publishedCharges }: LocalData): string[] => publishedCharges.map(({ powder }) => powder);
 
-/** A lot that is recalled is looked for by the names of parts. */
-function partsOfBatch(batch: Stored, { loads }: LocalData): unknown[] {
-  const load = itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined;
-  const { powder, bullet, primer, brass } = partsInRounds(batch, load);
-  return [powder, bullet, primer, brass];
-}
+const partsOfBatch = (batch: Stored, { loads }: LocalData): LoadedWith =>
+  partsInRounds(batch, itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined);
 
 /** In the order of the chips and sections. */
 const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
@@ -69,6 +69,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'rifles',
     createLabel: 'ADD RIFLE',
     facts: (rifle) => [rifle.make, rifle.model, rifle.caliber, importedWhen(rifle)],
+    more: (rifle, data) => toldOfRecord(data, 'rifle', rifle, ['make', 'model', 'caliber']),
     words: ({ scope }) => [scope],
   },
   load: {
@@ -89,6 +90,12 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
         importedWhen(load),
       ];
     },
+    more: (load, data) =>
+      toldOfRecord(data, 'load', load, [
+        ...['powderChargeGrains', 'cartridge', 'bullet', 'muzzleVelocityFps'],
+        // It stands behind the charge.
+        ...(load.powderChargeGrains ? ['powder'] : []),
+      ]),
     hasSlowFacts: true,
     words: (load, data) => [
       chargeAndVelocity(load, data.settings)[0],
@@ -113,6 +120,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       const weight = bulletWeight(listOf(values) as ComponentValue[]);
       return [partKind(textOf(categoryCode)), manufacturer, model, weight && `${weight}\u00a0gr`];
     },
+    more: (part, data) => toldOfRecord(data, 'component', part, ['manufacturer', 'model']),
     words: ({ partNumber, values }) => [partNumber, ...listOf(values).map((value) => membersOf(value).value)],
   },
   equipment: {
@@ -121,6 +129,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'equipment',
     createLabel: 'ADD EQUIPMENT',
     facts: ({ category, makeModel }) => [category, makeModel],
+    more: (tool, data) => toldOfRecord(data, 'equipment', tool, ['category', 'makeModel']),
     words: ({ serialNumber }) => [serialNumber],
   },
   equipmentSetting: {
@@ -135,6 +144,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       value,
       unit,
     ],
+    more: (setting, data) => toldOfRecord(data, 'equipmentSetting', setting, ['title', 'value', 'unit']),
     words: ({ recordedAt }) => [recordedAt],
   },
   reloadBatch: {
@@ -152,13 +162,19 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       loadOfBatch(data, batch as ReloadBatchRow),
       roundsText(batch),
     ],
+    more: (batch, data) => [
+      // Its own powder stands behind the charge.
+      ...toldOfRecord(data, 'reloadBatch', { ...partsOfBatch(batch, data) }, batch.powder ? ['powder'] : []),
+      ...toldMeasurements(batch as ReloadBatchRow),
+    ],
     hasSlowFacts: true,
     words: (batch, data) => [
       batch.loadedAt,
       roundsText(batch),
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),
-      ...partsOfBatch(batch, data),
+      // A lot that is recalled is looked for by the names of parts.
+      ...Object.values(partsOfBatch(batch, data)),
       ...batchWords(batch as ReloadBatchRow),
     ],
   },

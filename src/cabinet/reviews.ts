@@ -1,5 +1,5 @@
 import type { Question } from '../core/asking';
-import { listed as listedInLine } from '../shared/words';
+import { counted, listed as listedInLine } from '../shared/words';
 import type { BulkLifecyclePlan } from './bulk';
 import type { PermanentDeletionPlan } from './deletion/deletion';
 import { type EmptyTrashPlan, emptyTrashLabels } from './deletion/empty-trash';
@@ -16,6 +16,28 @@ const roundsText = (warnings: readonly string[]): string | false =>
     'Are all of these rounds fired or taken apart? Nobody is warned of them from then on:',
     listed(warnings),
   );
+
+/** What is new in a question that is asked again, because another phone has changed something of it meanwhile. */
+export const askedAgain = (
+  review: Question,
+  news = 'Something of this has changed since you were asked. Look through it again.',
+): Question => ({ ...review, message: paragraphs(news, review.message) });
+
+const MOST_TOLD = 3;
+
+/** The same of one record: what belongs to it by now, or where it is. */
+export function newsOf(before: LifecyclePlan, now: LifecyclePlan): string | undefined {
+  const known = new Set(before.dependencies.map(({ item }) => `${item.kind} ${item.id}`));
+  const added = now.dependencies.filter(({ item }) => !known.has(`${item.kind} ${item.id}`));
+  if (added.length > 0) {
+    const labels = added.map(({ label }) => label);
+    const told = labels.length > MOST_TOLD ? counted(labels.length, 'linked record') : listedInLine(labels);
+    return `New since you were asked: ${told}.`;
+  }
+  return before.currentState !== now.currentState && now.currentState === 'active'
+    ? 'It was restored since you were asked.'
+    : undefined;
+}
 
 export function lifecycleReview(
   plan: LifecyclePlan,

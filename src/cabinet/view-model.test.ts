@@ -74,6 +74,43 @@ test('the details of a rifle tell what its line doesn’t, and nothing that nobo
   expect(more.join()).not.toMatch(/Make|Caliber|Sight height|nothing/);
 });
 
+const moreOf = (document: LocalData, kind: 'load' | 'equipment' | 'reloadBatch') =>
+  buildPersonalItemCabinet(document, { kinds: [kind] })[0]!.items[0]!.more();
+
+test('the details of a load leave out what its line says, and no other part of that name', () => {
+  const [load] = workspace().loads;
+  const parts = { bullet: 'Lapua Scenar', brass: 'Lapua', powder: 'N140', primer: 'Match' };
+  const told = (changes: object) =>
+    moreOf(workspace({ loads: [{ ...load!, ...parts, ...changes }] }), 'load');
+  const more = told({ powderChargeGrains: 42 });
+  expect(more).toEqual(expect.arrayContaining(['Primer: Match', 'Brass: Lapua']));
+  expect(more.join()).not.toMatch(/Bullet|Powder|Charge|Cartridge/);
+  // Its line names no powder without a charge.
+  expect(told({ powderChargeGrains: 0 })).toContain('Powder: N140');
+});
+
+test('the details of a tool tell its serial number, those of a batch what is in its rounds', () => {
+  const [tool] = workspace().reloadingEquipment;
+  expect(moreOf(workspace({ reloadingEquipment: [{ ...tool!, serialNumber: 'A-7' }] }), 'equipment')).toEqual(
+    ['Serial number: A-7'],
+  );
+  const [load] = workspace().loads;
+  const first = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
+  const batch = setManualReloadRoundValue(newBatch({ id: 'reloadBatch', loadId: load!.id }), first, '71.2');
+  const row = { ...storedBatchFromRecord(batch), powder: 'N140', brass: 'Norma' };
+  const loads = [{ ...load!, bullet: 'Match', bulletWeightGrains: 175, brass: 'Lapua', primer: 'BR2' }];
+  expect(moreOf(workspace({ loads, reloadBatches: [row] }), 'reloadBatch')).toEqual([
+    ...[
+      'Cartridge: 6.5 Creedmoor',
+      'Bullet: Match',
+      'Bullet weight: 175\u00a0gr',
+      'Primer: BR2',
+      'Brass: Norma',
+    ],
+    'COAL: 71.2\u00a0mm',
+  ]);
+});
+
 test('a batch tells its number on paper, and only those rounds that somebody has counted', () => {
   const first = { pageIndex: 1, rowIndex: 0, fieldKey: 'coal' };
   const measured = setManualReloadRoundValue(newBatch({ id: 'reloadBatch', lot: 'Winter' }), first, '71');

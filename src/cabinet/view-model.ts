@@ -12,7 +12,6 @@ import { activeLoad, activeRifle } from '../records/active-pair';
 import { countDependencies, isInDevelopment } from '../records/dependencies';
 import { rifleStateOf } from '../records/put-away';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { toldOfRecord } from '../records/replaced-values';
 import { firstText } from '../shared/first-text';
 import { remembered } from '../shared/remembered';
 import { hasWord, misreadCode, searchable, searchedWords } from '../shared/search';
@@ -26,7 +25,7 @@ export interface CabinetItem {
   label: string;
   /** One line of facts, joined by " · ", worked out once somebody reads it. */
   readonly detail: string;
-  /** What a rifle or load says beside that, to be read when somebody opens its details. */
+  /** What it says beside that, to be read when somebody opens its details. */
   more(): readonly string[];
   /** In its owner's words. */
   notes: string;
@@ -112,7 +111,7 @@ export function buildPersonalItemCabinet(
   { states = ['active'], kinds, query = '' }: CabinetOptions = {},
 ): CabinetSection[] {
   return CABINET_KINDS.filter(({ kind }) => !kinds || kinds.includes(kind))
-    .map(({ kind, title, facts, notes: notesOf, words, time, hasSlowFacts }) => {
+    .map(({ kind, title, facts, more, notes: notesOf, words, time, hasSlowFacts }) => {
       const items: CabinetItem[] = [];
       for (const item of listedItems(data, kind)) {
         if (!states.includes(lifecycleOf(item).state)) continue;
@@ -127,7 +126,8 @@ export function buildPersonalItemCabinet(
           ...(words?.(members, data) ?? []),
           ...formerNames(members, data),
         ];
-        const texts = { label, detail, notes, words: allWords, time: time?.(members) };
+        const allMore = () => more?.(members, data) ?? [];
+        const texts = { label, detail, more: allMore, notes, words: allWords, time: time?.(members) };
         items.push(cabinetItem(data, kind, item, texts));
       }
       return { kind, title, items: items.filter(foundBy(query)).sort(latestFirst) };
@@ -143,7 +143,10 @@ function cabinetItem(
     detail,
     time,
     ...texts
-  }: Pick<CabinetItem, 'label' | 'notes' | 'words'> & { detail: () => string; time: string | undefined },
+  }: Pick<CabinetItem, 'label' | 'more' | 'notes' | 'words'> & {
+    detail: () => string;
+    time: string | undefined;
+  },
 ): CabinetItem {
   const ref = { kind, id: item.id };
   const updatedAt = firstText(item.updatedAt, item.createdAt);
@@ -158,11 +161,6 @@ function cabinetItem(
     get detail() {
       told ??= detail();
       return told;
-    },
-    more() {
-      return kind === 'rifle' || kind === 'load'
-        ? toldOfRecord(data, kind, membersOf(item), this.detail)
-        : [];
     },
     state,
     ...(rifleState !== 'active' && { rifleState }),

@@ -338,7 +338,7 @@ test.each([
         {
           show({ title, buttons = [] }) {
             asked.push(title);
-            buttons.find(({ label }) => label === pressed)?.onPress?.();
+            buttons.find(({ label }) => [pressed, 'IT IS ANOTHER ONE'].includes(label))?.onPress?.();
           },
         },
         document,
@@ -371,7 +371,8 @@ test.each([
       { barrelLengthMm: 660, updatedAt: '2026-05-20T12:00:00.000Z' },
       'IT WAS CHANGED',
     );
-    expect(asked).toHaveLength(3);
+    // As long as the former one, it might be that.
+    expect(asked).toHaveLength(isOther ? 4 : 3);
     expect(stillHasBarrel(cleaned, next)).toBe(false);
     expect(stillHasBarrel(long, next)).toBe(isOther);
   },

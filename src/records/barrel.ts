@@ -3,7 +3,7 @@ import type { Stored } from '../shared/stored-values';
 import { isDay, localDateOnly } from '../shared/times';
 import type { ChronographSession } from './chronograph-session';
 import type { RifleProfile } from './record-types';
-import { isSameCartridge } from './same-cartridge';
+import { isOneCartridge } from './same-cartridge';
 import { daysShot } from './session-words';
 
 // What was found out with a barrel belongs to that one: a velocity, and a G7 that makes up for what was off with it.
@@ -72,7 +72,13 @@ function nameOf({ componentAttachments = [], catalogReferences }: Barrelled): Ba
 
 const isNamed = ({ part, published }: BarrelName): boolean => (part || published) !== '';
 
-type Chambered = Barrelled & Pick<RifleProfile, 'caliber'>;
+export type Chambered = Barrelled &
+  Pick<RifleProfile, 'caliber'> &
+  Partial<Pick<RifleProfile, 'cartridgeAnswers'>>;
+
+/** Whether an edited rifle fires what it did before, by its name or by what its owner has said of that. */
+export const firesTheSame = (before: Chambered, now: Chambered): boolean =>
+  isOneCartridge(now, now.caliber, before.caliber) === true;
 
 /**
  * The edited rifle: a barrel whose name was taken away is still on, unless another cartridge is fired by now, or its owner has just said
@@ -81,7 +87,7 @@ type Chambered = Barrelled & Pick<RifleProfile, 'caliber'>;
 export const withUnnamedBarrel = <Rifle extends Chambered>(before: Chambered, now: Rifle): Rifle => ({
   ...now,
   unnamedBarrel:
-    nameOf(now) || !isSameCartridge(now.caliber, before.caliber)
+    nameOf(now) || !firesTheSame(before, now)
       ? undefined
       : nameOf(before)
         ? (now.unnamedBarrel ?? nameOf(before))

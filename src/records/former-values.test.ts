@@ -84,21 +84,26 @@ test('a velocity of which neither powder nor charge is known was that of its bul
   );
 });
 
-test('another length of barrel is asked about while velocities rest on it, and once', () => {
+test('another barrel is asked about while velocities rest on it; of another length, the save asks', () => {
   const rifle = { id: 'feld', caliber: '6.5 Creedmoor', barrelLengthMm: 660 };
-  // The save asks about this one.
-  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 560 }, rifle, [stored])).toBeUndefined();
+  const componentAttachments = [{ role: 'barrel', componentId: 'next', attachedAt: '' }];
+  const before = { ...rifle, unnamedBarrel: { part: 'first', published: '' } };
   const others = [
     { ...stored, rifleId: 'berg' },
     { ...stored, muzzleVelocityFps: 0 },
     { ...stored, cartridge: '.308 Winchester' },
   ];
+  const doubt = (change: object, loads = [stored]) =>
+    formerBarrelDoubt({ ...rifle, ...change }, before, loads)?.message;
+  expect(doubt({ componentAttachments })).toMatch(
+    /another barrel than until now, and 1 load of this rifle has /,
+  );
+  expect(doubt({ componentAttachments }, others)).toBeUndefined();
   // Another name may be the same cartridge's; another cartridge has another barrel.
-  const called = (caliber: string, loads = [stored]) =>
-    formerBarrelDoubt({ ...rifle, caliber, barrelLengthMm: 560 }, rifle, loads);
-  expect(called('6.5')?.message).toMatch(/^660 mm stood here until now, and 1 load of this rifle has /);
-  expect(called('6.5', others)).toBeUndefined();
-  expect(called('.308 Winchester')).toBeUndefined();
-  // 26 inches are 660.4 mm.
-  expect(formerBarrelDoubt({ ...rifle, barrelLengthMm: 660.4 }, rifle, [stored])).toBeUndefined();
+  expect(doubt({ componentAttachments, caliber: '6.5' })).toMatch(/another barrel/);
+  expect(doubt({ componentAttachments, caliber: '.308 Winchester' })).toBeUndefined();
+  expect(doubt({ barrelLengthMm: 560 })).toBeUndefined();
+  expect(
+    formerBarrelDoubt({ ...rifle, caliber: '6.5', barrelLengthMm: 560 }, rifle, [stored]),
+  ).toBeUndefined();
 });

@@ -2,7 +2,7 @@ import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { bareName, counted } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
-import { type Barrelled, barrelOf, isOtherPart, isSameBarrel, withUnnamedBarrel } from './barrel';
+import { type Barrelled, barrelOf, isOtherPart, withUnnamedBarrel } from './barrel';
 import { type Bullet, isOneBullet, isOtherWeight, isPutRight, weighedBullet } from './bullet-names';
 import { bulletsOfCartridge } from './bullet-sizes';
 import { answerTo } from './called-right';
@@ -170,15 +170,11 @@ export function formerBarrelDoubt(
   const { caliber, barrelLengthMm = 0 } = rifle;
   if (!stored || barrelLengthMm <= 0 || !mayBeSameCartridge(caliber, stored.caliber)) return undefined;
   const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
-  // Whether the barrel or only its record was changed is asked with the save, which keeps the answer: `settleBarrel`.
-  const isAskedAtSave = !isOtherPart(before, now) && isSameCartridge(caliber, stored.caliber);
-  if (isAskedAtSave || isSameBarrel(before, now)) return undefined;
-  const have = velocitiesTold(stored, loads);
+  // Whether one of another length was changed, or only its record, is asked with the save, which keeps the answer: `settleRifle`.
+  const have = isOtherPart(before, now) && velocitiesTold(stored, loads);
   if (!have) return undefined;
   return {
-    message: isOtherPart(before, now)
-      ? `This is another barrel than until now, and ${have}: measure again with this one. Is ${barrelLengthMm} mm right for it?`
-      : `${stored.barrelLengthMm} mm stood here until now, and ${have}. Is ${barrelLengthMm} mm right?`,
+    message: `This is another barrel than until now, and ${have}: measure again with this one. Is ${barrelLengthMm} mm right for it?`,
     isPossible: true,
   };
 }

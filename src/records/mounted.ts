@@ -215,9 +215,18 @@ const isOnlyDated = (before: RifleProfile, now: RifleProfile): boolean =>
   !isSameContent(formersOf(before), formersOf(now)) &&
   ((!before.formerMounted && !!now.formerMounted) || isSameContent(undated(before), undated(now)));
 
+/** Whether another barrel came on: its owner may as well have said that a former one was never off. */
+function hasNextBarrel(
+  { formerBarrels: before = [] }: RifleProfile,
+  now: readonly FormerBarrel[] = [],
+): boolean {
+  const last = now.at(-1);
+  return last !== undefined && !before.some(({ until }) => until === last.until);
+}
+
 /** Whoever was asked about the barrel has changed it with all else that this edit changes. */
-function sinceThen({ formerBarrels: before }: RifleProfile, now: FormerBarrel[] | undefined, at: string) {
-  if (now?.at(-1)?.until === before?.at(-1)?.until) return now;
+function sinceThen(before: RifleProfile, now: FormerBarrel[] | undefined, at: string) {
+  if (!hasNextBarrel(before, now)) return now;
   return now?.map((barrel, i) => (i === now.length - 1 ? { ...barrel, until: at } : barrel));
 }
 
@@ -233,7 +242,7 @@ export const withRemounted = (before: readonly RifleProfile[], after: RifleProfi
       if (isOnlyDated(old, edited)) return edited;
       const rifle = withUnnamedBarrel(old, edited);
       const formerBarrels = sinceThen(old, formerBarrelsOf(old, rifle, at), at);
-      const isOff = isTakenOff(old, rifle) || formerBarrels !== old.formerBarrels;
+      const isOff = isTakenOff(old, rifle) || hasNextBarrel(old, formerBarrels);
       const clickScope = clickScopeOf(old, rifle);
       const formerScopes = formerScopesOf(old, rifle);
       return preferStored(edited, {

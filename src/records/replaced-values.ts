@@ -167,8 +167,8 @@ const PUT_AWAY: Readonly<Record<PutAwayPlace, string>> = {
 const changedOnTwo = (kind: PersonalItemKind, record: object, document?: LocalData) =>
   `“${personalItemLabel(kind, { ...record }, document)}” was changed in two places.`;
 
-/** No rifle or load has 0 of anything: nobody has entered that. */
-const isMade = (kind: PersonalItemKind) => kind === 'rifle' || kind === 'load';
+/** No rifle or load has 0 of anything, nor have rounds: nobody has entered that. */
+const isMade = (kind: PersonalItemKind) => ['rifle', 'load', 'reloadBatch'].includes(kind);
 
 /** The same in a sentence, with the values that count by now. */
 export function overruledText(document: LocalData, edit: OverruledEdit): string {
@@ -208,17 +208,17 @@ function wordsOf(member: string, kind: PersonalItemKind, { settings }: LocalData
   return { name, said };
 }
 
-/** All that a rifle or load says beside its name and notes, as people call it: “Twist: 8 in”. What stands in `known` isn't told again. */
+/** All that a record says beside its name and notes, as people call it: “Twist: 8 in”. What its members in `told` say isn't told again. */
 export function toldOfRecord(
   document: LocalData,
-  kind: 'rifle' | 'load',
+  kind: PersonalItemKind,
   record: Stored,
-  known: string,
+  told: readonly string[],
 ): string[] {
   return Object.keys(WORDS).flatMap((member) => {
     const { name, said } = wordsOf(member, kind, document);
     const text = said(record[member]);
-    const isTold = member === 'name' || member === 'notes' || text === said('') || known.includes(text);
+    const isTold = ['name', 'notes', ...told].includes(member) || text === said('');
     return isTold ? [] : `${name}: ${text}`;
   });
 }

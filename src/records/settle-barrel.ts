@@ -1,13 +1,17 @@
 import type { DocumentChange } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Dialogs } from '../platform/dialogs';
-import { nowIso } from '../shared/times';
+import { dayText, nowIso } from '../shared/times';
 import {
   type Barrelled,
   barrelOf,
+  type Chambered,
+  type FormerBarrel,
+  firesTheSame,
   hasLengthOf,
   isNamedFirst,
   isOtherPart,
+  isSameLength,
   isSameTwist,
   mayBeUnnamedAgain,
   NO_NAME,
@@ -16,11 +20,11 @@ import {
   withUnnamedBarrel,
 } from './barrel';
 import { velocitiesTold } from './former-values';
+import { isOtherMount, isOtherScope } from './mounted';
 import type { RifleProfile } from './record-types';
 import { saidOfRifle } from './rifle-change';
-import { isSameCartridge } from './same-cartridge';
 
-type Typed = Barrelled & Pick<RifleProfile, 'id' | 'caliber' | 'twistInches'>;
+type Typed = Chambered & Pick<RifleProfile, 'id' | 'twistInches'>;
 type Save = (settled: DocumentChange) => void;
 
 const asItIs: DocumentChange = (document) => document;
@@ -33,8 +37,8 @@ export function settleBarrel(
   save: Save,
 ): void {
   const stored = rifles.find(({ id }) => id === rifle.id);
-  const have = stored && velocitiesTold(stored, loads);
-  if (!have || !isSameCartridge(rifle.caliber, stored.caliber)) {
+  const have = velocitiesTold(rifle, loads);
+  if (!stored || !have || !firesTheSame(stored, rifle)) {
     save(asItIs);
     return;
   }
@@ -112,7 +116,58 @@ function settleSameBarrel(
       { label: isOnlyNamed ? 'IT IS A NEW ONE' : 'IT WAS CHANGED', onPress: () => save(isNew) },
       {
         label: isOnlyNamed ? 'IT WAS ALWAYS ON' : 'ONLY THE RECORD WAS WRONG',
-        onPress: () => save(isCorrected),
+        onPress: () => {
+          const former = isOtherLength && formerOfLength(stored, rifle);
+          if (former) settleFormer(dialogs, { stored, rifle, former, isCorrected }, save);
+          else save(isCorrected);
+        },
+      },
+    ],
+  });
+}
+
+/** The last barrel that a rifle is said to have had, where only a length told it from the next one, and this is that length. */
+function formerOfLength(
+  stored: RifleProfile,
+  { barrelLengthMm, twistInches }: Typed,
+): FormerBarrel | undefined {
+  const former = stored.formerBarrels?.at(-1);
+  return former &&
+    !isOtherPart(former, barrelOf(stored)) &&
+    isSameLength(former.barrelLengthMm, barrelLengthMm) &&
+    isSameTwist(former.twistInches, twistInches)
+    ? former
+    : undefined;
+}
+
+interface BackToFormer extends Pick<OneBarrel, 'stored' | 'rifle'> {
+  former: FormerBarrel;
+  isCorrected: DocumentChange;
+}
+
+/** The length in between may have been the slip, and then nothing was ever changed. */
+function settleFormer(
+  dialogs: Pick<Dialogs, 'show'>,
+  { stored, rifle, former, isCorrected }: BackToFormer,
+  save: Save,
+): void {
+  const { formerBarrels = [], formerMounted = [] } = stored;
+  const mounted = formerMounted.at(-1);
+  const isAllOn =
+    mounted?.until === former.until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);
+  const wasNeverOff = saidOfRifle(rifle.id, {
+    formerBarrels: formerBarrels.slice(0, -1),
+    ...(isAllOn && { formerMounted: formerMounted.slice(0, -1), remountedAt: mounted.remountedAt }),
+  });
+  dialogs.show({
+    title: 'Was the barrel ever changed?',
+    message: `Until ${dayText(former.until)}, this record said ${former.barrelLengthMm} mm, too. If it is still that barrel, what was measured with it until then counts again.`,
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      { label: 'IT IS ANOTHER ONE', onPress: () => save(isCorrected) },
+      {
+        label: 'IT WAS NEVER CHANGED',
+        onPress: () => save((document) => wasNeverOff(isCorrected(document))),
       },
     ],
   });

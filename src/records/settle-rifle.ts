@@ -14,11 +14,14 @@ export function settleRifle(
   rifle: Barrelled & TypedSight & Pick<RifleProfile, 'twistInches'>,
   save: (settled: DocumentChange) => void,
 ): void {
-  settleLoads(dialogs, document, rifle, (loadsSettled) =>
-    settleBarrel(dialogs, document, rifle, (barrelSettled) =>
-      settleSight(dialogs, barrelSettled(document), rifle, (sightSettled) =>
+  settleLoads(dialogs, document, rifle, (loadsSettled) => {
+    // Each question knows the answers before it: a cartridge that only got its true name is fired from the same barrel.
+    const known = loadsSettled(document);
+    const cartridgeAnswers = known.rifles.find(({ id }) => id === rifle.id)?.cartridgeAnswers;
+    settleBarrel(dialogs, known, { ...rifle, cartridgeAnswers }, (barrelSettled) =>
+      settleSight(dialogs, barrelSettled(known), rifle, (sightSettled) =>
         save((current) => sightSettled(barrelSettled(loadsSettled(current)))),
       ),
-    ),
-  );
+    );
+  });
 }

@@ -145,7 +145,7 @@ function CardDetails({ item, detail, busy, onEdit, onPermanentDelete, onRunLifec
           {more}
         </Text>
       )}
-      {notes !== '' && !detail.includes(notes) && (
+      {notes !== '' && !detail.includes(`“${notes}”`) && (
         <Text selectable style={styles.cardFacts}>
           Notes: {notes}
         </Text>

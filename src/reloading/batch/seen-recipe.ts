@@ -82,22 +82,34 @@ export const isSameRecipe = (...recipes: [SeenRecipe, SeenRecipe]): boolean =>
 export interface HeldRecipe {
   recipe: SeenRecipe;
   compared: SeenRecipe;
+  /** What the record said of the rounds by then; nothing of a batch that isn't there. */
+  recorded?: SeenRecipe;
 }
 
 export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
-  const { recipe, compared } = membersOf(kept);
+  const { recipe, compared, recorded } = membersOf(kept);
   const seen = readSeenRecipe(recipe);
-  return seen && { recipe: seen, compared: readSeenRecipe(compared) ?? seen };
+  return (
+    seen && { recipe: seen, compared: readSeenRecipe(compared) ?? seen, recorded: readSeenRecipe(recorded) }
+  );
 }
 
 /** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
-export function otherRecipeNotice(held: HeldRecipe, now: SeenRecipe, moment = 'you began here'): string {
-  // Cases are changed from batch to batch, without a look at the rest.
+export function otherRecipeNotice(
+  held: HeldRecipe,
+  now: SeenRecipe,
+  moment = held.recorded ? 'you chose it' : 'you began here',
+): string {
+  // Cases are changed from batch to batch, without a look at the rest. Rounds in the record have a charge of their own.
   const [recipe, compared, load] = [held.recipe, held.compared, now].map((each) => ({
     ...asCalledNow(each, now),
     brass: '',
+    ...(held.recorded && { powderChargeGrains: 0 }),
   })) as [SeenRecipe, SeenRecipe, SeenRecipe];
   if (isSameRecipe(recipe, load) || isSameRecipe(compared, load)) return '';
-  const [former, latter] = differences(recipe, load).map((told) => told || 'nothing');
+  // A part of the rounds alone was never the load's.
+  const [former, latter] = differences(held.recorded ? compared : recipe, load).map(
+    (told) => told || 'nothing',
+  );
   return `When ${moment}, the load had ${former}; by now it is ${latter}. Which of the two is in the rounds?`;
 }

@@ -5,7 +5,8 @@ import { measuredMean, reportedCell } from './aggregate';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { emptyReloadCell, isCounted, isFilled, patchReloadCell, type ReloadCell } from './cell';
-import { FLAT_MEASUREMENT_NAMES, FLAT_MEASUREMENTS } from './flat-values';
+import { FLAT_MEASUREMENT_NAMES, FLAT_MEASUREMENTS, POWDER_CHARGE_KEY } from './flat-values';
+import { recordBatchOf } from './stored-batches';
 
 /** A value of the whole batch, with what it measures. */
 export interface BatchValue {
@@ -26,12 +27,28 @@ export const valuesBesideSheet = (row: ReloadBatchRow, { template }: ReloadRecor
 export const valuesOnSheet = (batch: ReloadRecordBatch): BatchValue[] =>
   batch.template.fields.map((field) => ({ field, cell: reportedCell(batch, field.key) }));
 
+const isTold = ({ cell }: BatchValue): boolean => cell !== undefined && isFilled(cell) && isCounted(cell);
+const withUnit = (value: unknown, { unit }: ReloadWorksheetField): string =>
+  [textOf(value), unit].filter(Boolean).join('\u00a0');
+
 /** What the form of a batch has no field for: "Shoulder bump 0.05 mm". A form for single rounds has none for the whole batch. */
 export function toldBesideForm(row: ReloadBatchRow, batch: ReloadRecordBatch): string[] {
-  const isHidden = ({ field: { key }, cell }: BatchValue) =>
-    cell !== undefined && isFilled(cell) && isCounted(cell) && measuredMean(batch, key) === null;
+  const isHidden = (value: BatchValue) => isTold(value) && measuredMean(batch, value.field.key) === null;
   const hidden = batch.template.layout === 'individual_rounds' ? valuesOnSheet(batch).filter(isHidden) : [];
-  return [...hidden, ...valuesBesideSheet(row, batch)].map(({ field: { label, unit }, cell }) =>
-    [label, [textOf(cell?.proposed), unit].filter(Boolean).join('\u00a0')].join(' '),
+  return [...hidden, ...valuesBesideSheet(row, batch)].map(({ field, cell }) =>
+    [field.label, withUnit(cell?.proposed, field)].join(' '),
   );
+}
+
+/** All that was measured of a batch but its charge, and of single rounds their mean: "COAL: 71.2 mm". */
+export function toldMeasurements(row: ReloadBatchRow): string[] {
+  const batch = recordBatchOf(row);
+  if (!batch) return [];
+  return [...valuesOnSheet(batch), ...valuesBesideSheet(row, batch)].flatMap((value) => {
+    const { field, cell } = value;
+    const measured = measuredMean(batch, field.key) ?? (isTold(value) ? cell?.proposed : null);
+    return field.key === POWDER_CHARGE_KEY || measured === null
+      ? []
+      : `${field.label}: ${withUnit(measured, field)}`;
+  });
 }

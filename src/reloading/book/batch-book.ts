@@ -150,21 +150,30 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     openBatch,
 
-    /** The batch was begun under the wrong load. Only its owner knows whose powder is in rounds that had another one than that. */
+    /** The batch was begun under the wrong load. What was said of its rounds alone goes along; whose powder is in them, only its owner knows. */
     moveToLoad(batchId: string, load: LoadProfile): void {
       const editor = editors.get(batchId);
       const document = documents.latest();
       const row = findBatchRow(document, batchId);
-      const before = document.loads.find(({ id }) => id === row?.loadId);
-      const powder = textOf(row && (before ? asCalledNow(row, before) : row).powder);
-      const isOwn = powder && powder !== before?.powder && bareName(powder) !== bareName(load.powder);
-      if (!isOwn || row?.loadId === load.id) {
+      if (row?.loadId === load.id) {
         editor?.moveTo(load);
         return;
       }
+      const before = document.loads.find(({ id }) => id === row?.loadId);
+      const said = row && partsOf(before ? asCalledNow(row, before) : row);
+      const ownOf = (part: 'powder' | 'primer' | 'brass') =>
+        said?.[part] && bareName(said[part]) !== bareName(textOf(before?.[part]))
+          ? { [part]: said[part] }
+          : {};
+      const own = { ...ownOf('primer'), ...ownOf('brass') };
+      const { powder } = ownOf('powder');
+      if (!powder || bareName(powder) === bareName(load.powder)) {
+        editor?.moveTo(load, own);
+        return;
+      }
       dialogs.show(
-        movedPowderQuestion({ said: powder, powder }, load, document, (own) =>
-          editor?.moveTo(load, own ? { powder: own } : {}),
+        movedPowderQuestion({ said: powder, powder }, load, document, (kept) =>
+          editor?.moveTo(load, kept ? { ...own, powder: kept } : own),
         ),
       );
     },

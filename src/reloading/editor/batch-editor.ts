@@ -32,7 +32,8 @@ import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batche
 import { withCopiesAnswered } from './answered-copies';
 import { type BatchInput, placeKey } from './inputs';
 import { keptName, readKeptEdits } from './kept-edits';
-import { type Clash, meetEdits } from './meet-edits';
+import { type Clash, meetEdits, type Stands } from './meet-edits';
+import { meetLoads } from './meet-loads';
 import { chargeDoubt, formerLoadDoubt, loweredDoubt, otherBulletDoubt } from './value-doubts';
 
 export interface BatchEditorState {
@@ -107,6 +108,12 @@ export function createBatchEditor(
   let base = kept?.base ?? opened;
   /** The same before anything was saved here. */
   let met = base;
+  /** What was saved here since of the load that the batch was given to. */
+  let savedHeld: HeldRecipe | null = null;
+  const meetAgain = (stored: ReloadRecordBatch) => {
+    met = stored;
+    savedHeld = null;
+  };
   let isOpen = false;
   /** The doubtful texts that the user said are right, by the input's key. */
   const confirmed = new Map(kept?.confirmed);
@@ -234,37 +241,55 @@ export function createBatchEditor(
     const isWorkedOn = isOpen || controller.snapshot.dirty;
     if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
       base = met;
+      store.setState({ held: store.getState().held ?? savedHeld });
       // What was saved as this batch’s isn’t asked about again.
       if (!controller.snapshot.dirty) store.setState({ isMeant: true });
       controller.markDirty();
     }
     const arrived = stored && controller.receiveExternal(stored);
     if (stored?.updatedAt === controller.basedOn) base = stored;
-    if (arrived) met = arrived;
-    show(arrived ? { batch: arrived } : {});
+    if (arrived) meetAgain(arrived);
+    show(arrived ? { batch: arrived, held: null } : {});
     if (clashes().length === 0) settle();
   }
 
-  const versions = (theirs: ReloadRecordBatch) => ({ base, mine: store.getState().batch, theirs });
+  /** The edits beside what the record says by now. */
+  function meetStored(theirs: ReloadRecordBatch, stands?: Stands) {
+    const { batch: mine, held } = store.getState();
+    const document = documents.latest();
+    const edits = meetEdits({ base, mine, theirs }, stands);
+    const row = findBatchRow(document, opened.id)!;
+    const { loadId, ...load } = meetLoads(
+      { baseLoadId: base.loadId, loadId: mine.loadId, held },
+      row,
+      document,
+      stands,
+    );
+    return {
+      batch: { ...edits.batch, loadId },
+      held: load.held,
+      clashes: [...load.clashes, ...edits.clashes],
+    };
+  }
 
   /** What was changed here and elsewhere, each time to something else. */
   function clashes(): Clash[] {
     const stored = controller.snapshot.conflict && storedBatch();
-    return stored ? meetEdits(versions(stored)).clashes : [];
+    return stored ? meetStored(stored).clashes : [];
   }
 
   /** Brings the edits together with what has arrived; of a value that both have changed, one of them stands. */
-  function settle(stands?: 'mine' | 'theirs'): void {
+  function settle(stands?: Stands): void {
     const { conflict, saving } = controller.snapshot;
     const stored = conflict && !saving && storedBatch();
     if (!stored) return;
-    const { batch, clashes: asked } = meetEdits(versions(stored), stands);
+    const { batch, held, clashes: asked } = meetStored(stored, stands);
     controller.meetExternal(stored);
     base = stored;
-    met = stored;
-    if (isAsStart(batch, store.getState())) controller.markClean();
+    meetAgain(stored);
+    if (isAsStart(batch, { ...store.getState(), held })) controller.markClean();
     // Whoever says which one is right has compared the two versions of this very batch.
-    show({ batch, ...(stands && { isMeant: true }) });
+    show({ batch, held, ...(stands && { isMeant: true }) });
     // What was saved here may lie in a copy, too, which nobody has to compare again.
     if (stands === 'theirs') documents.commit(withCopiesAnswered(batch, asked));
   }
@@ -274,7 +299,7 @@ export function createBatchEditor(
     const row = findBatchRow(document, opened.id);
     if (!row || store.getState().held) return;
     const recipe = recipeOf(row);
-    store.setState({ held: { recipe, compared: recipe } });
+    store.setState({ held: { recipe, compared: recipe, recorded: recipe } });
   }
 
   // Also while it is off the screen: it must show at once what is there when it comes back.
@@ -286,7 +311,11 @@ export function createBatchEditor(
   });
 
   /** Whoever has typed back what was there has nothing to save. */
-  const isAsStart = (batch: ReloadRecordBatch, { typed }: Pick<BatchEditorState, 'typed'>): boolean =>
+  const isAsStart = (
+    batch: ReloadRecordBatch,
+    { typed, held }: Pick<BatchEditorState, 'typed' | 'held'>,
+  ): boolean =>
+    (!held?.recorded || isSameContent(held.recipe, held.recorded)) &&
     isSameContent({ ...batch, updatedAt: base.updatedAt }, base) &&
     ![...typed.values()].some(({ unreadable }) => unreadable);
 
@@ -310,6 +339,7 @@ export function createBatchEditor(
   function persist(batch: ReloadRecordBatch): void {
     const { held } = store.getState();
     persistRecordBatch(documents, batch, held ? partsOf(held.recipe) : undefined);
+    if (held?.recorded) savedHeld = { ...held, recorded: savedHeld?.recorded ?? held.recorded };
     store.setState({ isBegun: false, held: null });
   }
   const copyToSave = () => ({
@@ -353,12 +383,11 @@ export function createBatchEditor(
         base = { ...base, ...begun };
         met = base;
       }
-      const isRecorded = !isBegun && storedBatch()?.loadId === load.id;
+      const row = findBatchRow(documents.latest(), opened.id);
+      const recorded = row && recipeOf(row);
+      const held = row?.loadId === load.id ? null : { recipe, compared: recipeOf(load), recorded };
       confirmed.clear();
-      edit(
-        { ...batch, loadId: load.id, powderChargeGrains },
-        { held: isRecorded ? null : { recipe, compared: recipe } },
-      );
+      edit({ ...batch, loadId: load.id, powderChargeGrains }, { held });
     },
 
     /** Its owner still loads what the batch was begun with, whatever its load says by now. */
@@ -439,7 +468,7 @@ export function createBatchEditor(
       const stored = storedBatch();
       if (!stored) return unsavedForms.keep(name, null);
       base = stored;
-      met = stored;
+      meetAgain(stored);
       const { isBegun, held } = store.getState();
       show({
         batch: controller.reloadExternal(stored),

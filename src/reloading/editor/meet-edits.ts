@@ -29,13 +29,12 @@ const HEADER = {
   handwrittenBatchNumber: 'Batch reference',
 } as const;
 
-/** What two people have made of one batch, value by value; where both changed the same one, `stands` says whose stays. */
-export function meetEdits(
-  { base, mine, theirs }: Versions<ReloadRecordBatch>,
-  stands: 'mine' | 'theirs' = 'mine',
-): { batch: ReloadRecordBatch; clashes: Clash[] } {
-  const clashes: Clash[] = [];
+/** Whose value stays where both have changed the same one. */
+export type Stands = 'mine' | 'theirs';
 
+/** Brings values together one by one, and notes which of them are contradicted. */
+export function createMeeting(stands: Stands) {
+  const clashes: Clash[] = [];
   function meet<Value>(
     label: string,
     values: Versions<Value>,
@@ -48,6 +47,15 @@ export function meetEdits(
     clashes.push({ label, mine, theirs });
     return values[stands];
   }
+  return { meet, clashes };
+}
+
+/** What two people have made of one batch, value by value; for which load it is, `meetLoads` tells. */
+export function meetEdits(
+  { base, mine, theirs }: Versions<ReloadRecordBatch>,
+  stands: Stands = 'mine',
+): { batch: ReloadRecordBatch; clashes: Clash[] } {
+  const { meet, clashes } = createMeeting(stands);
 
   const each = <Value>(take: (batch: ReloadRecordBatch) => Value): Versions<Value> => ({
     base: base && take(base),
@@ -106,7 +114,6 @@ export function meetEdits(
   const { pages } = theirs.pages.length < mine.pages.length ? mine : theirs;
   const batch: ReloadRecordBatch = {
     ...theirs,
-    loadId: mine.loadId === base?.loadId ? theirs.loadId : mine.loadId,
     ...Object.fromEntries(header),
     notes: meetTexts(base?.notes ?? '', theirs.notes, mine.notes),
     template,

@@ -202,6 +202,34 @@ test('a batch goes to its true load with all that was entered, and its charge is
   });
 });
 
+test('a batch that goes to another load keeps the primer and brass of its rounds, and asks once that load is changed', async () => {
+  const { documents } = openPage({ ...newBatch(), lot: 'A' });
+  await act(async () => documents.update(withAnotherLoad));
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      reloadBatches: document.reloadBatches.map((row) => ({ ...row, primer: 'CCI 250', brass: 'Norma' })),
+    })),
+  );
+  await press('EDIT IN APP');
+  await press('CHANGE THE LOAD');
+  await press('Light for Tikka');
+  screen.getByText(/^Loaded with Kestrel, .*CCI 250, Norma\./);
+  expect(screen.queryByText(/^When you chose it/)).toBeNull();
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'Harrier', powderChargeGrains: 34 })),
+    })),
+  );
+  screen.getByText(/When you chose it, the load had Kestrel.*; by now it is Harrier/);
+  await press('TAKE THE NEW');
+  await press('SAVE AND CLOSE');
+  expect(documents.latest().reloadBatches).toMatchObject([
+    { loadId: 'load-2', powder: 'Harrier', primer: 'CCI 250', brass: 'Norma' },
+  ]);
+});
+
 test.each([
   ['was filled in and saved', 'SAVE QUICK BASIC BATCH', 'Lot / batch', 'A'],
   ['stands on the sheet, too', 'ENTER IN APP — BASIC BATCH', 'Powder charge (gr)', '41.5'],

@@ -23,7 +23,13 @@ interface OwnBarrel {
 }
 
 const IS_ANOTHER = ['IT WAS CHANGED', 'IT IS A NEW ONE', 'THE FORMER ONE'];
-const IS_THE_SAME = ['ONLY THE RECORD WAS WRONG', 'IT WAS ALWAYS ON', 'STILL THE SAME'];
+const IS_THE_SAME = [
+  'ONLY THE RECORD WAS WRONG',
+  'IT WAS ALWAYS ON',
+  'STILL THE SAME',
+  // Than the one before, which may have been as long.
+  'IT IS ANOTHER ONE',
+];
 
 /** The barrels of a rifle, and when its owner tells of them. */
 export function createBarrels(

@@ -176,11 +176,9 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
   const { id, template } = editor.getState().batch;
   const isNew = useIsNew();
   const isGone = useDocument((document) => !findBatchRow(document, id)) && !isNew;
-  const begunWith = useStore(editor, ({ isBegun, held }) => (isBegun ? held : null));
-  const otherRecipe = useDocument(({ loads }) => {
-    const load = begunWith && loads.find((each) => each.id === editor.getState().batch.loadId);
-    return load ? otherRecipeNotice(begunWith, recipeOf(load)) : '';
-  });
+  const held = useStore(editor, (state) => state.held);
+  const load = useDocument(({ loads }) => loads.find((each) => each.id === editor.getState().batch.loadId));
+  const otherRecipe = held && load ? otherRecipeNotice(held, recipeOf(load)) : '';
   const { dirty, conflict, saving, error } = useStore(
     editor,
     useShallow(({ save }) => save),
@@ -247,11 +245,13 @@ function useBatchBar({ editor, form, texts, onClose }: BarProps): SaveBarProps {
       cancel: wayOut(),
     };
   }
-  if (otherRecipe) {
+  if (load && otherRecipe) {
     return {
       error: otherRecipe,
       save: { label: 'KEEP MINE', onPress: editor.keepRecipe },
-      cancel: { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) },
+      cancel: isNew
+        ? { label: 'NEW BATCH', onPress: () => book.createBatchFromBuilder({ template }) }
+        : { label: 'TAKE THE NEW', onPress: () => book.moveToLoad(id, load) },
     };
   }
   return {
