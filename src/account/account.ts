@@ -76,7 +76,7 @@ export function createAccount(core: Core) {
     timers,
     monotonicMs: clock.monotonicMs,
     nowIso,
-    aheadMs: () => clock.known().aheadMs,
+    aheadAt: clock.aheadAt,
   });
 
   const { restoreStatus } = sync;

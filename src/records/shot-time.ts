@@ -9,9 +9,10 @@ interface Shot {
 }
 
 /** The day that a shooter remembers: its `usedAt` may only tell the order. */
-export const firedAt = ({ id, usedAt }: Shot): string => madeAt({ id, at: usedAt });
+export const firedAt = ({ id, usedAt, enteredAt = usedAt }: Shot): string =>
+  madeAt({ id, at: enteredAt < usedAt ? enteredAt : usedAt });
 
-export const EVER = '9999';
+const EVER = '9999';
 
 /** When a shot was entered, which may be years after its day. Ids of other makers don't say. */
 export const enteredAt = ({ id, enteredAt }: Pick<Shot, 'id' | 'enteredAt'>): string =>

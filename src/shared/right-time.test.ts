@@ -133,3 +133,14 @@ test('leaves a clock alone that may well be right, however slow the answer', () 
   expect(phone(0).ask(20).ask(9000).ask(300).errorMs()).toBe(0);
   expect(phone(0).errorMs()).toBe(0);
 });
+
+test('tells how far it was ahead only of times that it told before that was put right', () => {
+  let clock = Date.parse('2026-05-02T06:00:00.000Z');
+  const time = createRightTime({ clockMs: () => clock, monotonicMs: () => 0 });
+  const told = time.now();
+  time.ask()('Fri, 01 May 2026 06:00:00 GMT');
+  expect(Math.abs(time.aheadAt(told) - DAY)).toBeLessThan(MINUTE);
+  // The next time, it happens while the app is closed.
+  clock += 30 * DAY;
+  expect(time.aheadAt(clock)).toBe(0);
+});

@@ -19,6 +19,8 @@ interface Known {
   heardMs: number;
   /** How far the time here was ahead when it was last put right: what was written by then says so much too late a time. */
   aheadMs: number;
+  /** The last time that was told so. */
+  aheadUntilMs: number;
 }
 
 /**
@@ -26,7 +28,7 @@ interface Known {
  * reception, for as long as nobody sets the clock.
  */
 export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
-  let known: Known = { behindMs: 0, heardMs: 0, aheadMs: 0 };
+  let known: Known = { behindMs: 0, heardMs: 0, aheadMs: 0, aheadUntilMs: 0 };
   let heardAtMs = monotonicMs();
   let last = { clock: clockMs(), monotonic: monotonicMs() };
 
@@ -38,7 +40,7 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
     Math.max(last.clock + monotonic - last.monotonic + known.behindMs, leastMs(monotonic));
 
   function putRight(takenFor: number, right: number): void {
-    if (takenFor - right > MINUTE_MS) known = { ...known, aheadMs: takenFor - right };
+    if (takenFor - right > MINUTE_MS) known = { ...known, aheadMs: takenFor - right, aheadUntilMs: takenFor };
   }
 
   function now(): number {
@@ -86,11 +88,15 @@ export function createRightTime({ clockMs, monotonicMs }: RightTimePorts) {
 
     known: () => known,
 
+    /** How far the time here was ahead when it was told to be this; 0 where nobody has seen that put right. */
+    aheadAt: (toldMs: number): number => (toldMs <= known.aheadUntilMs ? known.aheadMs : 0),
+
     /** Goes on with what was known when the app last ran, unless a server has been heard since. */
     recall(stored: unknown): void {
-      const { behindMs, heardMs, aheadMs } = membersOf(stored);
+      const { behindMs, heardMs, aheadMs, aheadUntilMs } = membersOf(stored);
       if (known.heardMs > 0 || !Number.isFinite(behindMs) || !Number.isFinite(heardMs)) return;
-      known = { behindMs, heardMs, aheadMs: numberOr(aheadMs, 0) } as Known;
+      const ahead = { aheadMs: numberOr(aheadMs, 0), aheadUntilMs: numberOr(aheadUntilMs, 0) };
+      known = { behindMs, heardMs, ...ahead } as Known;
       heardAtMs = monotonicMs();
     },
   };

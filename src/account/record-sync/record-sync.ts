@@ -41,8 +41,8 @@ export interface RecordSyncPorts extends SlicePorts {
   request: ServerRequest;
   textBody: TextBody;
   nowIso(): string;
-  /** How far this phone's time was ahead before it was last put right. */
-  aheadMs(): number;
+  /** How far this phone's time was ahead when it was told to be this. */
+  aheadAt(toldMs: number): number;
 }
 
 /** One account's time between signing in and signing out. What the server said holds no longer than that. */
@@ -171,9 +171,11 @@ export function createRecordSync(ports: RecordSyncPorts) {
 
   /** Before anybody else sees what was entered by a clock that was ahead. */
   function putTimesRight(own: Period, { state }: BetaStateEnvelope): void {
-    const known = { nowMs: Date.parse(ports.nowIso()), aheadMs: ports.aheadMs() };
+    const document = documents.latest();
+    const aheadMs = ports.aheadAt(Date.parse(document.updatedAt));
+    const known = { nowMs: Date.parse(ports.nowIso()), aheadMs };
     try {
-      documents.keep(withTimesPutRight(documents.latest(), state, known, own.accountId));
+      documents.keep(withTimesPutRight(document, state, known, own.accountId));
     } catch {
       // Late entries are better than none.
     }

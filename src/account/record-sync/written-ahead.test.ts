@@ -1,63 +1,104 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { firedAt, isOnlyDayKnown } from '../../records/shot-time';
-import { localDateOnly, nowIso } from '../../shared/times';
+import { nowIso } from '../../shared/times';
 import { withTimesPutRight } from './written-ahead';
 
-const HOUR = 3_600_000;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const START = Date.parse('2026-05-01T08:00:00.000Z');
+const at = (ms: number) => new Date(START + ms).toISOString();
 
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: START }));
 afterEach(() => void vi.useRealTimers());
 
-/** A calibrated range day, a minute a step, shot with a clock that is ahead. */
-function shootAhead(before: LocalData, aheadMs: number): LocalData {
-  vi.setSystemTime(Date.now() + aheadMs);
-  const now = () => {
-    vi.setSystemTime(Date.now() + 60_000);
-    return nowIso();
-  };
-  const shooter = createShooter({ now, ledger: before.calibration });
-  shooter.startDay();
-  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
-  shooter.propose();
-  shooter.enterResult(shooter.fire(500));
-  shooter.completeDay();
-  const record = { id: 'dope', observedAt: localDateOnly(), createdAt: now() };
-  const shot = { ...before, calibration: shooter.ledger, dopeRecords: [record], updatedAt: now() };
-  vi.setSystemTime(Date.now() - aheadMs);
-  return normalizePersonalItemData(shot);
-}
+const saying = (id: string, updatedAt: string) => ({ ...exampleLoad, id, createdAt: at(-DAY), updatedAt });
 
-test.each([
-  ['seen to be put right', DAY, 0],
-  ['put right while the app was closed', 0, 30 * 60_000],
+const sent = (): LocalData =>
+  normalizePersonalItemData({
+    ...createDefaultData(),
+    rifles: [exampleRifle],
+    loads: [saying('sent', at(-HOUR)), saying('right', at(-HOUR)), saying('wrong', at(-HOUR))],
+    settings: { ...createDefaultData().settings, lastSyncAt: at(-MINUTE) },
+    updatedAt: at(-HOUR),
+  });
+
+/** Edited before the clock was set a day ahead, and after. */
+const editedAhead = (change: Partial<LocalData> = {}): LocalData =>
+  normalizePersonalItemData({
+    ...sent(),
+    loads: [saying('sent', at(-HOUR)), saying('right', at(HOUR)), saying('wrong', at(DAY + 2 * HOUR))],
+    updatedAt: at(DAY + 2 * HOUR),
+    pendingSync: true,
+    ...change,
+  });
+
+const editTimes = ({ loads }: LocalData) => loads.map(({ updatedAt }) => updatedAt);
+
+test.each<[how: string, aheadMs: number, wrongMs: number, change?: object]>([
+  ['seen to be put right', DAY, 2 * HOUR],
+  ['put right while the app was closed', 0, 3 * HOUR],
+  [
+    'seen, and a session was imported whose chronograph is years ahead',
+    DAY,
+    DAY + 2 * HOUR,
+    {
+      chronographSessions: [
+        { id: 's', loadId: 'sent', capturedAt: '2030-01-01T08:00:00.000Z', updatedAt: at(DAY + HOUR) },
+      ],
+    },
+  ],
 ])(
-  'what a clock a day ahead has dated is put right before it leaves, where that was %s',
-  (_, aheadMs, lateMs) => {
-    vi.useFakeTimers({ toFake: ['Date'], now: START });
-    const server = normalizePersonalItemData({
-      ...createDefaultData(),
-      dopeRecords: [{ id: 'sent', observedAt: '2026-05-09', createdAt: '2026-05-09T08:00:00.000Z' }],
-      updatedAt: nowIso(),
-    });
-    vi.setSystemTime(START + HOUR);
-    const wrong = shootAhead(server, DAY);
-    const endedMs = Date.now();
-    vi.setSystemTime(endedMs + 30 * 60_000);
-    const right = withTimesPutRight(wrong, server, { nowMs: Date.now(), aheadMs }, 'account');
-
-    const { shotEvents, dopeObservations, rangeDays, calibrationProposals } = right.calibration;
-    expect([shotEvents.length, dopeObservations.length, calibrationProposals.length]).toEqual([3, 3, 1]);
-    expect(rangeDays[0]?.events).toHaveLength(3);
-    const { usedAt } = wrong.calibration.shotEvents[0]!;
-    expect(Date.parse(firedAt(shotEvents[0]!))).toBe(Date.parse(usedAt) - DAY + lateMs);
-    expect(shotEvents.map(isOnlyDayKnown)).toEqual([false, false, false]);
-    expect(right.dopeRecords[0]?.observedAt).toBe('2026-05-01');
-    const times = JSON.stringify(right).match(/2026-05-\d\dT[\d:.]+Z/g)!;
-    expect(times.filter((time) => time > nowIso())).toEqual([]);
+  'what was edited by a clock a day ahead is put right by no more than that, and alone: %s',
+  (_, aheadMs, wrongMs, change) => {
+    const right = withTimesPutRight(
+      editedAhead(change),
+      sent(),
+      { nowMs: START + 3 * HOUR, aheadMs },
+      'account',
+    );
+    expect(editTimes(right)).toEqual([at(-HOUR), at(HOUR), at(wrongMs)]);
+    expect(right.updatedAt).toBe(at(3 * HOUR));
   },
 );
+
+test('what another phone’s clock has put ahead stays as all phones have it', () => {
+  const server = editedAhead();
+  const known = { nowMs: START + 3 * HOUR, aheadMs: 0 };
+  expect(withTimesPutRight(editedAhead(), server, known, 'account')).toEqual(editedAhead());
+});
+
+test('shots tell their true day, and nothing else of them changes, nor which edit came before them', () => {
+  vi.setSystemTime(START + DAY);
+  const now = () => {
+    vi.setSystemTime(Date.now() + MINUTE);
+    return nowIso();
+  };
+  const shooter = createShooter({ now, ledger: sent().calibration });
+  shooter.startDay();
+  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  const wrong = editedAhead({ calibration: shooter.ledger });
+  vi.setSystemTime(START + 3 * HOUR);
+  const right = withTimesPutRight(wrong, sent(), { nowMs: Date.now(), aheadMs: DAY }, 'account');
+
+  const { shotEvents, ...history } = wrong.calibration;
+  expect(right.calibration).toMatchObject(history);
+  expect(right.calibration.shotEvents).toMatchObject(shotEvents);
+  expect(editTimes(right)).toEqual(editTimes(wrong));
+  expect(right.calibration.shotEvents.map(isOnlyDayKnown)).toEqual([false, false]);
+  const days = right.calibration.shotEvents.map((shot) => firedAt(shot).slice(0, 10));
+  expect(days).toEqual(['2026-05-01', '2026-05-01']);
+  // A phone that was set up from this one's data still has the former copy.
+  for (const [own, others] of [
+    [wrong, right],
+    [right, wrong],
+  ] as const) {
+    expect(joinCalibrationLedgers(own.calibration, others.calibration)).toEqual(right.calibration);
+  }
+});

@@ -1,14 +1,14 @@
+import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { withReplacedMarks } from '../../document/join/lineage';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
-import { EVER, enteredAt } from '../../records/shot-time';
+import { PART_NAMES, type PartName } from '../../document/parts';
+import { firedAt } from '../../records/shot-time';
 import { preferStored } from '../../shared/prefer-stored';
-import { recordFingerprint } from '../../shared/record-integrity';
-import { isRecord, type Stored } from '../../shared/stored-values';
-import { isDay, localDateOnly } from '../../shared/times';
+import type { Stored } from '../../shared/stored-values';
 
 const MINUTE_MS = 60_000;
-const TIMES = /\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z/g;
+const TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;
 
 /** How far the phone's time was ahead of what the server says it is, as far as the phone has seen it put right. */
 export interface PutRight {
@@ -21,8 +21,9 @@ export const isWrittenAhead = ({ pendingSync, updatedAt }: LocalData, nowMs: num
   pendingSync && Date.parse(updatedAt) > nowMs + MINUTE_MS;
 
 /**
- * The document with the true times of what was entered while the phone's clock was ahead. Only what the server hasn't got can still be
- * put right: other phones hold the rest as it is, and a ledger's entries never change.
+ * The document as other phones get it once a clock that was ahead is put right: what was edited by it beats nothing that was written
+ * later, and its shots tell their true day. What is sealed never changes. Whoever shot or measured by that clock keeps the times of all
+ * edits as well, because the app goes by which of them came first.
  */
 export function withTimesPutRight(
   document: LocalData,
@@ -30,31 +31,59 @@ export function withTimesPutRight(
   { nowMs, aheadMs }: PutRight,
   accountId: string,
 ): LocalData {
-  const known = timesIn(server);
-  const unsent = [...timesIn(document)].filter((time) => !known.has(time)).sort();
-  const last = unsent.at(-1) ?? '';
+  const { updatedAt: last, settings, calibration, chronographSessions, proposals } = document;
   const leastMs = Date.parse(last) - nowMs;
-  if (!(leastMs > 0)) return document;
-  const { lastSyncAt } = document.settings;
-  const wrongBy = (ms: number) => {
-    const first = firstAhead(unsent, nowMs, ms);
-    return { ms, first, fits: !lastSyncAt || Date.parse(first) - ms > Date.parse(lastSyncAt) - MINUTE_MS };
-  };
+  // What the server has says how far another phone's clock was ahead.
+  if (!(leastMs > 0) || server.updatedAt === last) return document;
+
+  const since = settings.lastSyncAt ?? '';
+  const known = timesIn(editedParts(server), since);
+  const isUnsent = (time: string) => time <= last && !known.has(time);
+  const sent = new Set(server.calibration.shotEvents.map(({ id }) => id));
+  const shots = calibration.shotEvents.filter(({ id }) => !sent.has(id)).map(firedAt);
+  const unsent = [last, ...timesIn(editedParts(document), since), ...shots].filter(isUnsent).sort();
   // Where the clock was put right while the app was closed, nobody knows by how much: then the last change is of now.
-  const seen = wrongBy(Math.max(aheadMs, leastMs));
-  const { ms, first } = seen.fits ? seen : wrongBy(leastMs);
+  const wrong = [Math.max(aheadMs, leastMs), leastMs]
+    .map((ms) => ({ ms, first: firstAhead(unsent, nowMs, ms) }))
+    .find(({ ms, first }) => !since || Date.parse(first) - ms > Date.parse(since) - MINUTE_MS);
+  const changed = { ...document, updatedAt: new Date(nowMs).toISOString() };
+  if (!wrong) return changed;
+
+  const { ms, first } = wrong;
   const putRight = (time: string) =>
-    time >= first && !known.has(time) ? new Date(Date.parse(time) - ms).toISOString() : time;
-  const moved = withTexts(document, (text) => text.replace(TIMES, putRight)) as LocalData;
-  const { calibration } = moved;
-  const shotEvents = calibration.shotEvents.map((shot, i) => {
-    if (shot === document.calibration.shotEvents[i]) return shot;
-    const entered = enteredAt(shot);
-    return entered === EVER ? shot : { ...shot, enteredAt: putRight(entered) };
+    time >= first && isUnsent(time) ? new Date(Date.parse(time) - ms).toISOString() : time;
+  const isShotSince =
+    timeOfNextEntry(document, first) !== first ||
+    [...timesIn([chronographSessions, proposals], since)].some((time) => time >= first);
+  const edited = isShotSince ? {} : withTimes(editedParts(document), since, putRight);
+  const shotEvents = calibration.shotEvents.map((shot) => {
+    const at = firedAt(shot);
+    return sent.has(shot.id) || putRight(at) === at ? shot : { ...shot, enteredAt: putRight(at) };
   });
-  const next = { ...moved, calibration: { ...calibration, shotEvents } };
+  const next = {
+    ...changed,
+    ...edited,
+    calibration: preferStored(calibration, { ...calibration, shotEvents }),
+  };
   return withReplacedMarks(normalizePersonalItemData(next, { accountId }), document);
 }
+
+/** What others have sealed, or nobody edits. */
+const LEFT_AS_IT_IS: readonly PartName[] = [
+  'calibration',
+  'chatMessages',
+  'chronographSessions',
+  'deviceCaptures',
+  'dopeRecords',
+  'lastSolution',
+  'proposals',
+  'targetPhotoWorkspace',
+  'unreadable',
+];
+const EDITED = PART_NAMES.filter((name) => !LEFT_AS_IT_IS.includes(name));
+
+const editedParts = (document: LocalData): Partial<LocalData> =>
+  Object.fromEntries(EDITED.map((name) => [name, document[name]]));
 
 /** A clock that is set ahead leaves a gap of that size behind the last entry with a right time. */
 function firstAhead(times: readonly string[], nowMs: number, aheadMs: number): string {
@@ -63,81 +92,26 @@ function firstAhead(times: readonly string[], nowMs: number, aheadMs: number): s
   return times[i] ?? '';
 }
 
-function timesIn(value: unknown, found = new Set<string>()): ReadonlySet<string> {
-  if (typeof value === 'string') for (const time of value.match(TIMES) ?? []) found.add(time);
-  if (isWalked(value)) for (const member of Object.values(value)) timesIn(member, found);
+function timesIn(value: unknown, since: string): ReadonlySet<string> {
+  const found = new Set<string>();
+  withTimes(value, since, (time) => {
+    found.add(time);
+    return time;
+  });
   return found;
 }
 
-/** What is written as a mention of another record follows that by itself. */
-const isWalked = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !('toJSON' in value);
-
-type ChangeText = (text: string) => string;
-
-/** The value with its texts changed, and with the seals that its records have then, wherever these are named. */
-function withTexts(value: unknown, change: ChangeText): unknown {
-  const seals = new Map<string, string>();
-  const changed = changedTexts(value, change, seals);
-  return seals.size > 0 ? withTexts(changed, (text) => seals.get(text) ?? text) : changed;
-}
-
-function changedTexts(value: unknown, change: ChangeText, seals: Map<string, string>): unknown {
-  if (typeof value === 'string') return change(value);
-  if (!isWalked(value)) return value;
-  if (!isRecord(value)) {
-    return preferStored(
-      value,
-      (value as unknown[]).map((entry) => changedTexts(entry, change, seals)),
-    );
-  }
-  const members = Object.entries(value).map(([name, member]) => [name, changedTexts(member, change, seals)]);
-  const changed = preferStored(value, Object.fromEntries(members) as Stored);
-  return changed === value ? value : sealedAnew(value, withItsDays(value, changed), seals);
-}
-
-/** A day that stands beside a time of that day goes along with it. */
-function withItsDays(before: Stored, after: Stored): Stored {
-  const days = new Map(
-    Object.entries(before).flatMap(([name, time]) => {
-      const isMoved = typeof time === 'string' && time !== after[name] && time.replace(TIMES, '') === '';
-      return isMoved ? [[dayOf(time), dayOf(after[name])] as const] : [];
-    }),
+/** The value with other times in it. Records that weren't edited since then hold no later ones: years of them are passed over. */
+function withTimes<Value>(value: Value, since: string, change: (time: string) => string): Value;
+function withTimes(value: unknown, since: string, change: (time: string) => string): unknown {
+  if (typeof value === 'string') return TIME.test(value) ? change(value) : value;
+  if (typeof value !== 'object' || value === null) return value;
+  const next = (member: unknown) => withTimes(member, since, change);
+  if (Array.isArray(value)) return preferStored(value, value.map(next));
+  const { updatedAt } = value as Stored;
+  if (typeof updatedAt === 'string' && updatedAt <= since) return value;
+  return preferStored(
+    value,
+    Object.fromEntries(Object.entries(value).map(([name, member]) => [name, next(member)])),
   );
-  if (days.size === 0) return after;
-  const members = Object.entries(after).map(([name, day]) => [
-    name,
-    typeof day === 'string' && isDay(day) ? (days.get(day) ?? day) : day,
-  ]);
-  return Object.fromEntries(members);
-}
-
-const dayOf = (time: unknown): string => localDateOnly(new Date(String(time)));
-
-const allBut =
-  (...names: readonly string[]) =>
-  (record: Stored): unknown =>
-    Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
-
-/** What each kind of seal is the fingerprint of. */
-const SEALED: Readonly<Record<string, (record: Stored) => unknown>> = {
-  fingerprint: allBut('fingerprint'),
-  recordFingerprint: allBut('recordFingerprint'),
-  reviewFingerprint: allBut('reviewFingerprint'),
-  planFingerprint: allBut('planFingerprint', 'schemaVersion', 'events'),
-  snapshotFingerprint: ({ snapshot }) => snapshot,
-  sourceFingerprint: ({ snapshot }) => snapshot,
-};
-
-function sealedAnew(before: Stored, after: Stored, seals: Map<string, string>): Stored {
-  for (const [name, contentOf] of Object.entries(SEALED)) {
-    const seal = before[name];
-    // Elsewhere the same member only names another record's.
-    if (typeof seal !== 'string' || recordFingerprint(contentOf(before)) !== seal) continue;
-    const sealed = recordFingerprint(contentOf(after));
-    if (sealed === seal) continue;
-    seals.set(seal, sealed);
-    return { ...after, [name]: sealed };
-  }
-  return after;
 }

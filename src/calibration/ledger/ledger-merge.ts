@@ -1,4 +1,5 @@
 import { addAgreeing } from '../../document/join/add-agreeing';
+import { enteredAt } from '../../records/shot-time';
 import { isSameContent } from '../../shared/same-content';
 import { compareEvents, instantOf } from './event-order';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
@@ -7,6 +8,7 @@ import type {
   CalibrationProfileVersion,
   CalibrationRangeDay,
   LegacyEvidenceRecord,
+  UsedSolutionShotEvent,
 } from './ledger-types';
 import { contradictedEvidence } from './legacy-evidence';
 import { isSameProfileVersion } from './profile-versions';
@@ -24,7 +26,7 @@ export function mergeCalibrationLedgerStates(
   );
   return normalizeCalibrationLedger({
     calibrationWorkflowEvents: workflowEvents.sort(compareEvents),
-    shotEvents: unite('Shot event', local.shotEvents, server.shotEvents, sameRecord),
+    shotEvents: unite('Shot event', local.shotEvents, server.shotEvents, joinShot),
     dopeObservations: unite('DOPE observation', local.dopeObservations, server.dopeObservations, sameRecord),
     rangeDays: unite('Range Day', local.rangeDays, server.rangeDays, joinRangeDay),
     calibrationProposals: unite(
@@ -138,6 +140,16 @@ function unite<Item extends Identified>(
 function sameRecord<Item extends Identified>(name: string, kept: Item, other: Item): Item {
   if (isSameContent(kept, other)) return kept;
   throw new Error(`${name} ${kept.id} has conflicting immutable content.`);
+}
+
+/** Only one of the copies may know by now that its clock was ahead. */
+function joinShot(
+  name: string,
+  kept: UsedSolutionShotEvent,
+  other: UsedSolutionShotEvent,
+): UsedSolutionShotEvent {
+  sameRecord(name, { ...kept, enteredAt: undefined }, { ...other, enteredAt: undefined });
+  return enteredAt(other) < enteredAt(kept) ? other : kept;
 }
 
 function joinRangeDay(

@@ -122,7 +122,7 @@ export function startApp(world: World, network: Network, phone: Phone) {
     timers,
     monotonicMs,
     nowIso,
-    aheadMs: () => time.known().aheadMs,
+    aheadAt: time.aheadAt,
   });
 
   let tellAppState: Parameters<AppState['add']>[0] = () => {};
