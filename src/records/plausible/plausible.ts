@@ -210,6 +210,14 @@ export const PLAUSIBLE = {
     to: 0.3,
     beyond: [LEAST_CASE_WORK, 'more than any neck is squeezed'],
   },
+  /** The check bars of printed targets, from two sheets on one page to twice the paper. */
+  checkBarMm: {
+    unit: 'mm',
+    from: 50,
+    to: 200,
+    beyond: ['shorter than any printer makes a 100 mm bar', 'longer than any printer makes a 100 mm bar'],
+    meant: [CENTIMETRES, INCHES, TENTH],
+  },
   impactCm: {
     unit: 'cm',
     from: -100,

@@ -75,7 +75,7 @@ export const firstGroupEntries = (markedShots: number): GroupEntries => ({
 export const MEASURED_IN = 'mm';
 
 /** A blank counts as 0, and what can't be read is refused where it is needed. Many keypads have a comma and no point. */
-export const plainNumber = (typed: string): number =>
+const plainNumber = (typed: string): number =>
   typed.trim() ? (readTypedNumber(inUnit(typed, MEASURED_IN)) ?? Number.NaN) : 0;
 
 /** Null when only half of the centre was typed. */

@@ -77,6 +77,11 @@ test.each<[string, readonly ReviewStep[], string[]]>([
   ],
   ['no orientation', without('confirm_orientation'), ['orientation_unconfirmed', 'group_centre_missing']],
   ['no aim point', without('confirm_aim_point'), ['aim_point_unconfirmed', 'group_centre_missing']],
+  [
+    'a bar that was measured in centimetres',
+    [...all, scale(10)],
+    ['print_scale_unconfirmed', 'group_centre_missing'],
+  ],
   ['a sheet printed too large', [...all, scale(101.5)], ['horizontal_print_scale_out_of_tolerance']],
   [
     'a hole beside the photo',

@@ -20,3 +20,10 @@ test.each([
   if (known) expect(group).toMatchObject(known);
   else expect(group).toBeNull();
 });
+
+test('nothing is taken over that was once measured by a bar in centimetres', () => {
+  const evidence = evidenceOf();
+  const { annotations } = evidence;
+  const printScale = { ...annotations.printScale!, measuredHorizontalMm: 10, measuredVerticalMm: 10 };
+  expect(knownGroup({ ...evidence, annotations: { ...annotations, printScale } }, false)).toBeNull();
+});

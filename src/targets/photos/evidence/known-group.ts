@@ -1,3 +1,4 @@
+import { soundScale } from '../print-scale';
 import type { GroupMeasurement } from '../review/draft';
 import type { EvidenceConfidence, TargetPhotoEvidence } from './evidence';
 
@@ -7,15 +8,16 @@ export interface KnownGroup extends Pick<GroupMeasurement, 'shotCount' | 'centre
   confidence: EvidenceConfidence;
 }
 
-/** What a ruler has measured on the paper is known without the photo, too. Wrong corners tell nothing else. */
+/** What a ruler has measured on the paper is known without the photo, too. Wrong corners tell nothing else, nor does a wrong scale. */
 export function knownGroup(
   { group, annotations, confidence }: Pick<TargetPhotoEvidence, 'group' | 'annotations' | 'confidence'>,
   areCornersWrong: boolean,
 ): KnownGroup | null {
-  const { manualGroupMeasurement: byRuler } = annotations;
-  if (byRuler && (areCornersWrong || !group?.centre)) {
+  const { manualGroupMeasurement: byRuler, printScale } = annotations;
+  const areMarksWrong = areCornersWrong || (printScale !== null && !soundScale(printScale));
+  if (byRuler && (areMarksWrong || !group?.centre)) {
     const { shotCount, centre, extremeSpreadMm, meanRadiusMm } = byRuler;
     return { shotCount, centre, size: { extremeSpreadMm, meanRadiusMm }, confidence };
   }
-  return group && !areCornersWrong ? { ...group, confidence } : null;
+  return group && !areMarksWrong ? { ...group, confidence } : null;
 }

@@ -7,6 +7,7 @@ import {
   photoFiducialsMatchRotation,
 } from '../homography';
 import type { TargetPhotoOriginal } from '../photo-original';
+import { soundScale } from '../print-scale';
 import type { GroupMeasurement, PrintScaleConfirmation, TargetPhotoReviewDraft } from '../review/draft';
 import {
   effectiveClickRadians,
@@ -70,7 +71,8 @@ export function buildTargetPhotoReviewViewModel(
   if (distanceM <= 0) throw new Error('Target distance must be positive.');
   const atDistance = { distanceM, clickRad: effectiveClickRadians(shot.clickSettings) };
 
-  const { printScale, confirmedAimPoint, confirmedShotMarkers, manualGroupMeasurement } = review;
+  const { confirmedAimPoint, confirmedShotMarkers, manualGroupMeasurement } = review;
+  const printScale = soundScale(review.printScale);
   const isOrientationConfirmed = !!review.orientation?.topConfirmed && review.orientation.confirmedByUser;
   const { homography, fault } = photoGeometry(original, review);
   const measurable = isOrientationConfirmed ? homography : null;

@@ -1,15 +1,17 @@
 import { useState } from 'react';
-import { Text } from 'react-native';
+import { Keyboard, Text, View } from 'react-native';
 import { useSubject } from '../../../core/core-context';
 import { Button } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
+import { NumberField } from '../../../ui/NumberField';
+import { pageStyles } from '../../../ui/styles/page';
 import { textStyles } from '../../../ui/styles/text';
-import { plainNumber } from '../group-entries';
+import { MEASURED_IN } from '../group-entries';
 import type { PhotoRotation } from '../homography';
+import { barDoubt, soundScale } from '../print-scale';
 import type { TargetPhotoReviewDraft } from '../review/draft';
 import { DEFAULT_PRINT_SCALE_TOLERANCE_MM } from '../review/reduce';
 import { createTargetPhotos } from '../target-photos';
-import { Entries } from './Entries';
 import { Step } from './Step';
 
 /** Where the paper's top then points on the photo. */
@@ -68,39 +70,49 @@ export function OrientationStep({ draft: { orientation } }: StepProps) {
 }
 
 const BARS = [
-  ['horizontal', 'Horizontal bar', 'decimal-pad'],
-  ['vertical', 'Vertical bar', 'decimal-pad'],
+  ['measuredHorizontalMm', 'Horizontal bar'],
+  ['measuredVerticalMm', 'Vertical bar'],
 ] as const;
 
 export function PrintScaleStep({ draft: { printScale } }: StepProps) {
   const { review } = useSubject(createTargetPhotos);
-  const [typed, setTyped] = useState<Partial<Record<(typeof BARS)[number][0], string>>>({});
-  const texts = {
-    horizontal: String(printScale?.measuredHorizontalMm ?? 100),
-    vertical: String(printScale?.measuredVerticalMm ?? 100),
-    ...typed,
-  };
-  const confirm = () =>
+  const [typed, setTyped] = useState<Partial<Record<(typeof BARS)[number][0], number | null>>>({});
+  const bars = { measuredHorizontalMm: 100, measuredVerticalMm: 100, ...printScale, ...typed };
+  const { measuredHorizontalMm, measuredVerticalMm } = bars;
+  const confirmed = soundScale(printScale);
+  function confirm() {
+    // A field asks once it is left, and a press alone leaves none on the phone.
+    Keyboard.dismiss();
+    if (BARS.some(([bar]) => barDoubt(bars[bar] ?? 0))) return;
     review({
       type: 'confirm_print_scale',
-      measuredHorizontalMm: plainNumber(texts.horizontal),
-      measuredVerticalMm: plainNumber(texts.vertical),
+      measuredHorizontalMm: measuredHorizontalMm ?? Number.NaN,
+      measuredVerticalMm: measuredVerticalMm ?? Number.NaN,
       toleranceMm: DEFAULT_PRINT_SCALE_TOLERANCE_MM,
     });
+  }
   return (
     <Step
       confirmed={
-        printScale
-          ? `${printScale.measuredHorizontalMm} mm horizontal, ${printScale.measuredVerticalMm} mm vertical.`
+        confirmed
+          ? `${confirmed.measuredHorizontalMm} mm horizontal, ${confirmed.measuredVerticalMm} mm vertical.`
           : undefined
       }
       title="3 · CONFIRM BOTH PHYSICAL PRINT SCALES"
     >
-      <Entries
-        fields={BARS}
-        onEnter={(bar, text) => setTyped({ ...typed, [bar]: text })}
-        textOf={(bar) => texts[bar]}
-      />
+      <View style={pageStyles.twoCol}>
+        {BARS.map(([bar, label]) => (
+          <View key={bar} style={pageStyles.col}>
+            <NumberField
+              doubt={barDoubt}
+              label={label}
+              onChangeValue={(mm) => setTyped({ ...typed, [bar]: mm })}
+              suffix={MEASURED_IN}
+              value={bars[bar]}
+            />
+          </View>
+        ))}
+      </View>
       <Text style={textStyles.smallMuted}>
         Millimetres measured with a physical ruler · required tolerance ±1.0 mm.
       </Text>

@@ -2,23 +2,17 @@ import { type KeyboardTypeOptions, View } from 'react-native';
 import { Field } from '../../../ui/Field';
 import { unitNote } from '../../../ui/form/typed-unit';
 import { pageStyles } from '../../../ui/styles/page';
-import { MEASURED_IN } from '../group-entries';
 
 interface EntriesProps<Key extends string> {
   /** A decimal keypad has no minus sign. */
   fields: readonly (readonly [key: Key, label: string, keyboard: KeyboardTypeOptions])[];
   textOf: (key: Key) => string;
   onEnter: (key: Key, text: string) => void;
-  unit?: string;
+  unit: string;
 }
 
 /** Short fields, two in a row. */
-export const Entries = <Key extends string>({
-  fields,
-  textOf,
-  onEnter,
-  unit = MEASURED_IN,
-}: EntriesProps<Key>) => (
+export const Entries = <Key extends string>({ fields, textOf, onEnter, unit }: EntriesProps<Key>) => (
   <View style={pageStyles.twoCol}>
     {fields.map(([key, label, keyboard]) => (
       <View key={key} style={pageStyles.col}>

@@ -86,6 +86,26 @@ test('without its photo a review goes on with what was measured on the paper', a
   screen.getByText('Centre: 2.50 mm LOW · 4.00 mm RIGHT');
 });
 
+test('check bars that were measured in centimetres measure nothing until their owner has said so', async () => {
+  const { open, shown } = openReview(REVIEW_STEPS.filter(({ type }) => type !== 'confirm_print_scale'));
+  await open();
+  const leave = (label: string) => act(async () => void fireEvent.blur(screen.getByLabelText(label)));
+  type('Horizontal bar', '10');
+  await leave('Horizontal bar');
+  type('Vertical bar', '9.9 cm');
+  await leave('Vertical bar');
+  await press('CONFIRM H + V SCALE');
+  screen.getByText('10 mm is shorter than any printer makes a 100 mm bar. Centimetres?');
+  expect(screen.queryByText(/^✓ 10 mm/)).toBeNull();
+  screen.getByText(/PRINT SCALE UNCONFIRMED/);
+
+  await press('Change Horizontal bar to 100');
+  await press('CONFIRM H + V SCALE');
+  screen.getByText('✓ 100 mm horizontal, 99 mm vertical.');
+  screen.getByText('Centre: 4.95 mm HIGH · 5.00 mm RIGHT');
+  expect(shown).toEqual([]);
+});
+
 test('whoever chose yards measures the paper in inches, too, and changes no size by choosing metres', async () => {
   const { core, open, shown } = openReview(REVIEW_STEPS);
   const choose = (distanceUnit: 'm' | 'yd') => act(() => core.documents.changeSettings({ distanceUnit }));
