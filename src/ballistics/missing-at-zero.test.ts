@@ -66,7 +66,9 @@ test.each<[keyof typeof SCOPES, Seen, told: string]>([
 });
 
 test.each<[keyof typeof SCOPES, Partial<Seen>, told: RegExp]>([
-  ['far', { rightMm: 12 }, /there\. 1 LEFT more may be chance, or the wind\.$/],
+  ['mil', { lowMm: 65, rightMm: -5 }, /7 UP \/ 1 RIGHT and set the turrets’ scales to 0 there\.$/],
+  ['far', { rightMm: 12 }, /there\. 1 LEFT more may be chance\.$/],
+  ['far', { rightMm: 12, fromLeftMph: 1 }, /there\. 1 LEFT more may be chance, or the wind\.$/],
   ['moa', { rightMm: 9, fromLeftMph: 3 }, /there\. 1 LEFT more were for that shot’s wind\.$/],
   ['moa', { rightMm: 12, fromLeftMph: 5 }, /there\. 2 LEFT more may be chance, or the wind\.$/],
 ])(

@@ -20,6 +20,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   windClicks?: number;
   /** What would have centred it besides, and the wind may have done as well. */
   untoldWind?: number;
+  /** There was a wind, or nobody knows. */
+  mayBeWind?: boolean;
   /** With its scale at 0, a scope that is zeroed farther or nearer sends the load so much beside the centre there, low being positive. */
   lowWhenZeroed?: number;
   /** What the clicks were rounded from. */
@@ -111,6 +113,7 @@ export function missingAtZero(
     besideMiss,
     windClicks,
     untoldWind: wholeClicks(centredRad.wind, click) - toldWind,
+    mayBeWind: !isCalm && (isUnmeasured || inputs.environment.windSpeedKmh !== 0),
     lowWhenZeroed: isNearlyAt(distanceM, inputs.zeroDistanceM) ? 0 : wholeClicks(onSlope!, click),
     exactRad,
   };
@@ -141,10 +144,11 @@ export function radToCentre(missing: MissingClicks): Readonly<Record<'elevation'
 export function howToZero(missing: MissingClicks): string {
   const { elevation, wind, isWindOpen, windClicks = 0, untoldWind = 0, lowWhenZeroed = 0 } = missing;
   const centring = clicksToCentre(missing);
+  const mayBe = `may be chance${missing.mayBeWind ? ', or the wind' : ''}`;
   if (isHitAtZero(missing)) {
     const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
     const larger = centring.elevation === 0 ? '' : ' A larger group tells, best in calm air.';
-    return isBeside ? `Leave the scope as it is: so little may be chance, or the wind.${larger}` : '';
+    return isBeside ? `Leave the scope as it is: so little ${mayBe}.${larger}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
   const more = windClicks + untoldWind;
@@ -153,7 +157,7 @@ export function howToZero(missing: MissingClicks): string {
       `To zero the scope with this load, turn it to ${dialText(centring.elevation, centring.wind)} and set the turrets’ scales to 0 there.`,
     isOff &&
       more !== 0 &&
-      `${turretText(more, ...TURRET_SIDES.windClicks)} more ${untoldWind === 0 ? 'were for that shot’s wind' : 'may be chance, or the wind'}.`,
+      `${turretText(more, ...TURRET_SIDES.windClicks)} more ${untoldWind === 0 ? 'were for that shot’s wind' : mayBe}.`,
     isOff &&
       lowWhenZeroed !== 0 &&
       `It then hits ${counted(Math.abs(lowWhenZeroed), 'click')} ${lowWhenZeroed > 0 ? 'low' : 'high'} here, as it must for your zero distance.`,

@@ -77,7 +77,7 @@ function correctionOf(group: TargetPhotoGroup): readonly string[] {
 
 test('whoever is to leave the scope as it is reads no other advice beside that', () => {
   expect(correctionOf(GROUP)).toEqual([
-    'Correction: 0 clicks UP · 1 click RIGHT, but leave the scope as it is: so little may be chance, or the wind.',
+    'Correction: 0 clicks UP · 1 click RIGHT, but leave the scope as it is: so little may be chance.',
   ]);
 });
 
