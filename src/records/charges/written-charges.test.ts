@@ -185,6 +185,9 @@ test.each<[about: Subject, words: string, isTold: boolean]>([
   [TOOL, 'N7 43 gr for .308', true],
   [TOOL, 'N7 43 gr for .223', false],
   [BULLET, 'Best with 43 gr N7', true],
+  // Whichever powder is thrown, nothing more is known for any.
+  [{ ...SETTING, isOfPowder: true }, '43 gr', true],
+  [{ ...SETTING, isOfPowder: true }, '42 gr', false],
   // Another powder's maximum, and what is for a lighter bullet, say nothing of these.
   [RIFLE, '43 gr Harrier', false],
   [{ ...RIFLE, id: 'part-1' }, 'max 42.1 gr N7, 43 gr was hot', false],
