@@ -178,12 +178,15 @@ test('a charge at its maximum may stand, and is known as one, also where that wa
   }
 });
 
+const NOTHING_KNOWN =
+  'No published maximum is known here for this powder and bullet: look it up. Write it into the load’s notes as “book max … gr”, and charges are held to it.';
+
 test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
   [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140.'],
   // The question says it.
   [43, {}, ''],
-  [42, { powder: 'Harrier 9' }, 'No published maximum is known here for this powder and bullet: look it up.'],
-  [42, null, 'No published maximum is known here for this powder and bullet: look it up.'],
+  [42, { powder: 'Harrier 9' }, NOTHING_KNOWN],
+  [42, null, NOTHING_KNOWN],
   [0, null, ''],
 ])('beside %d gr stands what it is compared with, or that this is nothing', (grains, other, said) => {
   const known = knownCharge(load({ powderChargeGrains: grains }), other ? [published(42.5, other)] : []);

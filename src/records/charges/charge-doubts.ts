@@ -219,6 +219,9 @@ export function withSoundOffer<Told extends Doubt>(
   };
 }
 
+const NOTHING_KNOWN =
+  'No published maximum is known here for this powder and bullet: look it up. Write it into the load’s notes as “book max … gr”, and charges are held to it.';
+
 /**
  * What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. Of several maxima the lowest
  * counts, also where it only stands in the load's own notes.
@@ -236,7 +239,7 @@ export function saidOfMaximum(grains: number, held: KnownCharge): string {
       : '';
     return saidWords(published) + lower;
   }
-  return 'No published maximum is known here for this powder and bullet: look it up.';
+  return NOTHING_KNOWN;
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */

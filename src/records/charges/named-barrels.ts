@@ -7,9 +7,10 @@ import { isSameCartridge } from '../same-cartridge';
 import { partsOf } from './bare-numbers';
 import { countingFor, isPublishedFor } from './counting-maxima';
 import type { Recipe } from './known-charge';
-import { isNumberOfOther } from './number-neighbours';
+import { isDecimal, isNumberOfOther } from './number-neighbours';
 import { powderKinship } from './powder-names';
 import type { PublishedCharge } from './published-charges';
+import { UNIT } from './weights-in-words';
 
 // "PRC: 56, .223: 24.5", at a powder measure: which rifle or cartridge each number is for, and the most that any powder gives there.
 
@@ -50,6 +51,10 @@ export const barrelsOf = (
 const WORD = /\.?[\p{L}\d]+(?:(?:[.,]|(?<=\d)-)\d+\p{L}*\d*)*/gu;
 const MOST_WORDS = 4;
 
+/** "3,08 g" is what a measure throws, and no .308. */
+const isWeight = (number: string, after: string): boolean => isDecimal(number) && UNIT_BEHIND.test(after);
+const UNIT_BEHIND = new RegExp(`^[\\s-]*${UNIT}`, 'iu');
+
 interface Name {
   from: number;
   to: number;
@@ -69,6 +74,7 @@ function namesIn(text: string, barrels: readonly NamedBarrel[]): Name[] {
     for (let length = Math.min(MOST_WORDS, words.length - at); length > 0; length -= 1) {
       const { to } = words[at + length - 1]!;
       const phrase = text.slice(from, to);
+      if (isWeight(phrase, text.slice(to))) continue;
       const isCount = /^\d+$/.test(phrase) && isNumberOfOther(phrase, text.slice(0, from), text.slice(to));
       const called = isCount ? [] : barrels.filter((barrel) => isCalled(phrase.toLowerCase(), barrel));
       const isOther = called.length === 0 && /\d\D|\D\d/.test(phrase) && isKnownCartridge(phrase);

@@ -45,6 +45,14 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [{ ...SETTING, title: 'Ladning VRP' }, '42,5 gr', '“42,5 gr” is written here, and 40 gr'],
   [TOOL, 'thrown for 45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
   [BULLET, '45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
+  // These grams are no .308, .284 or .300.
+  [{ ...SETTING, isOfPowder: true }, '3,08 g', '“3,08 g” is written here, which may mean 47.5 gr, and 47 gr'],
+  [
+    { ...SETTING, title: 'N7 drop' },
+    '2.84 g',
+    '“2.84 g” is written here, which may mean 43.8 gr, and 41.5 gr',
+  ],
+  [TOOL_NOTES, '3,00 g N7 for .308', '“3,00 g” is written here, which may mean 46.3 gr, and 41.5 gr'],
   [{ ...SETTING, title: 'Published maximum RS50, 168 HPBT', isOfPowder: true }, '2.40 g', null],
   // Each bullet has its own maximum.
   [TOOL, 'N7 46 gr, 140 Hybrid', null],
@@ -177,6 +185,9 @@ test.each<[about: Subject, words: string, isTold: boolean]>([
   [TOOL, 'N7 43 gr for .308', true],
   [TOOL, 'N7 43 gr for .223', false],
   [BULLET, 'Best with 43 gr N7', true],
+  // Whichever powder is thrown, nothing more is known for any.
+  [{ ...SETTING, isOfPowder: true }, '43 gr', true],
+  [{ ...SETTING, isOfPowder: true }, '42 gr', false],
   // Another powder's maximum, and what is for a lighter bullet, say nothing of these.
   [RIFLE, '43 gr Harrier', false],
   [{ ...RIFLE, id: 'part-1' }, 'max 42.1 gr N7, 43 gr was hot', false],

@@ -80,12 +80,13 @@ const NO_PLANS: readonly PublishedCharge[] = [];
  */
 function notedInWords(
   words: string,
-  { id = '', rifle, rifles = [], isBullet = false, title }: Subject,
+  { id = '', rifle, rifles = [], isBullet = false, isSetting = false, title }: Subject,
   { notedMaxima: maxima, confirmedChanges: answers }: Maxima,
 ): PublishedCharge[] {
-  const noted = maxima.filter(({ recordId }) => recordId !== id);
-  const powders =
-    noted.length > 0 ? powdersMeantIn(words, noted.map(({ powder }) => powder).filter(Boolean)) : [];
+  const noted = maxima.flatMap(({ recordId, powder }) => (recordId !== id && powder ? powder : []));
+  const named = noted.length > 0 ? powdersMeantIn(words, noted) : [];
+  // A measure that is set to "Drop 47.5 gr" throws any of them.
+  const powders = named.length === 0 && isSetting ? [...new Set(noted)] : named;
   const own = rifle ? [{ id: rifle.id, name: '', caliber: rifle.caliber }] : rifles;
   const barrels = own.length > 0 ? barrelsOf(own, NO_PLANS) : [{ rifleId: '', cartridge: '' }];
   return powders.flatMap((powder) =>

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
+import { saidOfMaximum } from '../../records/charges/charge-doubts';
+import { askedAtLoad } from '../../records/charges/load-notices';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { knownForRounds } from '../batch/known-rounds';
 import { findBatchRow } from '../batch/stored-batches';
@@ -33,6 +35,27 @@ test.each(['', 'Kestrel 600'])(
     expect(told()).toContain('“book max 39.0”');
   },
 );
+
+test('whoever notes a maximum as the form says is warned of more, at the load and at its rounds', () => {
+  const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
+  const withNotes = (notes: string) => {
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powderChargeGrains: 43.5, notes })),
+    }));
+    const document = documents.latest();
+    const row = findBatchRow(document, 'reload-1')!;
+    const ofLoad = askedAtLoad(document.loads[0]!, document)[0]?.message ?? '';
+    return { told: [ofLoad, chargeNotice(row, document)], known: knownForRounds(row, document) };
+  };
+  const { told, known } = withNotes('');
+  expect(told).toEqual(['', '']);
+  const [, proposed = ''] = saidOfMaximum(43.5, known).match(/notes as “(.+?)”/) ?? [];
+  const note = proposed.replace('…', '41.5');
+  expect(note).toBe('book max 41.5 gr');
+  const warned = expect.stringMatching(/^“book max 41\.5 gr” is .* Is 43\.5 gr right/);
+  expect(withNotes(note).told).toEqual([warned, warned]);
+});
 
 test('whoever says that rounds hold something else keeps the note, and the batch warns until its record is right', () => {
   const notes = 'wrong tin, this is S321';
