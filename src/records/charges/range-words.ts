@@ -11,14 +11,17 @@ const HARMLESS = new Set(
     // English
     'a an the and or of off on in at to from by through with same new was were is are it this that these my me i all both each some few first second third last next final middle one two three four five but only just then after before again still very so far bit little slightly quite ok okay',
     'good fine great nice nicely perfect super best better top well done clean cleaned small smaller',
+    'accurate accuracy precise excellent awesome outstanding lovely love loved like liked happy pleased promising consistent keeper winner favourite favorite shoots shoot shooting today yesterday day morning afternoon evening',
     'shot shots fired round rounds hit hits impact impacts group groups grouped grouping flyer flyers flier fliers called pulled pull shooter myself mine eye eyes trigger hold aim aimed aiming aimpoint breath breathing rushed wobble wobbled wobbly yanked jerked flinch flinched string strings target targets paper bull bullseye hole holes ragged cloverleaf touching vertical horizontal spread high low left right center centre inch inches moa mil mils',
     'cold bore barrel fouler fouling sighter sighters prone bench bipod bag bags rear front rest tripod sitting standing scope parallax suppressor',
     'wind winds windy gust gusts gusty gusting calm mirage sun sunny cloud clouds cloudy overcast rain rainy dry fog haze weather o clock mph kmh kph km h m s ms kn kts kt knots mm cm yd yds yards metres meters c f',
     'measure measured measuring caliper calipers calliper callipers ruler photo picture taken scanned counted chrono chronograph sd es avg average mean',
     // German
     'der die das den dem ein eine einer einen und oder von vom im am auf mit war ist sind wurde wurden letzter letzte letzten erster erste ersten zweiter nur noch etwas wieder nochmal nochmals sehr ich mir mein gut gute guter sauber prima bestens perfekt schön schöne klasse passt in ordnung alles',
+    'schießt schiesst genau präzise ausgezeichnet toll super heute gestern morgen abend',
     'schuss schüsse schuß treffer gruppe gruppen enge enger streukreis ausreißer ausreisser verrissen verzogen hoch tief links rechts mitte ziel scheibe loch wind böe böen böig windstill ruhig flimmern gemessen messschieber schieblehre abzug atmung kalt kalter lauf sonne sonnig regen',
     // Dutch and Afrikaans
+    'skiet schiet akkuraat uitstekend pragtig vandag gister vandaag gisteren',
     'een n van op met in was is ek ik my mij laaste laatste eerste weer baie heel goed goeie mooi netjies netjes schoon skoon lekker skoot skote schot schoten groep groepie groepe groepen uitskieter uitschieter treffers wind links regs rechts hoog laag gemeet gemeten teiken doel gat koue koud loop son zon reën regen kalm',
     // Swedish and Norwegian
     'och og i på med av från fra den det ett en et var är er jag jeg mig meg sista siste första første igen igjen allt alt bra fin fint godt perfekt mycket meget skott skottet skudd skuddet grupp gruppen gruppe träff träffar treff vind vinden vänster venstre höger høyre hög högt høyt låg lågt lavt lugnt stille mätt mätte målt mål tavla tavlan skive kall pipa sol regn drog dro',
