@@ -12,6 +12,7 @@ import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
+import { asksForUnit } from '../../ui/form/typed-unit';
 import {
   limitsOfPowder,
   otherPowdersIn,
@@ -297,6 +298,23 @@ export function stepDoubt(increment: number, start: number): Doubt | undefined {
         instead: String(tenth),
       }
     : undefined;
+}
+
+/** Why a step, or the end, of a ladder may be in grams where another of its values was. */
+export function stepInGrams(increment: number, start: number): Doubt | undefined {
+  const meant = Math.sign(increment) * roundDown(Math.abs(increment) * GRAINS_PER_GRAM, 2);
+  if (meant === 0 || stepDoubt(meant, start)) return undefined;
+  return {
+    message: `Another value of this ladder was in grams, and ${Math.abs(increment)} g are ${weighed(Math.abs(meant))}. Grams?`,
+    instead: String(meant),
+    isPossible: true,
+  };
+}
+
+export function endInGrams(end: number, start: number): Doubt | undefined {
+  const doubt = farLessDoubt(end, start, `the ${weighed(start)} that this ladder begins with`);
+  // With its unit, it stands for the charge of the ladder that reads so.
+  return doubt && asksForUnit(doubt.message) ? { ...doubt, instead: `${end} g` } : undefined;
 }
 
 const roundOf = ({ rifle, projectile }: RoundParts) =>
