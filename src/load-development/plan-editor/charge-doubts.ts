@@ -12,7 +12,6 @@ import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { asksForUnit } from '../../ui/form/typed-unit';
 import {
   limitsOfPowder,
   otherPowdersIn,
@@ -300,22 +299,23 @@ export function stepDoubt(increment: number, start: number): Doubt | undefined {
     : undefined;
 }
 
-/** Why a step, or the end, of a ladder may be in grams where another of its values was. */
+const inGrains = (grams: number): number => roundDown(Math.abs(grams) * GRAINS_PER_GRAM, 2);
+
+const gramsToo = (value: number, instead: string): Doubt => ({
+  message: `Another value of this ladder was in grams, and ${Math.abs(value)} g are ${weighed(inGrains(value))}. Grams?`,
+  instead,
+  isPossible: true,
+});
+
+/** Why the step of a ladder may be in grams where another of its values was. */
 export function stepInGrams(increment: number, start: number): Doubt | undefined {
-  const meant = Math.sign(increment) * roundDown(Math.abs(increment) * GRAINS_PER_GRAM, 2);
-  if (meant === 0 || stepDoubt(meant, start)) return undefined;
-  return {
-    message: `Another value of this ladder was in grams, and ${Math.abs(increment)} g are ${weighed(Math.abs(meant))}. Grams?`,
-    instead: String(meant),
-    isPossible: true,
-  };
+  const meant = Math.sign(increment) * inGrains(increment);
+  return meant === 0 || stepDoubt(meant, start) ? undefined : gramsToo(increment, String(meant));
 }
 
-export function endInGrams(end: number, start: number): Doubt | undefined {
-  const doubt = farLessDoubt(end, start, `the ${weighed(start)} that this ladder begins with`);
-  // With its unit, it stands for the charge of the ladder that reads so.
-  return doubt && asksForUnit(doubt.message) ? { ...doubt, instead: `${end} g` } : undefined;
-}
+/** The same of its end. With its unit, that stands for the charge of the ladder that reads so. */
+export const endInGrams = (end: number, start: number): Doubt | undefined =>
+  end > 0 && end < start / 2 && inGrains(end) < 2 * start ? gramsToo(end, `${end} g`) : undefined;
 
 const roundOf = ({ rifle, projectile }: RoundParts) =>
   valuesOfLoad({ cartridge: rifle.calibre, bulletWeightGrains: projectile.weightGrains });
