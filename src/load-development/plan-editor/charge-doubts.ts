@@ -299,6 +299,24 @@ export function stepDoubt(increment: number, start: number): Doubt | undefined {
     : undefined;
 }
 
+const inGrains = (grams: number): number => roundDown(Math.abs(grams) * GRAINS_PER_GRAM, 2);
+
+const gramsToo = (value: number, instead: string): Doubt => ({
+  message: `Another value of this ladder was in grams, and ${Math.abs(value)} g are ${weighed(inGrains(value))}. Grams?`,
+  instead,
+  isPossible: true,
+});
+
+/** Why the step of a ladder may be in grams where another of its values was. */
+export function stepInGrams(increment: number, start: number): Doubt | undefined {
+  const meant = Math.sign(increment) * inGrains(increment);
+  return meant === 0 || stepDoubt(meant, start) ? undefined : gramsToo(increment, String(meant));
+}
+
+/** The same of its end. With its unit, that stands for the charge of the ladder that reads so. */
+export const endInGrams = (end: number, start: number): Doubt | undefined =>
+  end > 0 && end < start / 2 && inGrains(end) < 2 * start ? gramsToo(end, `${end} g`) : undefined;
+
 const roundOf = ({ rifle, projectile }: RoundParts) =>
   valuesOfLoad({ cartridge: rifle.calibre, bulletWeightGrains: projectile.weightGrains });
 

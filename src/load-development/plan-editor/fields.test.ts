@@ -7,6 +7,7 @@ import { editingStateOf } from './editing-state';
 import { CHARGE, SOURCE } from './fields';
 import type { PlanField } from './plan-field';
 import { chooseChargePlace } from './powder-places';
+import { applyProgression } from './progression';
 import { progressionFields } from './step-fields';
 import { measuredFields } from './way-through-fields';
 
@@ -163,6 +164,27 @@ test('a ladder that was typed in grams, or by too wide a step, is asked about be
   const instead = (text: string) => judgeField(increment, text, sound, false)?.instead;
   expect(['2.5', '0.3', '-0.5', '1'].map(instead)).toEqual(['0.25', undefined, undefined, undefined]);
 });
+
+test.each([
+  ['grams', ['2.6', '40.12'], ['2.8 g', '0.77'], ['40.12', '40.89', '41.66', '42.43', '43.2']],
+  ['grains', ['40.12'], [undefined, undefined], null],
+])(
+  'the end and the step of a ladder that begins in %s are asked about, or not',
+  (_, starts, meant, charges) => {
+    const typed = ladder(['']);
+    const { plan, revision } = createReadyPlan([typed]);
+    const [start, end, increment] = progressionFields(typed) as [PlanField, PlanField, PlanField];
+    const begun = starts.reduce((state, text) => start.enter(text)(state), editingStateOf(plan, revision));
+    const state = increment.enter('0.05')(end.enter('2.8')(begun));
+    const asked = [end, increment].map(
+      (field) => judgeField(field, field.load(state), state, false)?.instead,
+    );
+    expect(asked).toEqual(meant);
+    if (!charges) return;
+    const filled = applyProgression(typed.id)(increment.enter(asked[1]!)(end.enter(asked[0]!)(state)));
+    expect(filled.steps[0]!.testPoints.map(({ value }) => value)).toEqual(charges);
+  },
+);
 
 const inMm = (typed: string, variable: 'coal_mm' | 'cbto_mm' = 'cbto_mm') => quantity(typed, 'mm', variable);
 const JAMMED = 'These bullets are pressed 2 mm into the rifling';

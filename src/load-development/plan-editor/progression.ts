@@ -1,6 +1,8 @@
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
+import { GRAINS_PER_GRAM } from '../../shared/units';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { inUnit, typedWithin } from '../../ui/form/typed-unit';
 import { progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
@@ -54,7 +56,7 @@ export function progressionOf(
   const kept = state.progressionByStepId[step.id];
   if (kept && isProgressionPending(state, step.id)) return kept;
   const shown = defaultProgression(step);
-  return kept ? { ...shown, deriveFrom: kept.deriveFrom } : shown;
+  return kept ? { ...kept, ...shown, deriveFrom: kept.deriveFrom } : shown;
 }
 
 function resolved(controls: ProgressionControls): DecimalProgression {
@@ -134,7 +136,7 @@ const changed =
     judged(
       { ...state, progressionByStepId: { ...state.progressionByStepId, [step.id]: controls } },
       progressionKey(step.id),
-      isSameContent(controls, { ...defaultProgression(step), deriveFrom: controls.deriveFrom }),
+      isSameContent(controls, { ...controls, ...defaultProgression(step), deriveFrom: controls.deriveFrom }),
     );
 
 /** What decides the length of the ladder: the last of the two that was typed. */
@@ -143,7 +145,14 @@ const DERIVE_FROM: Partial<Record<keyof ProgressionControls, ProgressionControls
   count: 'count',
 };
 
-export type ProgressionField = Exclude<keyof ProgressionControls, 'deriveFrom'>;
+export type ProgressionField = Exclude<keyof ProgressionControls, 'deriveFrom' | 'hasGrams'>;
+
+/** Whether a charge took the place of its own number in grams, by an answer or by the unit behind it. */
+function wasInGrams(before: string, text: string): boolean {
+  const grams = readTypedNumber(before);
+  const grains = readTypedNumber(text);
+  return !!grams && !!grains && Math.abs(grains - grams * GRAINS_PER_GRAM) < 0.01;
+}
 
 export const enterProgression =
   (stepId: string, field: ProgressionField, text: string): Edit =>
@@ -151,8 +160,14 @@ export const enterProgression =
     const step = findStep(state, stepId);
     if (!step) return state;
     const before = progressionOf(state, step);
-    const controls = { ...before, [field]: text, deriveFrom: DERIVE_FROM[field] ?? before.deriveFrom };
     const isLadder = field !== 'shots' && field !== 'unit';
+    const isOfGrams = isLadder && before.unit === 'gr' && wasInGrams(before[field], inUnit(text, 'gr'));
+    const controls: ProgressionControls = {
+      ...before,
+      ...(isOfGrams && { hasGrams: true }),
+      [field]: text,
+      deriveFrom: DERIVE_FROM[field] ?? before.deriveFrom,
+    };
     return changed(step, isLadder ? withDerived(controls) : controls)(state);
   };
 

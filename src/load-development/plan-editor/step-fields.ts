@@ -7,10 +7,12 @@ import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import {
   comparedAsPowder,
+  endInGrams,
   leastCharge,
   plannedDoubt,
   pointNameDoubt,
   stepDoubt,
+  stepInGrams,
   stepNameDoubt,
 } from './charge-doubts';
 import {
@@ -153,9 +155,14 @@ const ladderDoubt =
     const step = findStep(state, stepId);
     const grains = readTypedNumber(typed) ?? 0;
     if (name === 'start') return plannedDoubt(grains, state);
-    return name === 'increment' && step
-      ? stepDoubt(grains, readTypedNumber(progressionOf(state, step).start) ?? 0)
-      : undefined;
+    if (!step) return undefined;
+    const { start, hasGrams } = progressionOf(state, step);
+    const first = readTypedNumber(start) ?? 0;
+    const inGrams = name === 'end' ? endInGrams : stepInGrams;
+    return (
+      (name === 'increment' ? stepDoubt(grains, first) : undefined) ??
+      (hasGrams ? inGrams(grains, first) : undefined)
+    );
   };
 
 export const progressionFields = ({

@@ -65,6 +65,23 @@ test('a ladder’s charges are read in grams, too, as its limits are', async () 
   expect(screen.queryByText(/^Enter a plain number/)).toBeNull();
 });
 
+test('whoever says that the start of a ladder was in grams is asked about its step before the points are filled', async () => {
+  const { shown } = await openedPlan({ step: ladder(['']) });
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  const typed = { Start: '2,66', 'Number of points': '4', Increment: '0,05' };
+  for (const [label, value] of Object.entries(typed)) {
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  }
+  const charges = () =>
+    screen.queryAllByLabelText<HTMLInputElement>(/^Point \d, value$/).map(({ value }) => value);
+  await press('APPLY PROGRESSION TO THIS STEP');
+  expect(charges()).toEqual(['']);
+  await press('Change Start to 41.05');
+  await press('Change Increment to 0.77');
+  await vi.waitFor(() => expect(charges()).toEqual(['41.05', '41.82', '42.59', '43.36']));
+  expect(shown).toEqual([]);
+});
+
 test('whoever wants to change the limits that a plan was asked about is led to them, wherever they are folded away', async () => {
   const { answer, shown, workbench } = await openedPlan();
   const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));

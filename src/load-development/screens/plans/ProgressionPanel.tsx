@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { isConfirmed, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { useAnswered, useFormState } from '../../../ui/form/Form';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -45,6 +46,9 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
   const isPending = isProgressionPending({ unappliedInputKeys }, id);
   const problem = isPending ? progressionProblem(controls) : null;
   const { dialogs } = useCore().platform;
+  const form = useFormState();
+  // A slip in the ladder would be one in each of its points.
+  const apply = useAnswered({ onPress: () => form.check(fields) && edit(applyProgression(id)) }, form);
   const numbers = step.testPoints.flatMap(({ value }) => value ?? []);
   async function chooseUnit(unit: string) {
     if (unit === controls.unit) return;
@@ -94,7 +98,7 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
         <LdButton
           disabled={isOff}
           label="APPLY PROGRESSION TO THIS STEP"
-          onPress={() => edit(applyProgression(id))}
+          onPress={apply}
           primary={isPending}
         />
         {isPending && (

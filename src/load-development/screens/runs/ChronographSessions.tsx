@@ -31,6 +31,7 @@ import {
 } from '../../run-editor/chronograph-rounds';
 import { pointsInTurn } from '../../run-editor/firing-order';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
+import type { OtherLoad } from '../../run-editor/other-load';
 import { isKnownTo } from '../../run-editor/rounds-so-far';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
@@ -41,6 +42,7 @@ import { TakeBackRounds } from './OutlivedSessions';
 import { RunsWithRounds } from './RunsWithRounds';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
+import { useIsFiredHere, useOtherLoads } from './use-other-loads';
 
 const ORDERS: Record<FiringOrder, string> = {
   ascending: 'SMALLEST FIRST',
@@ -136,18 +138,22 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
     ];
   }, [saved, run, step, snapshot]);
   const wanted = useWantedSession();
+  const otherLoadOf = useOtherLoads(place);
   if (saved.length === 0) return null;
   const isOfOther = ({ session }: SavedSession) =>
     (rifleIdOf(session, { loads, formerRecords }) ?? profile.rifle.id) !== profile.rifle.id;
   // What was added here can be taken back here, whichever rifle fired it.
-  const own = saved.filter((each) => !isOfOther(each) || known.has(each));
-  const others = saved.filter((each) => !own.includes(each));
+  const ofRifle = saved.filter((each) => !isOfOther(each) || known.has(each));
+  const others = saved.filter((each) => !ofRifle.includes(each));
+  const own = ofRifle.filter((each) => known.has(each) || !otherLoadOf(each.session));
+  const ofOtherLoads = ofRifle.filter((each) => !own.includes(each));
   const listOf = (items: readonly SavedSession[]) => (
     <FewAtFirst few={4} isInUse={({ session }) => session.id === wanted.sessionId} items={items}>
       {(each) => (
         <View key={each.session.id} ref={each.session.id === wanted.sessionId ? wanted.part : null}>
           <SessionPart
             isOfOtherRifle={isOfOther(each)}
+            otherLoad={own.includes(each) ? null : otherLoadOf(each.session)}
             place={place}
             saved={each}
             startsOpen={each.session.id === wanted.sessionId}
@@ -161,10 +167,16 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
       key={wanted.visits}
       startsOpen={wanted.visits > 0}
       notice={misplaced.length > 0 && <LdNotice warning>{lookAgain(misplaced)}</LdNotice>}
-      summary={own.length > 0 ? `${own.length} imported · nothing to type` : 'None of this rifle yet'}
+      summary={
+        own.length > 0
+          ? `${own.length} imported · nothing to type`
+          : ofOtherLoads.length > 0
+            ? 'None of this load yet'
+            : 'None of this rifle yet'
+      }
       title="ROUNDS FROM THE CHRONOGRAPH"
     >
-      {listOf(own)}
+      {listOf([...own, ...ofOtherLoads])}
       {others.length > 0 && (
         <Fold summary={`${others.length} imported`} title="ROUNDS OF OTHER RIFLES">
           {listOf(others)}
@@ -194,6 +206,7 @@ interface SessionPartProps {
   saved: SavedSession;
   startsOpen: boolean;
   isOfOtherRifle: boolean;
+  otherLoad: OtherLoad | null;
   place: Places['run'];
 }
 
@@ -201,6 +214,7 @@ function SessionPart({
   saved: { session, importData },
   startsOpen,
   isOfOtherRifle,
+  otherLoad,
   place,
 }: SessionPartProps) {
   const units = useChosenUnits();
@@ -217,7 +231,12 @@ function SessionPart({
       summary={`${setup} · ${roundsText(importData, units)}`}
       title={nameOf(session)}
     >
-      <RoundSharing importData={importData} otherSetup={isOfOtherRifle ? setup : ''} place={place} />
+      <RoundSharing
+        importData={importData}
+        otherLoad={otherLoad}
+        otherSetup={isOfOtherRifle ? setup : ''}
+        place={place}
+      />
     </Fold>
   );
 }
@@ -237,12 +256,14 @@ interface RoundSharingProps extends Pick<SavedSession, 'importData'> {
   place: Places['run'];
   /** With which other rifle and load the rounds were saved; empty for this rifle's. */
   otherSetup: string;
+  otherLoad: OtherLoad | null;
 }
 
-function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
+function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharingProps) {
   const { run, step, snapshot, profile } = place;
   const { do: bench } = useWorkbench();
   const { dialogs } = useCore().platform;
+  const isFiredHere = useIsFiredHere(run);
   const isLocked = useIsLocked();
   const units = useChosenUnits();
   const placeLabel = usePlaceLabel(run);
@@ -288,6 +309,7 @@ function RoundSharing({ importData, place, otherSetup }: RoundSharingProps) {
   async function add() {
     if (otherSetup && !(await isConfirmed(dialogs, otherRifleQuestion(profile.rifle.name, otherSetup))))
       return;
+    if (!otherSetup && otherLoad && !(await isFiredHere(otherLoad))) return;
     if (doubt && !(await isConfirmed(dialogs, { ...COUNT_DOUBT, message: doubt }))) return;
     if (!(await mayStand(toAdd))) return;
     if (!(await bench.addRounds(reviewedSession(run, session, rounds)))) return;

@@ -6,6 +6,7 @@ import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shot
 import { putAway } from '../../../document/items/lifecycle';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import type { ComponentRecord, LoadProfile } from '../../../records/record-types';
+import { normalizeLoads } from '../../../records/repair/load';
 import { nowAfter } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
 import { powderText } from '../../model/plans/powder';
@@ -24,7 +25,7 @@ import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
 /** The tab, with two planned runs of one revision. */
 async function openRuns(step?: DevelopmentStep) {
-  const { core, connection, answer } = await connectedApp();
+  const { core, connection, answer, shown } = await connectedApp();
   const { workbench, stages } = await openedBench(core);
   connection.isLost = true;
   await workbench.do.openWorkspace(rifle, projectile);
@@ -42,6 +43,7 @@ async function openRuns(step?: DevelopmentStep) {
   return {
     core,
     answer,
+    shown,
     documents: core.documents,
     workbench,
     revision: bundle.revision,
@@ -237,6 +239,58 @@ test('another rifle’s rounds are added only after a question, and where they b
   await press('Show valley.csv');
   await press(/^TAKE 3 ROUNDS BACK/);
   await vi.waitFor(() => expect(workbench.place().run?.results[0]?.actualShotsFired).toBe(0));
+});
+
+test('the rounds of a factory load stand last, and are added only after one question that names both', async () => {
+  const { answer, documents, shown, workbench, runs, show } = await openRuns();
+  const saved = (id: string, loadId: string, from: number) => {
+    const fileName = `${id}.csv`;
+    const rows = [0, 1, 2].map((i) => `${i + 1},${from + i},1${from % 10}:02:1${i}`);
+    const text = ['#,Speed (FPS),Time', ...rows].join('\n');
+    const garminShotViewImport = parseGarminShotViewCsv({ fileName, text });
+    const updatedAt = id === 'factory' ? '2026-06-02' : '2026-06-01';
+    return { id, loadId, source: 'garmin', fileName, updatedAt, garminShotViewImport };
+  };
+  const common = { rifleId: rifle.id, componentAttachments: [], bulletWeightGrains: 140 };
+  const loads = [
+    { ...common, id: projectile.key, name: 'Handload', bullet: projectile.model, powder: '' },
+    { ...common, id: 'load-2', name: 'Valley factory', bullet: 'Heron 123 gr', bulletWeightGrains: 123 },
+  ];
+  const sessions = [saved('factory', 'load-2', 2541), saved('ladder', projectile.key, 2701)];
+  act(() =>
+    documents.commit((data) => ({
+      ...data,
+      loads: normalizeLoads(loads, []),
+      chronographSessions: sessions as unknown as ChronographSession[],
+    })),
+  );
+  const press = async (name: string | RegExp) => {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  };
+  const shots = () =>
+    workbench.getState().snapshot.runs.flatMap(({ results }) => results.flatMap((result) => result.shots));
+  show(runs[0], 'results');
+  screen.getByText('1 imported · nothing to type');
+  await press('Show ROUNDS FROM THE CHRONOGRAPH');
+  const files = screen.getAllByRole('button', { name: /^Show .*\.csv$/ });
+  expect(files.map((each) => each.getAttribute('aria-label'))).toEqual([
+    'Show ladder.csv',
+    'Show factory.csv',
+  ]);
+  await press('Show factory.csv');
+  await press('SMALLEST FIRST');
+  await press('ADD 3 ROUNDS TO THIS RUN');
+  expect(shown.at(-1)?.message).toMatch(/measured with Valley factory .*123 gr.* loaded with .*140 gr/);
+  await act(async () => answer('NO'));
+  expect(shots()).toEqual([]);
+  await press('ADD 3 ROUNDS TO THIS RUN');
+  await act(async () => answer('YES, ADD THEM'));
+  await act(async () => answer('LOOK AGAIN'));
+  // What was answered isn't asked again.
+  await press('ADD 3 ROUNDS TO THIS RUN');
+  await act(async () => answer('ADD THEM SO'));
+  await vi.waitFor(() => expect(shots()).toHaveLength(3));
 });
 
 test.each(['Run notes', 'Wind / conditions'])(

@@ -74,23 +74,35 @@ export function pairInUse(
   return { rifleId, projectileKey: workspace?.projectile.key ?? (load && keyOf(load, document, workspaces)) };
 }
 
+/** Whether a load has the projectile that a workspace develops, or came of it. */
+export const isOfWorkspace = (
+  load: LoadProfile,
+  { id, rifle, projectile }: RifleProjectileProfile,
+  document: Parts,
+  workspaces: Workspaces,
+): boolean => {
+  const origin = workspaceOf(load, workspaces);
+  return origin
+    ? origin.id === id
+    : load.rifleId === rifle.id && sourceOf(load, document).keys.includes(projectile.key);
+};
+
 /** The load of the cabinet whose projectile a workspace develops, the one in use before others; none once that has left the cabinet. */
 export const loadOfWorkspace = (
-  { rifle, projectile }: RifleProjectileProfile,
+  profile: RifleProjectileProfile,
   document: LocalData,
   workspaces: Workspaces,
 ): LoadProfile | undefined => {
   const own = document.loads.filter(
-    (load) =>
-      load.rifleId === rifle.id &&
-      !workspaceOf(load, workspaces) &&
-      sourceOf(load, document).keys.includes(projectile.key),
+    (load) => !workspaceOf(load, workspaces) && isOfWorkspace(load, profile, document, workspaces),
   );
   return own.find(({ id }) => id === document.activeLoadId) ?? own[0];
 };
 
+type Parts = Pick<LocalData, 'components' | 'loads'>;
+
 /** What is known of a load's projectile. The first key names it; a load without parts may get them later. */
-function sourceOf(load: LoadProfile, { components, loads }: LocalData) {
+function sourceOf(load: LoadProfile, { components, loads }: Parts) {
   const component = components.find(({ id }) => id === attachedTo(load, 'projectile'));
   const reference = load.catalogReferences?.projectile ?? component?.catalogReference;
   // Bullets of one name are one part, whatever they weigh: the others are known by the first load that has them.
