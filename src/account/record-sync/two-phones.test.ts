@@ -984,6 +984,41 @@ test('no rifle gets a new caliber with the old barrel’s twist', async () => {
   for (const one of [a, b]) expect(one.find('rifle', 'r')).toMatchObject({ caliber: '308', twistInches: 11 });
 });
 
+test.each([
+  ['entered with a scope that gives way', { scope: 'K318', sightHeightMm: 55 }, { scope: 'Klassik' }, 47],
+  ['of the former scope', { sightHeightMm: 55 }, { scope: 'Klassik', sightHeightMm: 50 }, 50],
+  ['entered later, of the former scope', { scope: 'K318', sightHeightMm: 50 }, { sightHeightMm: 55 }, 50],
+])('no scope gets the sight height of another one: %s', async (_, earlier, later, height) => {
+  const rifle = { name: 'R', caliber: '308', scope: 'Longview', sightHeightMm: 47 };
+  const { world, a, b, settle } = await pair('rifle', 'r', rifle);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('rifle', 'r', earlier);
+  await world.pass(MINUTE);
+  b.put('rifle', 'r', later);
+  await settle();
+  const told = `Sight height: ${height}\u00a0mm now stands in place of 55\u00a0mm.`;
+  for (const one of [a, b]) {
+    expect(one.find('rifle', 'r')).toMatchObject({ ...earlier, ...later, sightHeightMm: height });
+    expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
+  }
+});
+
+test.each(['', 'Klassik'])(
+  'a sight height stands beside the fuller name of its scope: “%s”',
+  async (scope) => {
+    const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308', scope });
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put('rifle', 'r', { sightHeightMm: 55 });
+    await world.pass(MINUTE);
+    b.put('rifle', 'r', { scope: 'Klassik 4-16' });
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('rifle', 'r')).toMatchObject({ scope: 'Klassik 4-16', sightHeightMm: 55 });
+      expect(toldOn(one)).toEqual([]);
+    }
+  },
+);
+
 test('no rifle is made of one phone’s make and another one’s model', async () => {
   const { world, a, b, settle } = await pair('rifle', 'r', {
     name: 'R',
