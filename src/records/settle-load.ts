@@ -106,11 +106,19 @@ const withFoundOut: SettleChoices<LoadProfile> = (...both) => {
 };
 
 /** Each phone has kept what its own changes have replaced. */
-const withBothHistories: SettleChoices<LoadProfile> = (choices, local, remote) => {
+const withOneHistory: SettleChoices<LoadProfile> = (choices, local, remote) => {
   const history = choices.get('formerRecipes');
   if (!history) return choices;
-  const met = { formerRecipes: joinedRecipes(local, remote) };
+  const teller = (field: string) => ({ local, remote })[choices.get(field)?.side ?? history.side];
+  const met = { formerRecipes: joinedRecipes(teller(RECIPE), teller('primer')) };
   return new Map([...choices, ['formerRecipes', { side: history.side, isContested: false, met }]]);
+};
+
+/** Since when a load has its velocity, and where that is from, is told by the phone whose velocity stands. */
+const withOwnVelocity: SettleChoices<LoadProfile> = (choices) => {
+  const velocity = choices.get('velocity' satisfies RecipePart);
+  const told = ['velocityAt', 'velocityOfShots', 'temperatureOfFps'].filter((field) => choices.has(field));
+  return velocity ? new Map([...choices, ...told.map((field) => [field, velocity] as const)]) : choices;
 };
 
 const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
@@ -123,6 +131,7 @@ export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, c
     withLowerCharge,
     withFoundOut,
     withBelongings<LoadProfile>('load'),
-    withBothHistories,
+    withOneHistory,
     withPartTimes,
+    withOwnVelocity,
   ].reduce((settled, settle) => settle(settled, local, remote, changedBy), choices);

@@ -14,6 +14,7 @@ import { draftOf, draftOfRecord } from '../../records/forms/record-form';
 import { saveDraft } from '../../records/forms/save-record';
 import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
 import { overruledText } from '../../records/replaced-values';
+import { roundOfVelocity } from '../../records/velocity-time';
 import { currentWorksheet } from '../../reloading/worksheet/settings';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import { type ReviewStep, reduceTargetPhotoReview } from '../../targets/photos/review/reduce';
@@ -768,6 +769,38 @@ test.each([
     expect(toldOn(phones[loser])).toEqual([told.replace(`${lower}`, '41.8')]);
     phones[loser].put('load', 'l', { powderChargeGrains: 42 });
     expect(toldOn(phones[loser])).toEqual([]);
+  },
+);
+
+const TOGETHER = { powderChargeGrains: 45, muzzleVelocityFps: 2700 };
+
+test.each<[string, object, object, string]>([
+  ['a charge alone', TOGETHER, { powderChargeGrains: 45.5 }, ''],
+  ['a higher charge with its own', TOGETHER, { powderChargeGrains: 45.5, muzzleVelocityFps: 2730 }, ''],
+  ['a lower charge first', { powderChargeGrains: 45.5 }, TOGETHER, ''],
+  [
+    'a charge that was lowered beneath its velocity',
+    { muzzleVelocityFps: 2700 },
+    { powderChargeGrains: 47, muzzleVelocityFps: 2790 },
+    '46 gr S365',
+  ],
+])(
+  'a velocity is told to be of the charge that it was entered with: beside %s',
+  async (_, ofA, ofB, charge) => {
+    const load = { ...LOAD, powderChargeGrains: 46, muzzleVelocityFps: 2745 };
+    const { world, a, b, settle } = await pair('load', 'l', load);
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put('load', 'l', ofA);
+    await world.pass(MINUTE);
+    if (charge) a.put('load', 'l', TOGETHER);
+    await world.pass(MINUTE);
+    b.put('load', 'l', ofB);
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('load', 'l')).toMatchObject(TOGETHER);
+      const then = roundOfVelocity(one.document().loads[0]!)?.round;
+      expect(then ? `${then.powderChargeGrains} gr ${then.powder}` : '').toBe(charge);
+    }
   },
 );
 
