@@ -804,6 +804,18 @@ test.each<[string, object, object, string]>([
   },
 );
 
+test('who entered a charge and velocity later than another phone reads why the older ones stand', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', LOAD);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('load', 'l', { powderChargeGrains: 40, muzzleVelocityFps: 2610 });
+  await world.pass(MINUTE);
+  b.put('load', 'l', { powderChargeGrains: 40.8, muzzleVelocityFps: 2655 });
+  await settle();
+  const why =
+    'Charge: 40\u00a0gr now stands in place of 40.8\u00a0gr. Where both change a charge, or one its primer or brass, the lower charge stands. A velocity belongs to its charge: where one gives way, both do.';
+  for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(why)]);
+});
+
 test('who lowered a charge is told, too, when a form that was open meanwhile is saved over it', async () => {
   const { a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
   a.put('load', 'l', { ...LOAD, rifleId: 'r' });
