@@ -918,6 +918,36 @@ test('a part that one phone’s only load has left stays in the list while anoth
   for (const one of [a, b]) expect(veldOn(one)?.archivedAt).toBeNull();
 });
 
+test.each(['', 'Shoots well'])(
+  'a part that only loads have changed and left is told of on no phone, unless somebody wrote there: “%s”',
+  async (notes) => {
+    const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+    const form = {
+      ...emptyLoadForm({ id: 'r', caliber: '308' }),
+      name: 'Match',
+      bullet: 'Veld 175',
+      bc: '0.25',
+    };
+    saveDraft(draftOf(form), loadSaving, a.app.documents);
+    await settle();
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    const change = ({ app, document }: Owned, typed: object) => {
+      const opened = draftOfRecord(document().loads[0]!, loadSaving);
+      saveDraft({ ...opened, form: { ...opened.form, ...typed } }, loadSaving, app.documents);
+    };
+    change(b, { bc: '0.243' });
+    const { id } = b.document().components[0]!;
+    if (notes) b.put('component', id, { notes });
+    await world.pass(MINUTE);
+    change(a, { bullet: 'Karoo 168', bc: '0.22' });
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('component', id)).toMatchObject({ lifecycle: { state: 'archived' } });
+      expect(toldOn(one).some((told) => told.includes('while another one archived it'))).toBe(notes !== '');
+    }
+  },
+);
+
 test('bullets of one name and two weights are two parts, and the same said of one on two phones is no news', async () => {
   const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
   const save = ({ app }: Owned, name: string, weight: string, bc = '', id?: string) => {
