@@ -10,22 +10,16 @@ import { withRemounted } from './mounted';
 import { asNamedAlike } from './part-names';
 import { withRecipeParts } from './recipe-parts';
 import { RECORD_FIELDS } from './record-fields';
-import type { RifleProfile } from './record-types';
 import { normalizeComponents } from './repair/component';
 import { normalizeEquipment, normalizeEquipmentSettings } from './repair/equipment';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
+import { settleMounted } from './settle-fields';
 import { settleLoad } from './settle-load';
-import { settleNames } from './settle-names';
 import { withVelocityTimes } from './velocity-time';
 
 const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
-const rifleList = fieldwiseListPart(
-  (stored) => normalizeRifles(stored),
-  rifle,
-  settleNames<RifleProfile>(rifle),
-  asNamedAlike,
-);
+const rifleList = fieldwiseListPart((stored) => normalizeRifles(stored), rifle, settleMounted, asNamedAlike);
 export const rifles: typeof rifleList = {
   ...rifleList,
   edited: (before, after) => rifleList.edited!(before, withFormerNames(before, withRemounted(before, after))),

@@ -68,12 +68,25 @@ export function historyOf(before: Remade, now: Remade, until: string): History {
   };
 }
 
-/** What a load was made of on two phones. */
-export function joinedRecipes(...both: Pick<LoadProfile, 'formerRecipes'>[]): FormerRecipe[] {
-  const byTime = new Map(
-    both.flatMap(({ formerRecipes = [] }) => formerRecipes.map((each) => [each.until, each])),
+/**
+ * What a load was made of, where two phones have changed it: of its recipe and of its primer, each as the phone tells whose
+ * version stands. What the other one says was replaced by its own changes only.
+ */
+export function joinedRecipes(ofRecipe: Remade, ofPrimer: Remade): FormerRecipe[] {
+  const untils = [ofRecipe, ofPrimer].flatMap(({ formerRecipes = [] }) =>
+    formerRecipes.map(({ until }) => until),
   );
-  return [...byTime.values()].sort((a, b) => (a.until < b.until ? -1 : 1)).slice(-MOST_FORMER);
+  const joined = (until?: string): Driven => {
+    const [recipe, { primer }] = [ofRecipe, ofPrimer].map(
+      (load) => load.formerRecipes?.find((each) => until !== undefined && until <= each.until) ?? load,
+    ) as [Driven, Driven];
+    return { ...drivenOf(recipe), primer };
+  };
+  const times = [...new Set(untils)].sort();
+  return times
+    .filter((until, i) => !isSameContent(joined(until), joined(times[i + 1])))
+    .map((until) => ({ ...joined(until), until }))
+    .slice(-MOST_FORMER);
 }
 
 /** What a load was made of at a time, or as early as that is known, with the names that its parts have by now. */

@@ -215,6 +215,7 @@ export const BELONGS_TO: Partial<Record<PersonalItemKind, Readonly<Record<string
   rifle: {
     click: 'scope',
     publishedClick: 'scope',
+    sightHeightMm: 'scope',
     twistInches: 'barrelLengthMm',
     twistDirection: 'barrelLengthMm',
   },

@@ -280,13 +280,17 @@ function unsentText(document: LocalData, { unsent, parts = [], development = [] 
   ].join('\n');
 }
 
-/** Whoever changed something else wonders why a charge gave way. */
+/** Whoever changed something else, or changed it later, wonders why a charge gave way. */
 function reason(before: Readonly<Record<string, unknown>>, now: Readonly<Record<string, unknown>>): string[] {
   if (!('powderChargeGrains' in before)) return [];
-  if ('muzzleVelocityFps' in before)
-    return ['A velocity belongs to its charge: where one gives way, both do.'];
-  const isLower = Number(now.powderChargeGrains) < Number(before.powderChargeGrains);
-  return isLower && Object.keys(before).length === 1
-    ? ['Where both change a charge, or one its primer or brass, the lower charge stands.']
-    : [];
+  const charge = Number(before.powderChargeGrains);
+  // One that the load had earlier was entered on neither phone.
+  const isFormer = listOf(now.formerRecipes).some((each) => membersOf(each).powderChargeGrains === charge);
+  const isOfSameRound = ['cartridge', 'bullet', 'powder'].every((member) => !(member in before));
+  return [
+    isOfSameRound && !isFormer && Number(now.powderChargeGrains) < charge
+      ? ['Where both change a charge, or one its primer or brass, the lower charge stands.']
+      : [],
+    'muzzleVelocityFps' in before ? ['A velocity belongs to its charge: where one gives way, both do.'] : [],
+  ].flat();
 }

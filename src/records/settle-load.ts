@@ -8,9 +8,10 @@ import { joinedRecipes } from './former-recipes';
 import { formerG7Doubt, formerVelocityDoubt } from './former-values';
 import { asCalledNow, isOnePart } from './part-names';
 import { changerOf, partsIn, withPartTimes } from './recipe-parts';
-import { BULLET_SIZE, RECIPE, RECORD_FIELDS } from './record-fields';
+import { RECIPE, RECORD_FIELDS } from './record-fields';
 import type { LoadProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
+import { withBelongings } from './settle-belongings';
 import { settleNames } from './settle-names';
 
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
@@ -104,19 +105,20 @@ const withFoundOut: SettleChoices<LoadProfile> = (...both) => {
   return new Map([...choices, [RECIPE, settled]]);
 };
 
-/** A size that one phone corrected is no size of the other bullet that another phone has chosen. */
-const withOwnSize: SettleChoices<LoadProfile> = (choices, local, remote) => {
-  const [recipe, size] = [choices.get(RECIPE), choices.get(BULLET_SIZE)];
-  if (!recipe || !size || recipe.side === size.side || isSameBullet(local, remote)) return choices;
-  return new Map([...choices, [BULLET_SIZE, { side: recipe.side, isContested: true }]]);
-};
-
 /** Each phone has kept what its own changes have replaced. */
-const withBothHistories: SettleChoices<LoadProfile> = (choices, local, remote) => {
+const withOneHistory: SettleChoices<LoadProfile> = (choices, local, remote) => {
   const history = choices.get('formerRecipes');
   if (!history) return choices;
-  const met = { formerRecipes: joinedRecipes(local, remote) };
+  const teller = (field: string) => ({ local, remote })[choices.get(field)?.side ?? history.side];
+  const met = { formerRecipes: joinedRecipes(teller(RECIPE), teller('primer')) };
   return new Map([...choices, ['formerRecipes', { side: history.side, isContested: false, met }]]);
+};
+
+/** Since when a load has its velocity, and where that is from, is told by the phone whose velocity stands. */
+const withOwnVelocity: SettleChoices<LoadProfile> = (choices) => {
+  const velocity = choices.get('velocity' satisfies RecipePart);
+  const told = ['velocityAt', 'velocityOfShots', 'temperatureOfFps'].filter((field) => choices.has(field));
+  return velocity ? new Map([...choices, ...told.map((field) => [field, velocity] as const)]) : choices;
 };
 
 const settleLoadNames = settleNames<LoadProfile>(RECORD_FIELDS.load);
@@ -128,7 +130,8 @@ export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, c
     withOwnRound,
     withLowerCharge,
     withFoundOut,
-    withOwnSize,
-    withBothHistories,
+    withBelongings<LoadProfile>('load'),
+    withOneHistory,
     withPartTimes,
+    withOwnVelocity,
   ].reduce((settled, settle) => settle(settled, local, remote, changedBy), choices);

@@ -14,6 +14,7 @@ import { draftOf, draftOfRecord } from '../../records/forms/record-form';
 import { saveDraft } from '../../records/forms/save-record';
 import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
 import { overruledText } from '../../records/replaced-values';
+import { roundOfVelocity } from '../../records/velocity-time';
 import { currentWorksheet } from '../../reloading/worksheet/settings';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import { type ReviewStep, reduceTargetPhotoReview } from '../../targets/photos/review/reduce';
@@ -771,6 +772,50 @@ test.each([
   },
 );
 
+const TOGETHER = { powderChargeGrains: 45, muzzleVelocityFps: 2700 };
+
+test.each<[string, object, object, string]>([
+  ['a charge alone', TOGETHER, { powderChargeGrains: 45.5 }, ''],
+  ['a higher charge with its own', TOGETHER, { powderChargeGrains: 45.5, muzzleVelocityFps: 2730 }, ''],
+  ['a lower charge first', { powderChargeGrains: 45.5 }, TOGETHER, ''],
+  [
+    'a charge that was lowered beneath its velocity',
+    { muzzleVelocityFps: 2700 },
+    { powderChargeGrains: 47, muzzleVelocityFps: 2790 },
+    '46 gr S365',
+  ],
+])(
+  'a velocity is told to be of the charge that it was entered with: beside %s',
+  async (_, ofA, ofB, charge) => {
+    const load = { ...LOAD, powderChargeGrains: 46, muzzleVelocityFps: 2745 };
+    const { world, a, b, settle } = await pair('load', 'l', load);
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put('load', 'l', ofA);
+    await world.pass(MINUTE);
+    if (charge) a.put('load', 'l', TOGETHER);
+    await world.pass(MINUTE);
+    b.put('load', 'l', ofB);
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('load', 'l')).toMatchObject(TOGETHER);
+      const then = roundOfVelocity(one.document().loads[0]!)?.round;
+      expect(then ? `${then.powderChargeGrains} gr ${then.powder}` : '').toBe(charge);
+    }
+  },
+);
+
+test('who entered a charge and velocity later than another phone reads why the older ones stand', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', LOAD);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('load', 'l', { powderChargeGrains: 40, muzzleVelocityFps: 2610 });
+  await world.pass(MINUTE);
+  b.put('load', 'l', { powderChargeGrains: 40.8, muzzleVelocityFps: 2655 });
+  await settle();
+  const why =
+    'Charge: 40\u00a0gr now stands in place of 40.8\u00a0gr. Where both change a charge, or one its primer or brass, the lower charge stands. A velocity belongs to its charge: where one gives way, both do.';
+  for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(why)]);
+});
+
 test('who lowered a charge is told, too, when a form that was open meanwhile is saved over it', async () => {
   const { a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
   a.put('load', 'l', { ...LOAD, rifleId: 'r' });
@@ -872,6 +917,36 @@ test('a part that one phone’s only load has left stays in the list while anoth
   await settle();
   for (const one of [a, b]) expect(veldOn(one)?.archivedAt).toBeNull();
 });
+
+test.each(['', 'Shoots well'])(
+  'a part that only loads have changed and left is told of on no phone, unless somebody wrote there: “%s”',
+  async (notes) => {
+    const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
+    const form = {
+      ...emptyLoadForm({ id: 'r', caliber: '308' }),
+      name: 'Match',
+      bullet: 'Veld 175',
+      bc: '0.25',
+    };
+    saveDraft(draftOf(form), loadSaving, a.app.documents);
+    await settle();
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    const change = ({ app, document }: Owned, typed: object) => {
+      const opened = draftOfRecord(document().loads[0]!, loadSaving);
+      saveDraft({ ...opened, form: { ...opened.form, ...typed } }, loadSaving, app.documents);
+    };
+    change(b, { bc: '0.243' });
+    const { id } = b.document().components[0]!;
+    if (notes) b.put('component', id, { notes });
+    await world.pass(MINUTE);
+    change(a, { bullet: 'Karoo 168', bc: '0.22' });
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('component', id)).toMatchObject({ lifecycle: { state: 'archived' } });
+      expect(toldOn(one).some((told) => told.includes('while another one archived it'))).toBe(notes !== '');
+    }
+  },
+);
 
 test('bullets of one name and two weights are two parts, and the same said of one on two phones is no news', async () => {
   const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
@@ -983,6 +1058,41 @@ test('no rifle gets a new caliber with the old barrel’s twist', async () => {
   await settle();
   for (const one of [a, b]) expect(one.find('rifle', 'r')).toMatchObject({ caliber: '308', twistInches: 11 });
 });
+
+test.each([
+  ['entered with a scope that gives way', { scope: 'K318', sightHeightMm: 55 }, { scope: 'Klassik' }, 47],
+  ['of the former scope', { sightHeightMm: 55 }, { scope: 'Klassik', sightHeightMm: 50 }, 50],
+  ['entered later, of the former scope', { scope: 'K318', sightHeightMm: 50 }, { sightHeightMm: 55 }, 50],
+])('no scope gets the sight height of another one: %s', async (_, earlier, later, height) => {
+  const rifle = { name: 'R', caliber: '308', scope: 'Longview', sightHeightMm: 47 };
+  const { world, a, b, settle } = await pair('rifle', 'r', rifle);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('rifle', 'r', earlier);
+  await world.pass(MINUTE);
+  b.put('rifle', 'r', later);
+  await settle();
+  const told = `Sight height: ${height}\u00a0mm now stands in place of 55\u00a0mm.`;
+  for (const one of [a, b]) {
+    expect(one.find('rifle', 'r')).toMatchObject({ ...earlier, ...later, sightHeightMm: height });
+    expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
+  }
+});
+
+test.each(['', 'Klassik'])(
+  'a sight height stands beside the fuller name of its scope: “%s”',
+  async (scope) => {
+    const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308', scope });
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    a.put('rifle', 'r', { sightHeightMm: 55 });
+    await world.pass(MINUTE);
+    b.put('rifle', 'r', { scope: 'Klassik 4-16' });
+    await settle();
+    for (const one of [a, b]) {
+      expect(one.find('rifle', 'r')).toMatchObject({ scope: 'Klassik 4-16', sightHeightMm: 55 });
+      expect(toldOn(one)).toEqual([]);
+    }
+  },
+);
 
 test('no rifle is made of one phone’s make and another one’s model', async () => {
   const { world, a, b, settle } = await pair('rifle', 'r', {

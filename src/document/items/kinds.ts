@@ -43,6 +43,8 @@ export interface PersonalItemLifecycle {
   editedAt?: string;
   /** Another phone's edit, by its time, that whoever archived the record or moved it to Trash hadn't seen. */
   unseen?: string;
+  /** The app has put it away, because nothing needed it any more. */
+  byItself?: true;
 }
 
 /** The same for a record that keeps a log: an entry in it stamps `updatedAt`, and changes nothing that was said. */

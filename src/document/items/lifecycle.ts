@@ -71,15 +71,20 @@ export function withLifecycleOf<Item extends StoredItem>(item: Item, source: Sto
   return preferStored(item, { ...item, lifecycle, archivedAt, trashedAt: lifecycle.trashedAt });
 }
 
-/** What somebody does with a record as a whole, and where it is then. */
+/** What somebody, or the app by itself, does with a record as a whole, and where it is then. */
 interface LifecycleStep {
   action: 'archive' | 'trash' | 'restore';
   nextState: LifecycleState;
+  byItself?: true;
 }
 
 /** The record once it is archived, in Trash, or back from there. */
 export function putAway<Item extends StoredItem>(item: Item, step: LifecycleStep, at: string): Item {
-  const lifecycle = { ...changedLifecycle(lifecycleOf(item), step, at), editedAt: editedAtOf(item) };
+  const lifecycle = {
+    ...changedLifecycle(lifecycleOf(item), step, at),
+    editedAt: editedAtOf(item),
+    ...(step.byItself && { byItself: step.byItself }),
+  };
   return withLifecycleOf({ ...item, updatedAt: at }, { lifecycle });
 }
 

@@ -115,7 +115,7 @@ function leftPart(
   }
   const isOfLoads = isNotedByItself(part) && values.length === 0 && !hasOwnWords(part, spec);
   return isOfLoads && isPersonalItemVisible(part) && batchesLoadedWith(part, document).length === 0
-    ? putAway(part, { action: 'archive', nextState: 'archived' }, at)
+    ? putAway(part, { action: 'archive', nextState: 'archived', byItself: true }, at)
     : part;
 }
 
