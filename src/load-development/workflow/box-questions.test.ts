@@ -10,7 +10,8 @@ import { boxesQuestion, boxQuestion, withCharges, wordsOfRun } from './box-quest
 
 /** A plan for 41, 41.5 and 42 gr of Kestrel. Of Harrier, a load from elsewhere says that 41.2 gr is the most. */
 function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
-  const { profile, plan, revision } = createReadyPlan(steps);
+  const { profile, plan, revision: ready } = createReadyPlan(steps);
+  const revision = { ...ready, fixedRecipe: { ...ready.fixedRecipe, brass: 'Lapua' } };
   const said = {
     ...{ planId: 'friend', plan: 'Friend', loadId: 'theirs', rifleId: rifle.id, cartridge: rifle.calibre },
     ...{ bullet: projectile.model, bulletWeightGrains: projectile.weightGrains },
@@ -84,13 +85,56 @@ test.each([
 });
 
 test.each([
+  '2x gegooi',
+  'twee skeppies',
+  'bo maksimum gelaai',
+  'oor maks',
+  'dis die warm een',
+  'heiße Ladung',
+  'ngifake kakhulu',
+  'kabili',
+  'dva grejna više',
+  'zapravo tri grama',
+  'malo više praha',
+  'duplo',
+  'to i alle',
+  '2 in the cases',
+  'to the shoulder',
+  'bis Hülsenmund',
+  'Proppenvolle Hülsen',
+  '2',
+  'limpar o cano antes',
+])('“%s” is asked about once, whichever language it is', (notes) => {
+  const place = createPlace();
+  const box = boxAt(place, 0);
+  const asked = boxesQuestion(place, [{ box, rounds: 5, notes }])!;
+  expect(asked.question).toMatchObject({
+    title: 'Is it 41 gr Kestrel N 150 in each round?',
+    message: `Your note says “${notes}”.`,
+  });
+  const answered = { ...place, snapshot: { ...place.snapshot, answers: asked.answers } };
+  expect(boxQuestion(answered, box, { rounds: 5, notes })).toBeNull();
+  expect(boxQuestion(answered, box, { rounds: 5, notes: `${notes}, kabili kakhulu` })).not.toBeNull();
+});
+
+test.each([
   '',
+  'Cases trimmed to 44.4, annealed',
+  'neck tension 0.05 mm',
+  'new brass',
+  'CCI BR2 primers, lot 4711',
+  'Loaded on Sunday in the garage',
+  'getrim tot 44.4',
+  'Hülsen geglüht und auf 44,4 gekürzt',
+  'neue Hülsen',
+  'Halsspannung 0,05 mm',
+  'Zündhütchen Los 12',
+  'am Samstag im Keller geladen',
   'all good',
   'Dad did these',
   '5 by Dad',
   'brass 4x fired',
   'loaded on 29 December',
-  'limpar o cano antes',
   'Neck sized only',
   'Full length sized, light crimp',
   'CCI 200, Fielding brass, COAL 71.1',

@@ -2,6 +2,7 @@ import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
 import { partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
+import { isOnlyOfParts } from '../../records/charges/loading-words';
 import { withoutBook } from '../../records/charges/lower-maximum';
 import { type KnownBesideWords, saidMost, writtenAbove } from '../../records/charges/most-for-rounds';
 import { mayTellOfCharge } from '../../records/charges/noted-rounds';
@@ -35,8 +36,8 @@ import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
-// What is asked before boxes count as loaded. The button that confirms them says what they hold, so only a note that hints at something
-// else is worth a question.
+// What is asked before boxes count as loaded. The button that confirms them says what they hold, so a note is worth a question only where it
+// hints at something else, or has words that nobody here knows.
 
 /** What is confirmed of a box. */
 export interface LoadedRounds {
@@ -143,6 +144,13 @@ export const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBe
     namesPowderInUse(notes, place, beside) ||
     notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
 
+/** Whether a note on a box has words that may say anything, also in a language that no rule reads. */
+function isUnread(notes: string, { revision }: RevisionAtHand, beside: KnownBesideWords): boolean {
+  const { primer, brass } = revision.fixedRecipe;
+  const { bullet, cartridge } = beside.of?.recipe ?? {};
+  return !isOnlyOfParts(withoutOwnLabel(notes, beside), [primer, brass, bullet, cartridge].map(textOf));
+}
+
 const noted = (notes: string): string => `Your note says “${notes.trim()}”.`;
 
 /** Too much for the powder or bullet that a note names; empty where it names none. */
@@ -202,13 +210,14 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const ofRounds = round.charge ? withoutBook(notes, grainsOf(round.charge)) : notes;
   const other = otherChargeNoted(ofRounds, round);
   const isHeld = maximum && round.charge && !isDummy(round);
-  const isAsked = other || (isHeld && isDoubtful(ofRounds, place, beside));
+  const mayTell = (words: string) => isDoubtful(words, place, beside) || isUnread(words, place, beside);
+  const isAsked = other || (isHeld && mayTell(ofRounds));
   if (!isAsked) return null;
   // What reads like another charge may be true of this very box.
   const boxes = other ? [box] : [box, ...boxesAlike(place, round)];
   const maximumIn = (then: RevisionAtHand) =>
     latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
-  const hints = (words: string) => isDoubtful(words, place, beside) || otherChargeNoted(words, round) !== '';
+  const hints = (words: string) => mayTell(words) || otherChargeNoted(words, round) !== '';
   const isSaid = (former: string) => isAnsweredBy(former, notes, hints);
   return isAnswered(place, boxes, loaded, hints, maximumIn) ||
     // Where such boxes were confirmed, what was said there counts, and only beside the same maximum.

@@ -81,7 +81,7 @@ const NOT_OF_THESE =
   /(?<!\p{L})(?:left over|(?:shots?|shoots?|hits?|impacts?|groups?) (?:high|low)(?:er)?|magazine? max(?:imum)?[\s:]+\d+(?:[.,]\d+)?|touch(?:es|ing)? the (?:lands|rifling)|(?:weather|day|barrel) (?:is|was) hot|hot (?:weather|day)|verschluss (?:geht|öffnet) (?:sich )?leicht|half of (?:these|those|them) (?:are )?for|(?:don['’]?t|do not|never) mix(?: (?:these|them))?(?: with(?: the)? others?)?|nicht (?:mit (?:den )?anderen )?mischen|(?:more|less)\s+(?:often|frequently|careful(?:ly)?|accurate|consistent)|than(?:\s+(?:the|my|any))?\s+\p{L}[\p{L}\d-]*|more of (?:these|those|them))(?!\p{L})/giu;
 
 /** A note without what is surely said of something else than the rounds at which it stands. */
-const ofTheseRounds = (note: string): string =>
+export const ofTheseRounds = (note: string): string =>
   [OTHER_SET, NOT_OF_THESE].reduce(
     (rest, other) => rest.replace(other, ' '),
     withoutMeasured(withoutUsualWork(withoutTolerances(note))),

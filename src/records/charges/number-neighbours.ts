@@ -87,13 +87,20 @@ const PAGES = new RegExp(
 /** A source tells its page: "Handbook 2024, s. 44". In notes, "side 44" may be a charge. */
 export const withoutPages = (source: string): string => source.replace(PAGES, ' ');
 
+/** What is done to cases until they are so long. */
+const TRIMMED = `${LETTER}*(?:trim|kürz|recort)${LETTER}*`;
+const UP_TO = 'to|auf|op|tot|på|a|à|til|till';
+/** "Auf 44,4 gekürzt", and not the "43.5 trimmed cases" that were loaded with so much. */
+const TO_LENGTH = new RegExp(`(?<!${LETTER})(?:${UP_TO})\\s+$`, 'iu');
+const TRIMMED_BEHIND = new RegExp(`^\\s+${TRIMMED}(?!${LETTER}|\\s+${CASES})`, 'iu');
+
 /** What else is measured or paid: "trimmed to 43.2", "trim cases to 63.5", "R 43.50". */
-const MEASURED = `(?:trim|${LETTER}*(?:trimm|kürz|recort|tension)${LETTER}*)(?:\\s+(?:the\\s+)?${CASES})?|jump|bump|scope\\s+(?:set\\s+)?(?:to|at)|torque|drehmoment|r|usd|${MEASURED_THERE}`;
+const MEASURED = `(?:${TRIMMED}|${LETTER}*tension${LETTER}*)(?:\\s+(?:the\\s+)?${CASES})?|jump|bump|scope\\s+(?:set\\s+)?(?:to|at)|torque|drehmoment|r|usd|${MEASURED_THERE}`;
 
 const behind = (words: string) => `(?<!${LETTER})(?:${words})`;
 const NUMBER_OF = new RegExp(`(?:#|${behind(NUMBERED)}(?:\\s+(?:of|de|von|van))?)[\\s.:=]*$`, 'iu');
 const MEASURE_OF = new RegExp(
-  `(?:[€$£]|${behind(MEASURED)}(?:\\s+(?:to|at|is|was|of|auf|bei|war|op|na|a|à|de|von|van|til|till))?)[\\s.:=]*$`,
+  `(?:[€$£]|${behind(MEASURED)}(?:\\s+(?:${UP_TO}|at|is|was|of|bei|war|na|de|von|van))?)[\\s.:=]*$`,
   'iu',
 );
 
@@ -113,6 +120,7 @@ export function isNumberOfOther(number: string, before: string, after: string): 
   return (
     isMeasured(number, afterRange(number, after)) ||
     MEASURE_OF.test(next) ||
+    (TO_LENGTH.test(next) && TRIMMED_BEHIND.test(after)) ||
     (!isDecimal(number) && isCounted(next, after)) ||
     /(?<!\p{L}\s)(?:ES|SD|AVG)[\s:=]*$/u.test(next) ||
     (GROUP.test(next) && AT_DISTANCE.test(after))

@@ -81,8 +81,8 @@ const NO_POWDER = new RegExp(
   'iu',
 );
 
-/** "Auf der Zephyr geladen" names the press. */
-const ON = new RegExp(`${word('auf|on|op|på|sur')}\\s+(?:${LETTER}+\\s+)?$`, 'iu');
+/** "Auf der Zephyr geladen" names the press, "am Samstag im Keller geladen" a day and a place. */
+const ON = new RegExp(`${word('auf|on|op|på|sur|am|im')}\\s+(?:${LETTER}+\\s+)?$`, 'iu');
 
 /** "?", "same" and "the usual" mean another powder every time. */
 export const namesNothing = (name: string): boolean =>
