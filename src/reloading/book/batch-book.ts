@@ -3,6 +3,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
+import { isSurelyCalled } from '../../records/renamed-part';
 import { otherParts } from '../../records/rounds-as-loaded';
 import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
@@ -10,7 +11,7 @@ import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
-import { type LoadedWith, partsOf } from '../batch/loaded-with';
+import { type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
@@ -162,7 +163,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       }
       const before = document.loads.find(({ id }) => id === row?.loadId);
       const said = row && partsOf(before ? asCalledNow(row, before) : row);
-      const ownOf = (part: 'powder' | 'primer' | 'brass') =>
+      const ownOf = (part: 'primer' | 'brass') =>
         said?.[part] && bareName(said[part]) !== bareName(textOf(before?.[part]))
           ? { [part]: said[part] }
           : {};
@@ -174,8 +175,10 @@ export function createBatchBook(ports: BatchBookPorts) {
         ...ownOf('brass'),
         ...(isOwnBullet && { bullet: said.bullet, bulletWeightGrains: said.bulletWeightGrains }),
       };
-      const { powder } = ownOf('powder');
-      if (!powder || bareName(powder) === bareName(load.powder)) {
+      // A charge belongs to its powder, also where that was only the load's: with another one, it would be held to the wrong maximum.
+      const charged = said ? partsInRounds(said, before) : editor?.chargedWith();
+      const powder = textOf(charged?.powder);
+      if (!powder || isSurelyCalled('powder', powder, load.powder)) {
         editor?.moveTo(load, own);
         return;
       }
