@@ -1010,3 +1010,34 @@ test.each([
   book.moveToLoad(entryBatchId!, documents.latest().loads[1]!);
   expect(shown.length > 0).toBe(isAsked);
 });
+
+test('rounds that hold too much for their bullet get no other one in passing', async () => {
+  const { book, documents, shown, press } = openBook();
+  const heavy = { bullet: 'Match', bulletWeightGrains: 147, powder: 'Varget' };
+  const light = { bullet: 'Light', bulletWeightGrains: 120, powder: 'Varget' };
+  documents.update(({ loads: [load], ...document }) => {
+    const plan = { planId: 'plan', plan: 'Book', rifleId: load!.rifleId, cartridge: load!.cartridge };
+    return withRecordBatch(
+      {
+        ...document,
+        loads: [
+          { ...load!, ...heavy },
+          { ...load!, ...light, id: 'load-2', name: 'Light' },
+        ],
+        publishedCharges: [
+          { ...plan, ...heavy, mostGrains: 35 },
+          { ...plan, ...light, mostGrains: 40 },
+        ],
+      },
+      newBatch({ powderChargeGrains: 38 }),
+    );
+  });
+  const editor = book.editorOf('reload-1')!;
+  book.moveToLoad('reload-1', documents.latest().loads[1]!);
+  expect(shown.map(({ title }) => title)).toEqual(['Which bullet is in these rounds?']);
+  press(shown[0]!.buttons![1]!.label);
+  expect(await editor.save()).toBe(true);
+  const [row] = batchRows(documents.latest());
+  expect(row).toMatchObject({ loadId: 'load-2', bullet: 'Match', bulletWeightGrains: 147 });
+  expect(batchNotice(row!, documents.latest())).toContain('exceeds the published maximum of 35');
+});

@@ -11,11 +11,12 @@ import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
-import { type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
+import { bulletText, type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
+import { tooMuchNotice } from '../editor/batch-notices';
 import { entryProblems } from '../editor/entry-form';
 import { begunBatches, editedBatches, hasKeptEdits, keptName } from '../editor/kept-edits';
 import { reviewProblems } from '../editor/review-form';
@@ -31,7 +32,7 @@ import {
 } from '../worksheet/settings';
 import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
-import { movedPowderQuestion } from './import-question';
+import { movedBulletQuestion, movedPowderQuestion } from './import-question';
 import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
@@ -178,13 +179,29 @@ export function createBatchBook(ports: BatchBookPorts) {
       // A charge belongs to its powder, also where that was only the load's: with another one, it would be held to the wrong maximum.
       const charged = said ? partsInRounds(said, before) : editor?.chargedWith();
       const powder = textOf(charged?.powder);
+      const move = (rounds: LoadedWith) => {
+        const { bullet, bulletWeightGrains } = charged ?? {};
+        const asCharged = { ...rounds, bullet, bulletWeightGrains };
+        const isTooMuch = (held: LoadedWith) =>
+          row && tooMuchNotice({ ...row, ...partsOf(load), ...held, loadId: load.id }, document) !== '';
+        if (!bullet || !isTooMuch(asCharged) || isTooMuch(rounds)) {
+          editor?.moveTo(load, rounds);
+          return;
+        }
+        const bullets = { said: bulletText(asCharged), ofLoad: bulletText(load) };
+        dialogs.show(
+          movedBulletQuestion(bullets, load, document, (isAsSaid) =>
+            editor?.moveTo(load, isAsSaid ? asCharged : rounds),
+          ),
+        );
+      };
       if (!powder || isSurelyCalled('powder', powder, load.powder)) {
-        editor?.moveTo(load, own);
+        move(own);
         return;
       }
       dialogs.show(
         movedPowderQuestion({ said: powder, powder }, load, document, (kept) =>
-          editor?.moveTo(load, kept ? { ...own, powder: kept } : own),
+          move(kept ? { ...own, powder: kept } : own),
         ),
       );
     },
