@@ -1,9 +1,11 @@
 import { grouped } from '../../shared/grouped';
 import { roundDown } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
+import { bulletWithWeight } from '../bullet-names';
 import { isCalledRight } from '../called-right';
 import { factOf, formerFirst } from '../plausible/left-over';
 import { chargeDoubt, type LoadValues, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
@@ -12,6 +14,7 @@ import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
   isAboveMaximum,
+  isComparedAtLoad,
   type KnownCharge,
   powderInPlan,
   saidWords,
@@ -19,7 +22,7 @@ import {
 } from './known-charge';
 import { mostBehind } from './left-by-others';
 import { aboveNotice, type KnownBesideWords, saidMost, writtenAbove, writtenHere } from './most-for-rounds';
-import { lessAtOtherRifles, notedBelow, notedFor } from './noted-below';
+import { lessAtOtherRifles, notedBelow, notedFor, type WordsNotice } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, partedByRifle } from './other-rifles';
 import { powderQuestion } from './powder-question';
@@ -108,26 +111,23 @@ export function notedOfCharge(
 const isOfOtherCase = ({ otherCartridge, isClose }: NonNullable<KnownCharge['similar']>): boolean =>
   otherCartridge !== undefined && !isClose;
 
-/**
- * Whoever has looked up what is published in a load's own cartridge has done so for all charges of a ladder there. What is far more may be a
- * slip, and is asked about again.
- */
+/** Whether somebody has compared so much, or more, of the same rounds. */
 const isComparedWith = (
-  grains: number,
   answers: readonly string[],
-  [begin, end]: [string, string],
+  [begin, end]: readonly [string, string],
+  covers: (compared: number) => boolean,
 ): boolean =>
   answers.some((answer) => {
     const from = answer.indexOf(begin);
     if (from < 0 || !answer.endsWith(end)) return false;
     const [compared] = weightsIn(answer.slice(from + begin.length, -end.length));
-    return compared !== undefined && grains <= roomFor(compared.grains);
+    return compared !== undefined && covers(compared.grains);
   });
 
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 export function similarQuestion(
   grains: number,
-  { ofLoad, similar, powder = '', cartridge = '', answers = [] }: KnownCharge,
+  { ofLoad, similar, powder = '', cartridge = '', answers = [], of }: KnownCharge,
 ): Doubt | undefined {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return undefined;
@@ -137,13 +137,35 @@ export function similarQuestion(
     return { message: `${said} ${message}`, answers };
   }
   const isOfCase = isOfOtherCase(similar);
-  const own = similar.otherCartridge
-    ? `cartridge, powder and bullet${cartridge && `: ${[cartridge, powder].filter(Boolean).join(', ')}`}`
-    : 'powder and bullet';
-  const [begin, end] = [`${said} Compare `, ` with what is published for this load’s own ${own}.`] as const;
-  return isOfCase && isComparedWith(grains, answers, [begin, end])
+  const [parts, named] = similar.otherCartridge
+    ? ['cartridge, powder and bullet', cartridge && [cartridge, powder]]
+    : ['powder and bullet', [powder]];
+  // The answer holds for these rounds alone.
+  const own = [...(named || []), !isOfCase && of && bulletWithWeight(of.recipe)].filter(Boolean).join(', ');
+  const [begin, end] = [
+    `${said} Compare `,
+    ` with what is published for this load’s own ${parts}${own && `: ${own}`}.`,
+  ] as const;
+  // Whoever has looked up another case has done so for all charges of a ladder there. What is far more may be a slip, and is asked about again.
+  const covers = (compared: number) =>
+    isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
+  return isComparedWith(answers, [begin, end], covers)
     ? undefined
-    : { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: isOfCase || undefined };
+    : { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
+}
+
+/**
+ * The same of rounds that exist, until somebody has compared so much, there or at their load: that may be changed since, and says nothing of
+ * them then.
+ */
+export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotice | undefined {
+  const { similar, of, powder } = known;
+  if (!similar?.isClose || maximumNotice(grains, known)) return undefined;
+  if (of && isComparedAtLoad(grains, of.recipe, similar)) return undefined;
+  const question = similarQuestion(grains, known);
+  if (!question) return undefined;
+  const { message, answers = [{ label: 'I HAVE COMPARED THEM', keeps: [message] }] } = question;
+  return { words: textOf(powder), message, answers };
 }
 
 /** All that speaks against a charge, whoever has loaded it before: what is published for it or may be, what it has shown, what was noted as the most. */

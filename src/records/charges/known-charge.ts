@@ -339,6 +339,13 @@ const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published):
 const comparisonsOf = ({ comparedWith }: Recipe): string[] =>
   textOf(comparedWith).split('\n').filter(Boolean);
 
+/** Whether so much, or more, was compared with this maximum when the load had it. */
+export const isComparedAtLoad = (grains: number, load: Recipe, said: Published): boolean =>
+  comparisonsOf(load).some((key) => {
+    const compared = Number.parseFloat(key);
+    return compared >= grains && key === comparisonKey({ ...load, powderChargeGrains: compared }, said);
+  });
+
 /** By which a load remembers that its charge was compared with this maximum, too. */
 export const comparedAlsoWith = (load: Recipe, said: Published): string =>
   [

@@ -12,6 +12,7 @@ import { editReloadBatchRow } from '../batch/edit-flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
+import { batchNotice } from '../editor/batch-notices';
 import { ENTRY_HEADER } from '../editor/entry-form';
 import { patchCellAt, REVIEW_HEADER } from '../editor/review-form';
 import { photoDrafts, withDraftChanged } from '../photo/stored-drafts';
@@ -939,4 +940,104 @@ test.each([
   book.moveToLoad('reload-1', documents.latest().loads[1]!);
   expect(await editor.save()).toBe(true);
   expect(documents.latest().reloadBatches).toMatchObject([{ loadId: 'load-2', bullet, bulletWeightGrains }]);
+});
+
+test.each([
+  ['Varget', 'Varget', 38.58, 'exceeds the published maximum'],
+  ['VV N160', 'VV N160', 38.58, ''],
+])(
+  'rounds that go to a load with another powder hold %s once their owner says so',
+  async (said, powder, grains, notice) => {
+    const { book, documents, shown, press } = openBook();
+    const bullet = { bullet: 'Match', bulletWeightGrains: 140 };
+    documents.update(({ loads: [load], ...document }) =>
+      withRecordBatch(
+        {
+          ...document,
+          loads: [
+            { ...load!, ...bullet, powder: 'Varget', powderChargeGrains: 38.58 },
+            { ...load!, ...bullet, id: 'load-2', name: 'Slow', powder: 'VV N160', powderChargeGrains: 43.98 },
+            { ...load!, ...bullet, id: 'load-3', name: 'Full', powder: 'Hodgdon Varget' },
+          ],
+          publishedCharges: [
+            {
+              ...{
+                planId: 'plan',
+                plan: 'Book',
+                rifleId: load!.rifleId,
+                cartridge: load!.cartridge,
+                ...bullet,
+              },
+              ...{ powder: 'Varget', mostGrains: 35.49 },
+            },
+          ],
+        },
+        newBatch({ powderChargeGrains: grains }),
+      ),
+    );
+    const [, slow, full] = documents.latest().loads;
+    const editor = book.editorOf('reload-1')!;
+    book.moveToLoad('reload-1', full!);
+    expect(shown).toEqual([]);
+    book.moveToLoad('reload-1', slow!);
+    expect(shown.at(-1)!.buttons!.map(({ label }) => label)).toEqual(['CANCEL', 'Varget', 'VV N160']);
+    press(said);
+    expect(await editor.save()).toBe(true);
+    const [row] = batchRows(documents.latest());
+    expect(row).toMatchObject({ loadId: 'load-2', powder });
+    expect(batchNotice(row!, documents.latest())).toContain(notice);
+    expect(batchNotice(row!, documents.latest()) === '').toBe(notice === '');
+  },
+);
+
+test.each([
+  ['only what its load filled in', 'load', false],
+  ['a charge of its own', 'typed', true],
+])('a sheet that was just begun, with %s, goes to a load with another powder', (_, charge, isAsked) => {
+  const { book, documents, shown } = openBook();
+  documents.update(({ loads: [load], ...document }) => ({
+    ...document,
+    loads: [
+      { ...load!, powder: 'Varget' },
+      { ...load!, id: 'load-2', powder: 'VV N160' },
+    ],
+  }));
+  book.createBatchFromBuilder({ template: form });
+  const { entryBatchId } = book.getState();
+  if (charge === 'typed') {
+    book.editorOf(entryBatchId)!.change((batch) => ({ ...batch, powderChargeGrains: 38.58 }));
+  }
+  book.moveToLoad(entryBatchId!, documents.latest().loads[1]!);
+  expect(shown.length > 0).toBe(isAsked);
+});
+
+test('rounds that hold too much for their bullet get no other one in passing', async () => {
+  const { book, documents, shown, press } = openBook();
+  const heavy = { bullet: 'Match', bulletWeightGrains: 147, powder: 'Varget' };
+  const light = { bullet: 'Light', bulletWeightGrains: 120, powder: 'Varget' };
+  documents.update(({ loads: [load], ...document }) => {
+    const plan = { planId: 'plan', plan: 'Book', rifleId: load!.rifleId, cartridge: load!.cartridge };
+    return withRecordBatch(
+      {
+        ...document,
+        loads: [
+          { ...load!, ...heavy },
+          { ...load!, ...light, id: 'load-2', name: 'Light' },
+        ],
+        publishedCharges: [
+          { ...plan, ...heavy, mostGrains: 35 },
+          { ...plan, ...light, mostGrains: 40 },
+        ],
+      },
+      newBatch({ powderChargeGrains: 38 }),
+    );
+  });
+  const editor = book.editorOf('reload-1')!;
+  book.moveToLoad('reload-1', documents.latest().loads[1]!);
+  expect(shown.map(({ title }) => title)).toEqual(['Which bullet is in these rounds?']);
+  press(shown[0]!.buttons![1]!.label);
+  expect(await editor.save()).toBe(true);
+  const [row] = batchRows(documents.latest());
+  expect(row).toMatchObject({ loadId: 'load-2', bullet: 'Match', bulletWeightGrains: 147 });
+  expect(batchNotice(row!, documents.latest())).toContain('exceeds the published maximum of 35');
 });

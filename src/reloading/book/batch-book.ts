@@ -3,6 +3,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
 import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
+import { isSurelyCalled } from '../../records/renamed-part';
 import { otherParts } from '../../records/rounds-as-loaded';
 import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
@@ -10,11 +11,12 @@ import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
-import { type LoadedWith, partsOf } from '../batch/loaded-with';
+import { bulletText, type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
+import { tooMuchNotice } from '../editor/batch-notices';
 import { entryProblems } from '../editor/entry-form';
 import { begunBatches, editedBatches, hasKeptEdits, keptName } from '../editor/kept-edits';
 import { reviewProblems } from '../editor/review-form';
@@ -30,7 +32,7 @@ import {
 } from '../worksheet/settings';
 import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
-import { movedPowderQuestion } from './import-question';
+import { movedBulletQuestion, movedPowderQuestion } from './import-question';
 import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
@@ -162,7 +164,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       }
       const before = document.loads.find(({ id }) => id === row?.loadId);
       const said = row && partsOf(before ? asCalledNow(row, before) : row);
-      const ownOf = (part: 'powder' | 'primer' | 'brass') =>
+      const ownOf = (part: 'primer' | 'brass') =>
         said?.[part] && bareName(said[part]) !== bareName(textOf(before?.[part]))
           ? { [part]: said[part] }
           : {};
@@ -174,14 +176,32 @@ export function createBatchBook(ports: BatchBookPorts) {
         ...ownOf('brass'),
         ...(isOwnBullet && { bullet: said.bullet, bulletWeightGrains: said.bulletWeightGrains }),
       };
-      const { powder } = ownOf('powder');
-      if (!powder || bareName(powder) === bareName(load.powder)) {
-        editor?.moveTo(load, own);
+      // A charge belongs to its powder, also where that was only the load's: with another one, it would be held to the wrong maximum.
+      const charged = said ? partsInRounds(said, before) : editor?.chargedWith();
+      const powder = textOf(charged?.powder);
+      const move = (rounds: LoadedWith) => {
+        const { bullet, bulletWeightGrains } = charged ?? {};
+        const asCharged = { ...rounds, bullet, bulletWeightGrains };
+        const isTooMuch = (held: LoadedWith) =>
+          row && tooMuchNotice({ ...row, ...partsOf(load), ...held, loadId: load.id }, document) !== '';
+        if (!bullet || !isTooMuch(asCharged) || isTooMuch(rounds)) {
+          editor?.moveTo(load, rounds);
+          return;
+        }
+        const bullets = { said: bulletText(asCharged), ofLoad: bulletText(load) };
+        dialogs.show(
+          movedBulletQuestion(bullets, load, document, (isAsSaid) =>
+            editor?.moveTo(load, isAsSaid ? asCharged : rounds),
+          ),
+        );
+      };
+      if (!powder || isSurelyCalled('powder', powder, load.powder)) {
+        move(own);
         return;
       }
       dialogs.show(
         movedPowderQuestion({ said: powder, powder }, load, document, (kept) =>
-          editor?.moveTo(load, kept ? { ...own, powder: kept } : own),
+          move(kept ? { ...own, powder: kept } : own),
         ),
       );
     },

@@ -79,6 +79,22 @@ export const movedPowderQuestion = (
   ],
 });
 
+/** The same of a bullet, where the load's would take a warning away. */
+export const movedBulletQuestion = (
+  bullets: { said: string; ofLoad: string },
+  load: LoadProfile,
+  document: LocalData,
+  answer: (isAsSaid: boolean) => void,
+): DialogRequest => ({
+  title: 'Which bullet is in these rounds?',
+  message: `This batch was loaded with ${bullets.said}, and ${nameAmong('load', load, document)} has ${bullets.ofLoad || 'none'}.`,
+  buttons: [
+    { label: 'CANCEL', look: 'cancel' },
+    { label: bullets.said, onPress: () => answer(true) },
+    { label: bullets.ofLoad || 'NOT KNOWN', onPress: () => answer(false) },
+  ],
+});
+
 /** The load has become another recipe since the photo was taken, and only its owner knows what was loaded. */
 export const recipeQuestion = (
   message: string,

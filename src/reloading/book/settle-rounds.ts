@@ -3,6 +3,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { chargeCaution } from '../../records/charges/charge-doubts';
+import type { KnownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
 import { nowIso } from '../../shared/times';
@@ -14,6 +15,7 @@ import { comparedBatch, doubtAbout, followedOf } from '../batch/load-since';
 import { roundsText } from '../batch/round-count';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
 import { tooMuchNotice } from '../editor/batch-notices';
+import { isReleased } from '../editor/value-doubts';
 import { batchName } from './card-texts';
 
 /**
@@ -70,10 +72,11 @@ export function settleRounds(
     loads: document.loads.map((load) => (load === before ? now : load)),
   };
   const cautionOf = (row: ReloadBatchRow) =>
-    cautionOfRounds(comparedBatch(row, now, followed(row)), corrected);
+    chargeCaution(...chargeOf(comparedBatch(row, now, followed(row)), corrected));
   const released = inDoubt.filter(
     (row) =>
-      tooMuchNotice(row, document) && !tooMuchNotice(comparedBatch(row, now, followed(row)), corrected),
+      tooMuchNotice(row, document) &&
+      isReleased(chargeOf(row, document), chargeOf(comparedBatch(row, now, followed(row)), corrected)),
   );
   const keep = () => save(compared(() => []));
   const correct = () => save(wasWrong);
@@ -112,8 +115,9 @@ export function settleRounds(
 
 const MOST_NAMED = 3;
 
-function cautionOfRounds(row: ReloadBatchRow, document: LocalData): string {
+/** What a batch holds in each round, with what that is held to. */
+function chargeOf(row: ReloadBatchRow, document: LocalData): [grains: number, known: KnownCharge] {
   const batch = recordBatchOf(row);
   const grains = (batch ? greatestCharge(batch) : row.powderChargeGrains) ?? 0;
-  return chargeCaution(grains, knownForRounds(row, document));
+  return [grains, knownForRounds(row, document)];
 }

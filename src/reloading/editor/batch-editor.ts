@@ -183,6 +183,12 @@ export function createBatchEditor(
     return before.loadId !== batch.loadId;
   }
 
+  /** What the app has filled in is no entry, unless somebody has said the same on the sheet. */
+  function isFilledIn(): boolean {
+    const { batch, isBegun } = store.getState();
+    return isBegun && batch.powderChargeGrains === base.powderChargeGrains && !hasChargeOnSheet(batch);
+  }
+
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
     const { batch, held } = store.getState();
     const document = documents.latest();
@@ -373,15 +379,15 @@ export function createBatchEditor(
       edit(edited, { typed: withTyped(typed, edited, input, text), entered: withKey(input.key), isMeant });
     },
 
+    /** What a sheet that isn't in the record was given a charge with; nothing while it has only that of its load. */
+    chargedWith: (): LoadedWith | undefined => (isFilledIn() ? undefined : store.getState().held?.recipe),
+
     /** The batch is of this load, with `rounds` in it where they differ. All that was entered stays, and is judged anew. */
     moveTo(load: LoadProfile, rounds: LoadedWith = {}): void {
       const { batch, isBegun } = store.getState();
       const recipe = { ...recipeOf(load), ...rounds };
       const begun = { loadId: load.id, powderChargeGrains: recipe.powderChargeGrains || null };
-      // What the app has filled in is no entry, unless somebody has said the same on the sheet.
-      const isFilledIn =
-        isBegun && batch.powderChargeGrains === base.powderChargeGrains && !hasChargeOnSheet(batch);
-      const { powderChargeGrains } = isFilledIn ? begun : batch;
+      const { powderChargeGrains } = isFilledIn() ? begun : batch;
       if (isBegun) {
         base = { ...base, ...begun };
         met = base;

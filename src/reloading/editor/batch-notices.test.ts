@@ -4,10 +4,10 @@ import { saidOfMaximum } from '../../records/charges/charge-doubts';
 import { askedAtLoad } from '../../records/charges/load-notices';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { knownForRounds } from '../batch/known-rounds';
-import { findBatchRow } from '../batch/stored-batches';
+import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
-import { askedAtBatch, chargeNotice } from './batch-notices';
+import { askedAtBatch, chargeNotice, tooMuchNotice } from './batch-notices';
 
 test.each(['', 'Kestrel 600'])(
   'a maximum that is written at the load later holds for rounds of “%s” that exist, until their owner stands by them',
@@ -81,3 +81,44 @@ test('whoever says that rounds hold something else keeps the note, and the batch
   documents.update(withConfirmed([answerTo(asked!.answers![0]!.keeps[0]!, notes)]));
   expect(chargeNotice(row(), documents.latest())).toBe('');
 });
+
+test.each(['SMK 140', 'Sierra MatchKing 140'])(
+  'rounds with %s that may hold too much warn also once their load is changed, until their owner has compared them',
+  (bullet) => {
+    const { documents } = reloadersDocuments();
+    const change = (members: object) =>
+      documents.update((document) => ({
+        ...document,
+        loads: document.loads.map((load) => ({ ...load, ...members })),
+      }));
+    change({ powder: 'Norma MRP', bullet, bulletWeightGrains: 140, powderChargeGrains: 45.5 });
+    documents.update(({ loads, ...document }) =>
+      withRecordBatch(
+        {
+          ...document,
+          loads,
+          publishedCharges: [
+            {
+              ...{ planId: 'plan', plan: 'Book', rifleId: loads[0]!.rifleId, cartridge: loads[0]!.cartridge },
+              ...{ bullet: 'Sierra MatchKing 140', bulletWeightGrains: 140 },
+              ...{ powder: 'Norma MRP', mostGrains: 44 },
+            },
+          ],
+        },
+        newBatch({ powderChargeGrains: 45.5 }),
+      ),
+    );
+    const row = () => findBatchRow(documents.latest(), 'reload-1')!;
+    const told = () => [chargeNotice(row(), documents.latest()), tooMuchNotice(row(), documents.latest())];
+    const warnings = [expect.stringMatching(/44\sgr/), expect.stringMatching(/44\sgr/)];
+    expect(told()).toEqual(warnings);
+    change({ powder: 'Varget', powderChargeGrains: 34 });
+    expect(told()).toEqual(warnings);
+    const asked = askedAtBatch(row(), documents.latest());
+    expect(asked.map(({ answers }) => answers?.map(({ label }) => label))).toEqual(
+      bullet === 'SMK 140' ? [['I HAVE COMPARED THEM']] : [],
+    );
+    documents.update(withConfirmed(asked.map(({ message, words }) => answerTo(message, words))));
+    expect(told()[1]).toEqual(bullet === 'SMK 140' ? '' : warnings[1]);
+  },
+);

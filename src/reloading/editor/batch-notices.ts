@@ -1,9 +1,8 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
-import { maximumNotice, pressureNotice, similarQuestion } from '../../records/charges/charge-doubts';
-import { isAboveMaximum, type KnownCharge, saidWords } from '../../records/charges/known-charge';
-import { comparisonOf } from '../../records/charges/load-notices';
+import { maximumNotice, pressureNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
+import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { notedBelow, type WordsNotice } from '../../records/charges/noted-below';
 import {
   aboveNotedNotices,
@@ -15,7 +14,6 @@ import { remembered, rememberedFor, rememberedText } from '../../shared/remember
 import { numberOr, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
-import type { Doubt } from '../../ui/form/fields';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
@@ -96,7 +94,6 @@ export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: str
 export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[] {
   const known = knownForRounds(row, document);
   const grains = grainsOf(row);
-  const uncompared = uncomparedQuestion(grains, known, row, document);
   const batch = recordBatchOf(row);
   const ofEach = batch && !batch.powderChargeGrains && loadedChargeText(batch);
   // As its form asks: by that, the account knows the answer again.
@@ -106,7 +103,7 @@ export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[]
   // Whoever has said no is asked once more, and not twice.
   const isOpen = (text: string) => !otherwise.some(({ words }) => words === text.trim());
   return [
-    ...(uncompared?.answers ? [{ words: textOf(known.powder), ...uncompared }] : []),
+    ...[uncomparedNotice(grains, known) ?? []].flat(),
     ...otherwise,
     ...namedNotices(wordsOf(row), held),
     ...aboveNotedNotices(wordsOf(row).filter(isOpen), held),
@@ -141,10 +138,7 @@ export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const grains = grainsOf(row);
   const known = knownForRounds(row, document);
-  const uncompared = uncomparedQuestion(grains, known, row, document);
-  const above =
-    maximumNotice(grains, { ...known, loaded: grains }, wordsOf(row)) ||
-    (uncompared?.answers ? '' : uncompared?.message);
+  const above = maximumNotice(grains, { ...known, loaded: grains }, wordsOf(row));
   const asked = askedAtBatch(row, document).map(({ message }) => message);
   return [above, ...asked, pressureNotice(grains, known), loadSinceNotice(row, document)]
     .filter(Boolean)
@@ -156,18 +150,6 @@ function loadSinceNotice(row: ReloadBatchRow, { loads }: Held): string {
   return since
     ? `When these rounds were logged, their load said ${since.former}. By now it says ${since.latter}. Which of the two is in them?`
     : '';
-}
-
-/** What its load says until its owner has compared the two holds for its rounds as well. */
-function uncomparedQuestion(
-  grains: number,
-  known: KnownCharge,
-  { loadId }: ReloadBatchRow,
-  { loads, publishedCharges }: Held,
-): Doubt | undefined {
-  if (!known.similar?.isClose || maximumNotice(grains, known)) return undefined;
-  const load = loads.find(({ id }) => id === loadId);
-  return load && comparisonOf(load, publishedCharges) ? similarQuestion(grains, known) : undefined;
 }
 
 function otherAccountNotice(row: ReloadBatchRow, document: Held): string {

@@ -4,6 +4,7 @@ import {
   farLessDoubt,
   maximumNotice,
   openSlip,
+  uncomparedNotice,
 } from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
 import type { KnownCharge } from '../../records/charges/known-charge';
@@ -187,9 +188,20 @@ export function chargeDoubt(
   return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 
-/** Why so much is too much, by what is published or was noted as the most; empty where it isn't. */
-export const tooMuchText = (grains: number, known: KnownCharge): string =>
+const surelyTooMuchText = (grains: number, known: KnownCharge): string =>
   maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
+
+/** Why so much is too much, or may be, by what is published or was noted as the most; empty where it isn't. */
+export const tooMuchText = (grains: number, known: KnownCharge): string =>
+  surelyTooMuchText(grains, known) || uncomparedNotice(grains, known)?.message || '';
+
+type Charged = [grains: number, known: KnownCharge];
+
+/** Whether a correction takes the warning from a charge, or leaves only a question in its place. */
+export const isReleased = (before: Charged, now: Charged): boolean =>
+  surelyTooMuchText(...before)
+    ? !surelyTooMuchText(...now)
+    : tooMuchText(...before) !== '' && !tooMuchText(...now);
 
 /**
  * Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. `before` is what stood in its field, which
@@ -204,7 +216,7 @@ export function loweredDoubt(
   const tooMuch = recorded && grains > 0 && grains < recorded && tooMuchText(recorded, known);
   // No case holds 417 gr: whoever makes 41.7 of it takes no warning away.
   const isSlip = tooMuch && openSlip(recorded, known)?.instead !== undefined;
-  return tooMuch && !isSlip && !tooMuchText(grains, known)
+  return tooMuch && !isSlip && isReleased([recorded, known], [grains, known])
     ? {
         message: `These rounds were recorded with ${weighed(recorded)}. ${tooMuch} Were they loaded with ${weighed(grains)}?`,
         answer: { label: `THEY HOLD ${weighed(recorded).toUpperCase()}`, enters: before },
