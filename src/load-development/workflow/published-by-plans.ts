@@ -297,15 +297,20 @@ function whileEntered({ plan, snapshot }: PlanAtHand, { powder, maximum }: Maxim
 }
 
 /**
- * The same as its owner is told of it who enters a maximum: with the cartridge, where that has another name, and the lowest of each powder
- * that a name may mean. The answer holds for all of them.
+ * The same as its owner is told of it who enters a maximum: with the cartridge, where that has another name, and each amount once for every
+ * powder that a name may mean. The answer holds for all of them.
  */
 export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said[] {
   const own = profileOf(place);
   const lower = allLowerElsewhere(whileEntered(place, { powder, maximum }), powder, maximum);
   return lower
     .map(({ said }) => said)
-    .filter((said, at, all) => !all.slice(0, at).some((each) => isSurelyOne(each.powder, said.powder)))
+    .filter(
+      (said, at, all) =>
+        !all
+          .slice(0, at)
+          .some((each) => each.mostGrains === said.mostGrains && isSurelyOne(each.powder, said.powder)),
+    )
     .map((said) => {
       const told = own ? besideHeavier(said, bulletOf(own)) : said;
       return !own || isForCartridgeOf(said, own) ? told : { ...told, otherCartridge: said.cartridge };
@@ -313,11 +318,11 @@ export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): 
 }
 
 export interface ComparedMaximum extends Maximum {
-  /** The lowest that its owner was told of. */
-  leastTold?: number;
+  /** The lower ones that the question about it names, in grains: nothing else ends by the answer. */
+  named?: readonly number[];
 }
 
-/** The lower maxima elsewhere that the owner was asked about who stands by these: what is only told beside a nickname may be less still. */
+/** The lower maxima elsewhere that the owner was asked about who stands by these. */
 export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]): string[] {
   const own = profileOf(place);
   if (!own) return [];
@@ -326,11 +331,11 @@ export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]
       (each) =>
         isElsewhere(place, each) &&
         asked.some(
-          ({ powder, maximum, leastTold = 0 }) =>
+          ({ powder, maximum, named: lower }) =>
             grainsOf(maximum) > grainsOf(each.maximum) &&
+            (!lower || lower.includes(each.said.mostGrains)) &&
             isOnePowder(powder, each.powder, place.snapshot.powders) &&
-            (mayBeForRoundsOf(each.said, own) ||
-              (isForOneWeight(each.said, own) && grainsOf(each.maximum) >= leastTold)),
+            (mayBeForRoundsOf(each.said, own) || isForOneWeight(each.said, own)),
         ),
     )
     .map(({ id }) => id);
