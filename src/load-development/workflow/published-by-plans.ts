@@ -4,7 +4,9 @@ import { countingFor, isPublishedFor, mayBePublishedFor } from '../../records/ch
 import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
 import { besideHeavier } from '../../records/charges/left-by-others';
 import { isSurelyOne } from '../../records/charges/powder-names';
+import { saidOfNames } from '../../records/charges/powder-question';
 import { type PublishedCharge, statementOf, type ToldMaximum } from '../../records/charges/published-charges';
+import { whichPowder } from '../../records/charges/which-powder';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
@@ -76,6 +78,17 @@ export const mayBeForSameRounds = (
   plans: Plans,
 ): boolean => mayBeForRoundsOf(roundsOf(one, plans), other);
 
+/** Whether two names mean one powder, also where only its owner knows that and has said so. */
+const isOneFor =
+  ({ powders, answers = [] }: Plans) =>
+  (one: Powder, other: Powder): boolean => {
+    const powder = powderText(other);
+    return (
+      isOnePowder(one, other, powders) ||
+      whichPowder(powderText(one))({ powder, saidOfNames: saidOfNames({ powder }, answers) }) === 'same'
+    );
+  };
+
 /** A maximum that plans are held to. */
 interface Held extends Maximum {
   /** By which the owner's answer knows it. */
@@ -114,7 +127,7 @@ function heldFor(place: PlanAtHand, powder: Powder, isMeant: IsMeant): Held[] {
   const own = profileOf(place);
   if (!own) return [];
   const held = [...heldByPowder(place.snapshot)]
-    .filter(([name]) => isOnePowder(named(name), powder, place.snapshot.powders))
+    .filter(([name]) => isOneFor(place.snapshot)(named(name), powder))
     .flatMap(([, each]) => each)
     .filter((each) => isMeant(each, own));
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum));
@@ -178,14 +191,14 @@ const everOverruled = remembered(
  * has changed, it is to be said anew. Said of a powder without a name, it says nothing of `own` that has one.
  */
 function isOverruled(
-  { plan, snapshot: { revisions, powders } }: PlanAtHand,
+  { plan, snapshot }: PlanAtHand,
   { id, powder }: Pick<Held, 'id' | 'powder'>,
   most: number,
   own: Powder,
 ): boolean {
-  if (!everOverruled(revisions).has(id)) return false;
-  for (const revision of ownLineOf(plan, revisions)) {
-    const compared = maximaIn(revision).filter((each) => isOnePowder(each.powder, powder, powders));
+  if (!everOverruled(snapshot.revisions).has(id)) return false;
+  for (const revision of ownLineOf(plan, snapshot.revisions)) {
+    const compared = maximaIn(revision).filter((each) => isOneFor(snapshot)(each.powder, powder));
     if (compared.length === 0) continue;
     const same = compared.filter(({ maximum }) => grainsOf(maximum) === most);
     if (same.length === 0) return false;
@@ -285,8 +298,7 @@ const isOwnWord = (place: PlanAtHand, each: Held, maximum: DevelopmentQuantity):
 function whileEntered({ plan, snapshot }: PlanAtHand, { powder, maximum }: Maximum): PlanAtHand {
   const isSaidIn = (revision: PowderPlan) =>
     maximaIn(revision).some(
-      (said) =>
-        grainsOf(said.maximum) === grainsOf(maximum) && isOnePowder(said.powder, powder, snapshot.powders),
+      (said) => grainsOf(said.maximum) === grainsOf(maximum) && isOneFor(snapshot)(said.powder, powder),
     );
   const revisions = snapshot.revisions.map((revision) =>
     revision.planId === plan.id && revision.overrules && !isSaidIn(revision)
@@ -334,7 +346,7 @@ export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]
           ({ powder, maximum, named: lower }) =>
             grainsOf(maximum) > grainsOf(each.maximum) &&
             (!lower || lower.includes(each.said.mostGrains)) &&
-            isOnePowder(powder, each.powder, place.snapshot.powders) &&
+            isOneFor(place.snapshot)(powder, each.powder) &&
             (mayBeForRoundsOf(each.said, own) || isForOneWeight(each.said, own)),
         ),
     )
@@ -348,7 +360,7 @@ const isSettled = (word: LastWord, snapshot: Plans): boolean =>
     (own) =>
       !own.isAside &&
       own.plan.id === word.plan.id &&
-      isOnePowder(own.powder, word.powder, snapshot.powders) &&
+      isOneFor(snapshot)(own.powder, word.powder) &&
       isOverruled({ plan: word.plan, snapshot }, word, grainsOf(own.maximum), own.powder),
   );
 
@@ -375,7 +387,7 @@ function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, 
       (each) =>
         each.said.planId !== plan.id &&
         grainsOf(each.maximum) < most &&
-        isOnePowder(each.powder, powder, snapshot.powders) &&
+        isOneFor(snapshot)(each.powder, powder) &&
         mayBeForRoundsOf(each.said, profile) &&
         isOverruled({ plan, snapshot }, each, most, powder),
     )
