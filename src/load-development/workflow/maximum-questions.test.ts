@@ -135,29 +135,69 @@ test('what was said of one number is asked anew of the next, and until then the 
   expect(overruledIn(withMaximum('41.8', 'N 150', next), answered)).toEqual([]);
 });
 
-test.each([
-  ['40', ['B']],
-  ['41.5', ['B', 'C']],
-])(
-  'who says that 43 gr counts, and not 41 gr, has compared it with %s gr for a nickname: %j',
-  (less, compared) => {
-    const nickname = { ...profile, projectile: { ...profile.projectile, model: 'The blue ones' } };
-    const others = [
-      another({ ...withMaximum('41'), title: 'B' }),
-      another({ ...withMaximum(less), title: 'C' }, nickname),
-    ];
-    const snapshot = {
-      plans: [ready.plan, ...others.map(({ plan }) => plan)],
-      profiles: [profile, ...others.map((other) => other.profile)],
-      revisions: [revision, ...others.map((other) => other.revision)],
-    };
-    const place = { plan: ready.plan, snapshot };
-    const cabinet = { publishedCharges: publishedChargesIn(snapshot) };
-    const question = maximumQuestion(place, revision, withMaximum('43'), cabinet, true);
-    expect(question?.question.confirm).toBe('43 GR COUNTS, NOT 41 GR');
-    expect(overruledBy(place, question!.maxima).map((id) => id.split(' ')[0])).toEqual(compared);
-  },
-);
+test.each<[said: [bullet: string, maximum: string][], answer: string, ended: string[]]>([
+  [
+    [
+      ['', '41'],
+      ['The blue ones', '40'],
+    ],
+    '45 GR COUNTS, NOT 41 GR',
+    ['0'],
+  ],
+  [
+    [
+      ['', '41'],
+      ['The blue ones', '41.5'],
+    ],
+    '45 GR COUNTS, NOT 41 GR',
+    ['0'],
+  ],
+  [
+    [
+      ['', '43.52'],
+      ['', '43.8'],
+      ['', '43.52'],
+    ],
+    '45 GR COUNTS, NOT 43.52 GR OR 43.8 GR',
+    ['0', '1', '2'],
+  ],
+  [
+    [
+      ['', '43'],
+      ['', '43.5'],
+      ['', '44'],
+    ],
+    '45 GR COUNTS, NOT THE LOWER ONES',
+    ['0', '1', '2'],
+  ],
+  [
+    [
+      ['The blue ones', '41'],
+      ['The red ones', '42'],
+    ],
+    '45 GR IS PUBLISHED',
+    ['0'],
+  ],
+])('beside %j, “%s” ends only what the question names', (said, answer, ended) => {
+  const others = said.map(([model, maximum], at) =>
+    another(
+      { ...withMaximum(maximum), title: `${at}` },
+      model ? { ...profile, projectile: { ...profile.projectile, model } } : profile,
+    ),
+  );
+  const snapshot = {
+    plans: [ready.plan, ...others.map(({ plan }) => plan)],
+    profiles: [profile, ...others.map((other) => other.profile)],
+    revisions: [EMPTY, ...others.map((other) => other.revision)],
+  };
+  const place = { plan: ready.plan, snapshot };
+  const cabinet = { publishedCharges: publishedChargesIn(snapshot) };
+  const { question, maxima } = maximumQuestion(place, EMPTY, withMaximum('45'), cabinet, true)!;
+  expect(question.confirm).toBe(answer);
+  const endedBy = overruledBy(place, maxima).map((id) => id.split(' ')[0]!);
+  expect(endedBy).toEqual(ended);
+  for (const at of endedBy) expect(question.message).toContain(`gives ${said[Number(at)]![1]} gr`);
+});
 
 test('“4831” may mean two makers’ powders: its maximum is compared with both, and ends neither for rounds of those', () => {
   const withPowder = (maximum: string, powderName: string, members: Partial<Revision> = {}) =>

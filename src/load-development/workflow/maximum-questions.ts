@@ -2,7 +2,7 @@ import type { Question } from '../../core/asking';
 import { isPublishedFor } from '../../records/charges/counting-maxima';
 import { knownCharge, type Said, saidBelow, saidWords } from '../../records/charges/known-charge';
 import { moreForHeavier, TO_MAXIMA } from '../../records/charges/left-by-others';
-import { isSurelyOne, powderKinship } from '../../records/charges/powder-names';
+import { powderKinship } from '../../records/charges/powder-names';
 import { saidOfNames } from '../../records/charges/powder-question';
 import type { PublishedCharge } from '../../records/charges/published-charges';
 import { whichPowder } from '../../records/charges/which-powder';
@@ -90,6 +90,12 @@ function withReason(said: Said, { powder }: Maximum, place: PlanAtHand): Said {
 const maximaToCompare = (plan: PowderPlan): Maximum[] =>
   maximaIn(plan).filter(({ powder }) => isNamed(powder));
 
+const LOWER_HOLDS = 'Until you say that it doesn’t count, the lower maximum holds.';
+const LOWER_ONES_HOLD = 'Until you say that they don’t count, the lower maxima hold.';
+
+/** The message names them all, and whose word each is. */
+const MOST_ON_BUTTON = 2;
+
 interface Asked {
   question: Question;
   maxima: ComparedMaximum[];
@@ -119,13 +125,12 @@ export function maximumQuestion(
     const held = heldElsewhere(place, entered);
     const other = isKept ? undefined : saidAgainst(place, content, entered, cabinet.publishedCharges);
     const isLowest = other && held.every(({ mostGrains }) => other.mostGrains < mostGrains);
-    const plans = isLowest
-      ? [other, ...held.filter((said) => !isSurelyOne(said.powder, other.powder))]
-      : held;
+    const plans = isLowest ? [other, ...held] : held;
     const told = plans.map((said) => saidWords(withReason(said, entered, place)));
     const said = told.join('\n\n') || (!isKept && saidByCabinet(place, content, entered, cabinet));
-    const leastTold = Math.min(...plans.map(({ mostGrains }) => mostGrains));
-    return said ? { entered: { ...entered, leastTold }, lower: held[0], said } : [];
+    const lower = amountsOf(held);
+    const named = lower.length > 0 ? lower : amountsOf(plans);
+    return said ? { entered: { ...entered, named }, lower, said } : [];
   });
   if (doubted.length === 0) return null;
   const maxima = doubted.map(({ entered }) => entered);
@@ -135,14 +140,14 @@ export function maximumQuestion(
   );
   const numbers = listed(maxima.map(({ maximum }) => chargeText(maximum)));
   const isOne = maxima.length === 1;
-  const lower = doubted.flatMap((each) => each.lower ?? []);
+  const lower = doubted.flatMap((each) => each.lower);
   const compare = [
     `Compare ${numbers} with ${isOne ? 'its' : 'their'} source, digit by digit.`,
-    ...(lower.length > 0 ? ['Until you say that it doesn’t count, the lower maximum holds.'] : []),
+    ...(lower.length > 0 ? [lower.length > 1 ? LOWER_ONES_HOLD : LOWER_HOLDS] : []),
   ].join(' ');
   const isPublished = isOne ? `${numbers.toUpperCase()} IS PUBLISHED` : 'ALL ARE PUBLISHED';
   const counts = isOne
-    ? `${numbers} counts, not ${lower.map(({ mostGrains }) => weighed(mostGrains)).join()}`
+    ? `${numbers} counts, not ${lower.length > MOST_ON_BUTTON ? 'the lower ones' : lower.map(weighed).join(' or ')}`
     : 'These count, not the lower ones';
   return {
     maxima,
@@ -160,6 +165,8 @@ export function maximumQuestion(
     },
   };
 }
+
+const amountsOf = (said: readonly Said[]): number[] => [...new Set(said.map(({ mostGrains }) => mostGrains))];
 
 /** "41.5 gr for Kestrel N 150" */
 const maximumText = ({ powder, maximum }: Maximum, isPublished = ''): string =>

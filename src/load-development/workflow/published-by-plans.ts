@@ -4,7 +4,9 @@ import { countingFor, isPublishedFor, mayBePublishedFor } from '../../records/ch
 import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
 import { besideHeavier } from '../../records/charges/left-by-others';
 import { isSurelyOne } from '../../records/charges/powder-names';
+import { saidOfNames } from '../../records/charges/powder-question';
 import { type PublishedCharge, statementOf, type ToldMaximum } from '../../records/charges/published-charges';
+import { whichPowder } from '../../records/charges/which-powder';
 import { otherNamesOf } from '../../records/same-cartridge';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
@@ -76,6 +78,17 @@ export const mayBeForSameRounds = (
   plans: Plans,
 ): boolean => mayBeForRoundsOf(roundsOf(one, plans), other);
 
+/** Whether two names mean one powder, also where only its owner knows that and has said so. */
+const isOneFor =
+  ({ powders, answers = [] }: Plans) =>
+  (one: Powder, other: Powder): boolean => {
+    const powder = powderText(other);
+    return (
+      isOnePowder(one, other, powders) ||
+      whichPowder(powderText(one))({ powder, saidOfNames: saidOfNames({ powder }, answers) }) === 'same'
+    );
+  };
+
 /** A maximum that plans are held to. */
 interface Held extends Maximum {
   /** By which the owner's answer knows it. */
@@ -114,7 +127,7 @@ function heldFor(place: PlanAtHand, powder: Powder, isMeant: IsMeant): Held[] {
   const own = profileOf(place);
   if (!own) return [];
   const held = [...heldByPowder(place.snapshot)]
-    .filter(([name]) => isOnePowder(named(name), powder, place.snapshot.powders))
+    .filter(([name]) => isOneFor(place.snapshot)(named(name), powder))
     .flatMap(([, each]) => each)
     .filter((each) => isMeant(each, own));
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum));
@@ -178,14 +191,14 @@ const everOverruled = remembered(
  * has changed, it is to be said anew. Said of a powder without a name, it says nothing of `own` that has one.
  */
 function isOverruled(
-  { plan, snapshot: { revisions, powders } }: PlanAtHand,
+  { plan, snapshot }: PlanAtHand,
   { id, powder }: Pick<Held, 'id' | 'powder'>,
   most: number,
   own: Powder,
 ): boolean {
-  if (!everOverruled(revisions).has(id)) return false;
-  for (const revision of ownLineOf(plan, revisions)) {
-    const compared = maximaIn(revision).filter((each) => isOnePowder(each.powder, powder, powders));
+  if (!everOverruled(snapshot.revisions).has(id)) return false;
+  for (const revision of ownLineOf(plan, snapshot.revisions)) {
+    const compared = maximaIn(revision).filter((each) => isOneFor(snapshot)(each.powder, powder));
     if (compared.length === 0) continue;
     const same = compared.filter(({ maximum }) => grainsOf(maximum) === most);
     if (same.length === 0) return false;
@@ -285,8 +298,7 @@ const isOwnWord = (place: PlanAtHand, each: Held, maximum: DevelopmentQuantity):
 function whileEntered({ plan, snapshot }: PlanAtHand, { powder, maximum }: Maximum): PlanAtHand {
   const isSaidIn = (revision: PowderPlan) =>
     maximaIn(revision).some(
-      (said) =>
-        grainsOf(said.maximum) === grainsOf(maximum) && isOnePowder(said.powder, powder, snapshot.powders),
+      (said) => grainsOf(said.maximum) === grainsOf(maximum) && isOneFor(snapshot)(said.powder, powder),
     );
   const revisions = snapshot.revisions.map((revision) =>
     revision.planId === plan.id && revision.overrules && !isSaidIn(revision)
@@ -297,15 +309,20 @@ function whileEntered({ plan, snapshot }: PlanAtHand, { powder, maximum }: Maxim
 }
 
 /**
- * The same as its owner is told of it who enters a maximum: with the cartridge, where that has another name, and the lowest of each powder
- * that a name may mean. The answer holds for all of them.
+ * The same as its owner is told of it who enters a maximum: with the cartridge, where that has another name, and each amount once for every
+ * powder that a name may mean. The answer holds for all of them.
  */
 export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): Said[] {
   const own = profileOf(place);
   const lower = allLowerElsewhere(whileEntered(place, { powder, maximum }), powder, maximum);
   return lower
     .map(({ said }) => said)
-    .filter((said, at, all) => !all.slice(0, at).some((each) => isSurelyOne(each.powder, said.powder)))
+    .filter(
+      (said, at, all) =>
+        !all
+          .slice(0, at)
+          .some((each) => each.mostGrains === said.mostGrains && isSurelyOne(each.powder, said.powder)),
+    )
     .map((said) => {
       const told = own ? besideHeavier(said, bulletOf(own)) : said;
       return !own || isForCartridgeOf(said, own) ? told : { ...told, otherCartridge: said.cartridge };
@@ -313,11 +330,11 @@ export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): 
 }
 
 export interface ComparedMaximum extends Maximum {
-  /** The lowest that its owner was told of. */
-  leastTold?: number;
+  /** The lower ones that the question about it names, in grains: nothing else ends by the answer. */
+  named?: readonly number[];
 }
 
-/** The lower maxima elsewhere that the owner was asked about who stands by these: what is only told beside a nickname may be less still. */
+/** The lower maxima elsewhere that the owner was asked about who stands by these. */
 export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]): string[] {
   const own = profileOf(place);
   if (!own) return [];
@@ -326,11 +343,11 @@ export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]
       (each) =>
         isElsewhere(place, each) &&
         asked.some(
-          ({ powder, maximum, leastTold = 0 }) =>
+          ({ powder, maximum, named: lower }) =>
             grainsOf(maximum) > grainsOf(each.maximum) &&
-            isOnePowder(powder, each.powder, place.snapshot.powders) &&
-            (mayBeForRoundsOf(each.said, own) ||
-              (isForOneWeight(each.said, own) && grainsOf(each.maximum) >= leastTold)),
+            (!lower || lower.includes(each.said.mostGrains)) &&
+            isOneFor(place.snapshot)(powder, each.powder) &&
+            (mayBeForRoundsOf(each.said, own) || isForOneWeight(each.said, own)),
         ),
     )
     .map(({ id }) => id);
@@ -343,7 +360,7 @@ const isSettled = (word: LastWord, snapshot: Plans): boolean =>
     (own) =>
       !own.isAside &&
       own.plan.id === word.plan.id &&
-      isOnePowder(own.powder, word.powder, snapshot.powders) &&
+      isOneFor(snapshot)(own.powder, word.powder) &&
       isOverruled({ plan: word.plan, snapshot }, word, grainsOf(own.maximum), own.powder),
   );
 
@@ -370,7 +387,7 @@ function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, 
       (each) =>
         each.said.planId !== plan.id &&
         grainsOf(each.maximum) < most &&
-        isOnePowder(each.powder, powder, snapshot.powders) &&
+        isOneFor(snapshot)(each.powder, powder) &&
         mayBeForRoundsOf(each.said, profile) &&
         isOverruled({ plan, snapshot }, each, most, powder),
     )

@@ -175,6 +175,9 @@ const madePowders = rememberedText((told): readonly string[] => {
   return sold.length > 0 || name.length > LONGEST_NAME ? sold : soldAs(nameBefore(name));
 });
 
+/** Whether makers' tins have this name. */
+export const isSold = (name: string): boolean => madePowders(name).length > 0;
+
 /** Whose powder a name tells of: it is listed here, or its maker stands there, or the letters before its number are theirs. */
 const seriesOf = rememberedText((name): readonly string[] => {
   const listed = madePowders(name).map((powder) => powder.split(' ')[0]!);

@@ -105,16 +105,15 @@ test('whoever wants to change the limits that a plan was asked about is led to t
   await vi.waitFor(() => expect(focused()).toBe('Published source / edition / page'));
 });
 
-test.each([
-  ['42 GR IS PUBLISHED, TOO', 39],
-  ['42 GR COUNTS, NOT 39 GR', 42],
-])('beside somebody else’s 39 gr for the same, “%s” leaves %d gr as the most', async (said, most) => {
-  const { core, answer, shown, workbench } = await openedPlan();
+/** Somebody saves a plan with 42 gr as the most, beside another one's 39 gr. */
+async function savedBeside(otherPowder: string, powder: string) {
+  const page = await openedPlan();
+  const { workbench } = page;
   const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
   const type = (label: string, value: string) =>
     fireEvent.change(screen.getByLabelText(label), { target: { value } });
   const first = workbench.place().revision!;
-  const fixedRecipe = { ...first.fixedRecipe, powderName: 'Harrier' };
+  const fixedRecipe = { ...first.fixedRecipe, powderName: otherPowder };
   const publishedMaxCharge = charge('39');
   await act(async () => {
     await workbench.do.createPlan('My brother’s', { steps: first.steps });
@@ -126,11 +125,24 @@ test.each([
   });
   await press('Show FIXED RECIPE FOR THIS REVISION');
   await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
-  type('Powder', 'Harrier');
+  type('Powder', powder);
   type('Published start (gr)', '38');
   type('Published maximum (gr)', '42');
   await press('SAVE PLAN & CONTINUE');
-  await act(() => vi.waitUntil(() => shown.length > 0));
+  await act(() => vi.waitUntil(() => page.shown.length > 0));
+  return page;
+}
+
+const isHeldToLess = (workbench: Awaited<ReturnType<typeof openedPlan>>['workbench']) => {
+  const place = requirePlace('plan', workbench.place());
+  return limitsNotice(() => assertPlanStillPublished(place)) !== '';
+};
+
+test.each([
+  ['42 GR IS PUBLISHED, TOO', 39],
+  ['42 GR COUNTS, NOT 39 GR', 42],
+])('beside somebody else’s 39 gr for the same, “%s” leaves %d gr as the most', async (said, most) => {
+  const { core, answer, shown, workbench } = await savedBeside('Harrier', 'Harrier');
   expect(shown.at(-1)?.message).toMatch(/“My brother’s” gives 39 gr .* the lower maximum holds\.$/);
   await act(async () => answer(said));
   await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
@@ -141,8 +153,24 @@ test.each([
       knownCharge({ ...load, ...bullet }, core.documents.latest().publishedCharges).published?.mostGrains,
     ).toBe(most),
   );
-  const place = requirePlace('plan', workbench.place());
-  expect(limitsNotice(() => assertPlanStillPublished(place)) === '').toBe(most === 42);
+  expect(isHeldToLess(workbench)).toBe(most === 39);
+});
+
+test.each([
+  [['YES, ANOTHER POWDER'], false],
+  [['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
+])('a nickname beside 39 gr for Varget: after %j, the plan is held to that: %s', async (said, isHeld) => {
+  const { answer, shown, workbench } = await savedBeside('Varget', 'zelena kanta');
+  expect(shown.at(-1)?.message).toMatch(
+    /gives 39 gr as the most for Varget .* Is “zelena kanta” another powder than “Varget”\?$/,
+  );
+  for (const [at, label] of said.entries()) {
+    await act(() => vi.waitUntil(() => shown.length > at));
+    await act(async () => answer(label));
+  }
+  await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
+  expect(shown).toHaveLength(said.length);
+  expect(isHeldToLess(workbench)).toBe(isHeld);
 });
 
 test('a chosen unit is that of the numbers which stand there, once their owner says so', async () => {

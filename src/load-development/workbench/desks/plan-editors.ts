@@ -31,6 +31,7 @@ import { aboveNotedQuestion } from '../../workflow/above-noted';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
+import { nicknameQuestion } from '../../workflow/nickname-question';
 import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
 import { overruledBy, ownNoteIn } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
@@ -138,6 +139,35 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
       );
     });
 
+  /** Keeps what the owner says of their names for powders: the plan is held to what is published by that. */
+  async function settleNicknames(plan: DevelopmentPlan, content: RevisionContent): Promise<void> {
+    const asked = new Set<string>();
+    for (;;) {
+      const { snapshot } = workbench.getState();
+      const question = nicknameQuestion({ plan, snapshot }, content, documents.latest().publishedCharges);
+      if (!question || asked.has(question.message)) return;
+      asked.add(question.message);
+      const keeps = await new Promise<readonly string[] | null>((answer) =>
+        dialogs.show({
+          title: 'Which powder is it?',
+          message: question.message,
+          dismissable: true,
+          onDismiss: () => answer(null),
+          buttons: question.answers.map((each) => ({
+            label: each.label,
+            // Pressed out of habit, it would let charges of another powder through.
+            look: each === question.answers.at(-1) ? 'destructive' : undefined,
+            onPress: () => answer(each.keeps),
+          })),
+        }),
+      );
+      if (!keeps) {
+        throw new NotSaved('Not saved. Say first which powder it is.', maximumKey(content, question.maximum));
+      }
+      documents.update(withConfirmed(keeps));
+    }
+  }
+
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
@@ -160,6 +190,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         ask: (question) => isConfirmed(dialogs, question),
         async commit(content, reason, draft, answered) {
           const lookedUp = await lookedUpFor(plan, revision, content, draft.state);
+          await settleNicknames(plan, content);
           const { snapshot } = workbench.getState();
           const asked = maximumQuestion(
             { plan, snapshot },
