@@ -109,9 +109,12 @@ export function withLot(name = '', lot: string | null): string {
 /** "Fielding 4" of "Fielding 4 (lot 87)". */
 export const withoutLot = (name: string): string => name.replace(LOT, '');
 
+/** Whoever writes a nickname in quotes means no other powder by them. */
+export const withoutQuotes = (name: string): string => name.replace(/["“”„«»]/g, '');
+
 /** "Kestrel N07, lot 4" is Kestrel N7. */
 const plainName = (name: unknown): string =>
-  withDigits(withoutLot(textOf(name))).replace(/(?<![\d.,])0+(?=\d)/g, '');
+  withDigits(withoutLot(withoutQuotes(textOf(name)))).replace(/(?<![\d.,])0+(?=\d)/g, '');
 
 /** "Heron Long/Short" may be either of them. */
 const hasAllWordsOf = (one: string, other: string): boolean => {

@@ -2,14 +2,16 @@ import { remembered, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { isOneName, powderKinship } from './powder-names';
+import { isOneName, powderKinship, withoutQuotes } from './powder-names';
 import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
 // and for these two names wherever either of them stands.
 
-const another = (name: string, powders: string): string => `Is “${name}” another powder than ${powders}?`;
-const quoted = (name: string): string => `“${name}”`;
+// With quotes of its own in it, an answer couldn't be read again.
+const quoted = (name: string): string => `“${withoutQuotes(name)}”`;
+const another = (name: string, powders: string): string =>
+  `Is ${quoted(name)} another powder than ${powders}?`;
 
 const SAME = ' No, the same.';
 const QUESTION = new RegExp(`Is “([^”]*)” another powder than ((?:“[^”]*”|[^?“])*)\\?(${SAME})?`, 'u');

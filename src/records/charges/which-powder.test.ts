@@ -4,6 +4,7 @@ import { answerTo } from '../called-right';
 import { besideLoadDoubt, chargeCaution } from './charge-doubts';
 import { knownCharge } from './known-charge';
 import { comparisonOf, withCompared } from './load-notices';
+import { powderQuestion, saidOfNames } from './powder-question';
 import type { PublishedCharge } from './published-charges';
 import { whichPowder } from './which-powder';
 
@@ -269,4 +270,15 @@ test('the answer for a powder whose own name has a question mark is known again'
   expect(askedIn(account(plans, loadOf('Nroma 203B', 60), { confirmedChanges })).inForm?.message).toContain(
     'You called Nroma 203B another powder',
   );
+});
+
+test.each([
+  ['“green pot”', 'Norma 203B'],
+  ['green pot', '“Oma”'],
+  ['"green pot"', '„Oma“'],
+])('the answer is known again for names in quotes: %s and %s', (name, powder) => {
+  const kin = powderQuestion(name, [powder]).answers.map(({ keeps }) =>
+    whichPowder(name)({ powder, saidOfNames: saidOfNames({ powder }, keeps) }),
+  );
+  expect(kin).toEqual(['same', 'other']);
 });
