@@ -76,6 +76,7 @@ test.each([
   'one click up',
   'généreux',
   'tot de rand',
+  'loaded with the next charge',
 ])('“%s” may tell of another charge than the planned one, and is asked about', (notes) => {
   expect(questionOn(notes)).toMatchObject({
     title: 'Is it 41 gr Kestrel N 150 in each round?',

@@ -30,7 +30,7 @@ const HARMLESS = new Set(
     // German
     'der das den dem ein eine einen und von vom im am an auf mit bei für war sind ist alle alles neu neue neuen neuer neues nur jetzt dann nach vor',
     'gut sauber passt verloren benutzt geprüft rot rote rotes blau blaue blaues grün grüne grünes gelb gelbe gelbes weiß schwarz geladen laut hersteller',
-    'hülse hülsen hülsenhals hülsenhälse hals hälse zünder zündhütchen zündglocke zündglocken geschoss geschosse geschoß charge los schachtel etikett schuss schuß stück patronen matrize matrizen setzmatrize presse patronenlager',
+    'hülse hülsen hülsenhals hülsenhälse hals hälse zünder zündhütchen zündglocke zündglocken geschoss geschosse geschoß los schachtel etikett schuss schuß stück patronen matrize matrizen setzmatrize presse patronenlager',
     'ultraschall geglüht getrimmt gekürzt abgelängt entgratet gereinigt gewaschen poliert gefettet kalibriert vollkalibriert halskalibriert abgedreht sortiert gesetzt gestellt gecrimpt halsspannung setztiefe rundlauf länge hülsenlänge patronenlänge gesamtlänge felder magazin',
     'zuhause hause keller werkstatt schießstand stand verein papa vater mutter bruder sohn tochter frau freund wettkampf jagd',
     'montag dienstag mittwoch donnerstag freitag samstag sonnabend sonntag heute gestern morgen abend nachmittag wochenende',
