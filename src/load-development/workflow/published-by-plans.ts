@@ -78,16 +78,20 @@ export const mayBeForSameRounds = (
   plans: Plans,
 ): boolean => mayBeForRoundsOf(roundsOf(one, plans), other);
 
-/** Whether two names mean one powder, also where only its owner knows that and has said so. */
-const isOneFor =
-  ({ powders, answers = [] }: Plans) =>
-  (one: Powder, other: Powder): boolean => {
-    const powder = powderText(other);
-    return (
-      isOnePowder(one, other, powders) ||
-      whichPowder(powderText(one))({ powder, saidOfNames: saidOfNames({ powder }, answers) }) === 'same'
-    );
-  };
+/**
+ * Whether two names mean one powder, also where only its owner knows that and has said so. A record of years compares few names, each many
+ * times.
+ */
+const isOneFor = remembered(({ powders, answers = [] }: Plans) => {
+  const isOne = rememberedText((name) =>
+    rememberedText(
+      (powder) =>
+        isOnePowder(named(name), named(powder), powders) ||
+        whichPowder(name)({ powder, saidOfNames: saidOfNames({ powder }, answers) }) === 'same',
+    ),
+  );
+  return (one: Powder, other: Powder): boolean => isOne(powderText(one))(powderText(other));
+});
 
 /** A maximum that plans are held to. */
 interface Held extends Maximum {
