@@ -36,7 +36,7 @@ export function nicknameQuestion(
   for (const entered of maximaIn(content)) {
     const { powder, mostGrains } = publishedBy({ ...entered, plan, profile, title: content.title }, snapshot);
     const kinOf = whichPowder(powder);
-    const [lowest, ...more] = others
+    const lower = others
       .filter(
         (said) =>
           !isSold(powder) &&
@@ -44,8 +44,11 @@ export function nicknameQuestion(
           kinOf({ ...said, saidOfNames: saidOfNames(said, snapshot.answers ?? []) }) === 'unheard',
       )
       .sort((a, b) => a.mostGrains - b.mostGrains);
+    const [lowest] = lower;
     if (!lowest) continue;
-    const asked = powderQuestion(powder, [lowest, ...more].slice(0, MOST_ASKED).map(powderInPlan));
+    // Several plans may give a maximum for one of them.
+    const powders = [...new Set(lower.map(powderInPlan))].slice(0, MOST_ASKED);
+    const asked = powderQuestion(powder, powders);
     return { ...asked, message: `${saidWords(lowest)} ${asked.message}`, maximum: entered.maximum };
   }
   return undefined;
