@@ -1011,7 +1011,10 @@ test.each([
   expect(shown.length > 0).toBe(isAsked);
 });
 
-test('rounds that hold too much for their bullet get no other one in passing', async () => {
+test.each([
+  ['by the record', 38],
+  ['by what was typed since', 34],
+])('rounds that hold too much for their bullet, %s, get no other one in passing', async (_, recorded) => {
   const { book, documents, shown, press } = openBook();
   const heavy = { bullet: 'Match', bulletWeightGrains: 147, powder: 'Varget' };
   const light = { bullet: 'Light', bulletWeightGrains: 120, powder: 'Varget' };
@@ -1029,10 +1032,11 @@ test('rounds that hold too much for their bullet get no other one in passing', a
           { ...plan, ...light, mostGrains: 40 },
         ],
       },
-      newBatch({ powderChargeGrains: 38 }),
+      newBatch({ powderChargeGrains: recorded }),
     );
   });
   const editor = book.editorOf('reload-1')!;
+  if (recorded !== 38) editor.change((batch) => ({ ...batch, powderChargeGrains: 38 }));
   book.moveToLoad('reload-1', documents.latest().loads[1]!);
   expect(shown.map(({ title }) => title)).toEqual(['Which bullet is in these rounds?']);
   press(shown[0]!.buttons![1]!.label);

@@ -9,6 +9,7 @@ import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
+import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
 import { bulletText, type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
@@ -182,9 +183,14 @@ export function createBatchBook(ports: BatchBookPorts) {
       const move = (rounds: LoadedWith) => {
         const { bullet, bulletWeightGrains } = charged ?? {};
         const asCharged = { ...rounds, bullet, bulletWeightGrains };
-        const isTooMuch = (held: LoadedWith) =>
-          row && tooMuchNotice({ ...row, ...partsOf(load), ...held, loadId: load.id }, document) !== '';
-        if (!bullet || !isTooMuch(asCharged) || isTooMuch(rounds)) {
+        // What was typed since counts as much as what is stored.
+        const charges = row && editor ? [row, storedBatchFromRecord(editor.getState().batch, row)] : [];
+        const isReleased = charges.some((each) => {
+          const isTooMuch = (held: LoadedWith) =>
+            tooMuchNotice({ ...each, ...partsOf(load), ...held, loadId: load.id }, document) !== '';
+          return isTooMuch(asCharged) && !isTooMuch(rounds);
+        });
+        if (!bullet || !isReleased) {
           editor?.moveTo(load, rounds);
           return;
         }
