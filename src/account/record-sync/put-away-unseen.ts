@@ -1,8 +1,8 @@
 import type { PersonalItemKind, PersonalRecord } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { PutAwayRecord } from '../../document/join/overruled-edits';
-import { isOwnNote } from '../../records/app-notes';
-import { membersOf, textOf } from '../../shared/stored-values';
+import { isWrittenOn } from '../../records/forms/load-parts';
+import type { ComponentRecord } from '../../records/record-types';
 
 /**
  * The records that somebody archived or trashed without knowing what another phone had changed in them. Each phone
@@ -17,7 +17,7 @@ export const putAwayUnseen = (
     const now = kept.get(item.id) ?? item;
     const { state, unseen, byItself } = lifecycleOf(now);
     // What loads had said of a part that they have left was nobody’s word on it.
-    if (byItself && !isOwnNote(textOf(membersOf(now).notes))) return [];
+    if (byItself && !isWrittenOn(now as ComponentRecord)) return [];
     const isNews = state !== 'active' && unseen && unseen !== lifecycleOf(item).unseen;
     return isNews ? { kind, id: item.id, place: state } : [];
   });

@@ -918,9 +918,14 @@ test('a part that one phone’s only load has left stays in the list while anoth
   for (const one of [a, b]) expect(veldOn(one)?.archivedAt).toBeNull();
 });
 
-test.each(['', 'Shoots well'])(
-  'a part that only loads have changed and left is told of on no phone, unless somebody wrote there: “%s”',
-  async (notes) => {
+test.each([
+  [undefined],
+  [{ notes: 'Shoots well' }],
+  [{ manufacturer: 'Veld & Sons' }],
+  [{ name: 'Veld Match 175', names: ['Veld 175', 'Veld Match 175'] }],
+])(
+  'a part that only loads have changed and left is told of on no phone, unless somebody wrote there: %j',
+  async (written) => {
     const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '308' });
     const form = {
       ...emptyLoadForm({ id: 'r', caliber: '308' }),
@@ -937,13 +942,13 @@ test.each(['', 'Shoots well'])(
     };
     change(b, { bc: '0.243' });
     const { id } = b.document().components[0]!;
-    if (notes) b.put('component', id, { notes });
+    if (written) b.put('component', id, written);
     await world.pass(MINUTE);
     change(a, { bullet: 'Karoo 168', bc: '0.22' });
     await settle();
     for (const one of [a, b]) {
       expect(one.find('component', id)).toMatchObject({ lifecycle: { state: 'archived' } });
-      expect(toldOn(one).some((told) => told.includes('while another one archived it'))).toBe(notes !== '');
+      expect(toldOn(one).some((told) => told.includes('while another one archived it'))).toBe(!!written);
     }
   },
 );

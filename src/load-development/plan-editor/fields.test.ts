@@ -186,6 +186,18 @@ test.each([
   },
 );
 
+test('a step in grams that was turned into grains is not taken for grams once more', () => {
+  const step = ladder(['']);
+  const { plan, revision } = createReadyPlan([step]);
+  const [start, , increment] = progressionFields(step) as [PlanField, PlanField, PlanField];
+  const begun = start.enter('67.9')(start.enter('4.4')(editingStateOf(plan, revision)));
+  const state = increment.enter('0.15')(increment.enter('0.01')(begun));
+  expect(judgeField(increment, increment.load(state), state, false)).toBeUndefined();
+  // Another one is asked about again.
+  const changed = increment.enter('0.02')(state);
+  expect(judgeField(increment, '0.02', changed, false)?.instead).toBe('0.3');
+});
+
 const inMm = (typed: string, variable: 'coal_mm' | 'cbto_mm' = 'cbto_mm') => quantity(typed, 'mm', variable);
 const JAMMED = 'These bullets are pressed 2 mm into the rifling';
 

@@ -145,7 +145,7 @@ const DERIVE_FROM: Partial<Record<keyof ProgressionControls, ProgressionControls
   count: 'count',
 };
 
-export type ProgressionField = Exclude<keyof ProgressionControls, 'deriveFrom' | 'hasGrams'>;
+export type ProgressionField = Exclude<keyof ProgressionControls, 'deriveFrom' | 'ofGrams'>;
 
 /** Whether a charge took the place of its own number in grams, by an answer or by the unit behind it. */
 function wasInGrams(before: string, text: string): boolean {
@@ -161,10 +161,11 @@ export const enterProgression =
     if (!step) return state;
     const before = progressionOf(state, step);
     const isLadder = field !== 'shots' && field !== 'unit';
-    const isOfGrams = isLadder && before.unit === 'gr' && wasInGrams(before[field], inUnit(text, 'gr'));
+    const grains = inUnit(text, 'gr');
+    const isOfGrams = isLadder && before.unit === 'gr' && wasInGrams(before[field], grains);
     const controls: ProgressionControls = {
       ...before,
-      ...(isOfGrams && { hasGrams: true }),
+      ...(isOfGrams && { ofGrams: [...(before.ofGrams ?? []), grains] }),
       [field]: text,
       deriveFrom: DERIVE_FROM[field] ?? before.deriveFrom,
     };

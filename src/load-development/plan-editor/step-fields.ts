@@ -156,12 +156,13 @@ const ladderDoubt =
     const grains = readTypedNumber(typed) ?? 0;
     if (name === 'start') return plannedDoubt(grains, state);
     if (!step) return undefined;
-    const { start, hasGrams } = progressionOf(state, step);
+    const { start, ofGrams } = progressionOf(state, step);
     const first = readTypedNumber(start) ?? 0;
     const inGrams = name === 'end' ? endInGrams : stepInGrams;
+    const mayBeGrams = ofGrams?.every((text) => readTypedNumber(text) !== grains);
     return (
       (name === 'increment' ? stepDoubt(grains, first) : undefined) ??
-      (hasGrams ? inGrams(grains, first) : undefined)
+      (mayBeGrams ? inGrams(grains, first) : undefined)
     );
   };
 

@@ -120,12 +120,19 @@ function leftPart(
 }
 
 /** Whether its owner has written anything there. */
-const hasOwnWords = (part: ComponentRecord, { remark, ...spec }: LoadPart): boolean =>
+const hasOwnWords = (part: ComponentRecord, { remark, ...spec }: Partial<LoadPart>): boolean =>
   part.names !== undefined ||
   ![remark, ''].includes(part.notes) ||
   (['manufacturer', 'model', 'partNumber'] as const).some(
     (member) => part[member] !== '' && part[member] !== spec[member]?.trim(),
   );
+
+/** The same of one that loads have left, and so don’t tell of any more. */
+export const isWrittenOn = (part: ComponentRecord): boolean =>
+  hasOwnWords(part, {
+    ...(part.catalogReference && catalogComponentTexts(part.catalogReference)),
+    remark: APP_NOTES.partOfLoad,
+  });
 
 const attachedPart = (
   { components }: Pick<LocalData, 'components'>,

@@ -5,6 +5,7 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { createDefaultData } from '../../document/defaults';
 import type { TargetPhotoGroup } from './evidence/group';
 import { measuredTexts } from './review-texts';
+import type { PhotoMarks } from './sheet-places';
 import { shot } from './testing/photographed-sheet';
 
 const GROUP = {
@@ -87,4 +88,15 @@ test('holes that lie near together, and all below the aim, are no chance', () =>
   const size = { extremeSpreadMm: 7, meanRadiusMm: 2.5, extremeSpreadAngle: null, meanRadiusAngle: null };
   expect(correctionOf(low)[0]).toMatch(/, but leave the scope as it is: so little may be chance/);
   expect(correctionOf({ ...low, size })[1]).toMatch(/^To zero the scope with this load, turn it to 1 UP/);
+});
+
+test('a photo that was once measured by bars in centimetres asks for no clicks', () => {
+  const textsOf = (barMm: number, source = GROUP.source) => {
+    const marks = { printScale: { measuredHorizontalMm: barMm, measuredVerticalMm: barMm } } as PhotoMarks;
+    const measured = { target: undefined, marks, group: { ...GROUP, source }, shot };
+    return measuredTexts(measured, createDefaultData().settings).lines.join(' ');
+  };
+  expect(textsOf(10)).toMatch(/^Its check bars were measured in another unit/);
+  expect(textsOf(10)).not.toMatch(/click/);
+  for (const told of [textsOf(99), textsOf(10, 'manual_physical')]) expect(told).toContain('Correction: ');
 });

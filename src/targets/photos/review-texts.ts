@@ -12,6 +12,7 @@ import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
+import { soundScale } from './print-scale';
 import type { PrintScaleConfirmation } from './review/draft';
 import type { PhotoMarks } from './sheet-places';
 import type { TargetLink } from './target-link';
@@ -52,10 +53,19 @@ export interface Measured {
   isOutdated?: boolean;
 }
 
-export const measuredTexts = (measured: Measured, settings: DocumentSettings): GroupTexts =>
-  measured.target && isTrackingSheet(measured.target)
-    ? trackingTexts({ ...measured, target: measured.target })
-    : groupTexts(measured, settings);
+export function measuredTexts(measured: Measured, settings: DocumentSettings): GroupTexts {
+  const { target, marks, group } = measured;
+  const isTracking = target && isTrackingSheet(target);
+  const isByRuler = group.source === 'manual_physical' && !isTracking;
+  // Earlier releases took such a bar as it was, and measured the whole sheet by it.
+  if (marks.printScale && !soundScale(marks.printScale) && !isByRuler) {
+    return { title: counted(group.shotCount, 'shot').toUpperCase(), lines: [OTHER_UNIT] };
+  }
+  return isTracking ? trackingTexts({ ...measured, target }) : groupTexts(measured, settings);
+}
+
+const OTHER_UNIT =
+  'Its check bars were measured in another unit than millimetres, so that the photo tells no sizes. Review it again, and measure both bars anew.';
 
 /** The holes lie where the turret was dialled, so their centre and spread tell nothing. */
 function trackingTexts({ target, marks, group, shot }: Measured & { target: TargetLink }): GroupTexts {

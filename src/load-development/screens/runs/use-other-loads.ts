@@ -3,6 +3,7 @@ import { useCore, useDocument } from '../../../core/core-context';
 import { answerTo } from '../../../records/called-right';
 import type { ChronographSession } from '../../../records/chronograph-session';
 import { loadOfSession } from '../../../records/load-then';
+import { remembered } from '../../../shared/remembered';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { isOfOtherLoad, type OtherLoad, otherLoadQuestion } from '../../run-editor/other-load';
 import { isOfWorkspace } from '../../workbench/desks/choices';
@@ -21,12 +22,13 @@ export function useOtherLoads({ run, profile, snapshot }: Places['run']) {
   const { rounds } = usePlannedPowder();
   return useMemo(() => {
     const loaded = { projectile: profile.projectile, rounds };
-    return (session: ChronographSession): OtherLoad | null => {
+    // With years of sessions, asking this of all of them at each drawing would hold up whoever types.
+    return remembered((session: ChronographSession): OtherLoad | null => {
       const load = loads.find(({ id }) => id === session.loadId);
       if (!load || answers.includes(firedHere(session, run))) return null;
       const isOfProjectile = isOfWorkspace(load, profile, { loads, components }, snapshot);
       return isOfOtherLoad(session, load, loaded, isOfProjectile) ? { session, load, loaded } : null;
-    };
+    });
   }, [run, profile, snapshot, loads, components, answers, rounds]);
 }
 

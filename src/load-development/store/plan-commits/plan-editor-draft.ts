@@ -14,8 +14,8 @@ export interface ProgressionControls {
   unit: string;
   /** What the owner typed; the other one follows from it. */
   deriveFrom: 'end' | 'count';
-  /** The owner has given a value in grams: the others are asked about, too. */
-  hasGrams?: true;
+  /** The charges that took the place of values in grams: the others are asked about, too. */
+  ofGrams?: readonly string[];
 }
 
 export interface PointControls {
