@@ -150,3 +150,29 @@ describe.each(Object.entries(FORMS))('a record that is open %s', (place, { open,
     expect(core.documents.latest()).toMatchObject({ rifles: [click], overruledEdits: [] });
   });
 });
+
+test('what another phone saves while the editor asks something isn’t replaced, nor taken for what was judged', async () => {
+  const record = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
+  const { core, answer } = signedInApp(normalizePersonalItemData({ ...createDefaultData(), ...record }));
+  renderIn(core, <MainScreen />);
+  act(() => core.navigation.goTo({ tab: 'records', recordTab: 'cabinet' }));
+  await FORMS['in the cabinet’s editor'].open(rifle.name);
+  type(/^Profile name/, 'Stalker');
+  type(/^Manufacturer/, 'Aldermoor');
+  await press('Save item changes');
+  act(() =>
+    core.documents.update((document) => ({
+      ...document,
+      rifles: document.rifles.map((each) => ({ ...each, zeroDistanceM: 150 })),
+    })),
+  );
+  await act(async () => answer('CHANGE IT'));
+
+  const [stored] = core.documents.latest().rifles;
+  expect([stored?.name, stored?.zeroDistanceM]).toEqual([rifle.name, 150]);
+  expect(screen.getByText(/^Another phone has changed this item/)).toBeTruthy();
+
+  await press('Save item changes');
+  await act(async () => answer('CHANGE IT'));
+  expect(core.documents.latest().rifles[0]).toMatchObject({ name: 'Stalker', zeroDistanceM: 150 });
+});

@@ -17,6 +17,7 @@ import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { numberOr } from '../../shared/stored-values';
 import type { FieldProblem, FormLine } from '../../ui/form/fields';
+import { useEvent } from '../../ui/use-event';
 import {
   baselineOf,
   documentsThen,
@@ -72,6 +73,9 @@ function useLastKnown(document: LocalData, target: PersonalItemRef) {
   );
   return { data, deleted };
 }
+
+const CHANGED_MEANWHILE =
+  'Another phone has changed this item since you pressed save. Look at it once more, and save again.';
 
 /** What the user typed into one item, from its opening until it is saved or given up. */
 export function useItemEditor({
@@ -131,8 +135,15 @@ export function useItemEditor({
     return isDone === true && open.current;
   }
 
-  const store = (settled: DocumentChange) =>
-    storeAs(target, (current) => withEntries(settled(current), target, entries));
+  const itemNow = useEvent(() => findItem(data, target));
+  /** What was asked and answered is of the item as it stood then: one that was changed elsewhere meanwhile is judged anew. */
+  function store(settled: DocumentChange) {
+    const judged = findItem(data, target);
+    return storeAs(target, (current) => {
+      if (itemNow() !== judged) throw new Error(CHANGED_MEANWHILE);
+      return withEntries(settled(current), target, entries);
+    });
+  }
 
   async function storeAs(saved: PersonalItemRef, change: DocumentChange) {
     const isSaved = await run(
