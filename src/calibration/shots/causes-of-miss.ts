@@ -21,8 +21,8 @@ export interface SeenMiss extends Place {
 
 /**
  * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
- * with the distance; its powder, by a share for each degree that it is colder; a crosswind, by a share of the usual lift; and now and then something at that place alone, such as a distance that was
- * measured wrongly. Each is likely to be off by so much.
+ * with the distance; its powder, by a share for each degree that it is colder; a crosswind, by a share of the usual lift; and now and
+ * then something at that place alone, such as a distance that was measured wrongly. Each is likely to be off by so much.
  */
 export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 export const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
