@@ -34,7 +34,7 @@ import {
   buildVoiceReadback,
 } from './readback';
 import { askVoiceIntent, describeVoiceServerError, type VoiceServerPorts } from './server-voice';
-import type { VoiceStore } from './voice-state';
+import type { VoiceStage, VoiceStore } from './voice-state';
 
 /** The app's voice. A text that another one or `stop` has cut short counts as spoken. */
 export interface Speaker {
@@ -110,7 +110,8 @@ export async function handleVoiceTranscript(
   run: CommandRun,
 ): Promise<VoiceTranscriptResult> {
   const { state, documents, speaker, developedOf, cautionsNow } = ports;
-  state.show('interpreting', 'Transcript received. Interpreting the command for review.');
+  const show = (stage: VoiceStage, message: string) => state.show(stage, message, transcript);
+  show('interpreting', 'Transcript received. Interpreting the command for review.');
   const { draft, note } = await interpret(ports, transcript, run);
   if (!run.isLatest()) return rejectedVoiceTranscript(SUPERSEDED);
 
@@ -119,7 +120,7 @@ export async function handleVoiceTranscript(
   const texts = language === 'af' ? AFRIKAANS : ENGLISH;
 
   async function refuse(text: string, { prefix = '', isSpoken = settings.audibleFeedback } = {}) {
-    state.show('error', `${prefix}${text}`);
+    show('error', `${prefix}${text}`);
     if (isSpoken) {
       // The sentence asks for another try, so VOICE must not wait for its end.
       state.set({ voicePhase: 'errorPrompt', voiceProcessing: false });
@@ -146,7 +147,7 @@ export async function handleVoiceTranscript(
     }
     run.used?.();
     state.set({ proposalId });
-    state.show('review', `${note}Transcript captured. Review the proposed record change before saving.`);
+    show('review', `${note}Transcript captured. Review the proposed record change before saving.`);
     if (settings.audibleFeedback) {
       await speaker.speakText(buildPersistentProposalReadback(draft.action, language));
     }
@@ -203,13 +204,13 @@ export async function handleVoiceTranscript(
   ] as const;
   for (const { voicePhase, message, speak } of steps) {
     state.set({ voicePhase });
-    state.show(voicePhase, message);
+    show(voicePhase, message);
     await speak();
     // A newer command cuts the readback short; this one's values stay in use.
     if (!run.isLatest()) return handledVoiceTranscript();
   }
   // What was said in vain stays in sight beside the clicks, until the next solution.
-  if (draft.blockingIssues.length > 0) state.show('error', unclear);
+  if (draft.blockingIssues.length > 0) show('error', unclear);
   else state.show('idle');
   return handledVoiceTranscript();
 }
@@ -235,7 +236,7 @@ async function interpret(
     return { draft: mergeConnectedVoiceIntent(connected, local), note: '' };
   } catch (error) {
     const note = `${describeVoiceServerError(error)} Using the on-device command parser.`;
-    if (run.isLatest()) state.show('interpreting', note);
+    if (run.isLatest()) state.show('interpreting', note, transcript);
     return { draft: local, note: `${note} ` };
   }
 }

@@ -26,6 +26,8 @@ export interface VoiceState {
   voicePhase: VoicePhase;
   voiceStage: VoiceStage;
   voiceMessage: string;
+  /** The words of the command that this is about, as the server understood them. */
+  heard: string;
   /** What the last spoken record change waits as, for the stage "review". */
   proposalId: string;
   voiceElapsedMs: number;
@@ -46,6 +48,7 @@ export function createVoiceState(rangeMediaState: RangeMediaState) {
     voicePhase: 'disarmed',
     voiceStage: 'idle',
     voiceMessage: '',
+    heard: '',
     proposalId: '',
     voiceElapsedMs: 0,
     voiceMeterDb: null,
@@ -60,7 +63,8 @@ export function createVoiceState(rangeMediaState: RangeMediaState) {
     getInitialState,
     subscribe,
     set: (change: Partial<VoiceState>) => setState(change),
-    show: (voiceStage: VoiceStage, voiceMessage = '') => setState({ voiceStage, voiceMessage }),
+    show: (voiceStage: VoiceStage, voiceMessage = '', heard = '') =>
+      setState({ voiceStage, voiceMessage, heard }),
     /** Nothing is being said, heard or sent any more. What the panel shows stays. */
     rest: () => setState(({ rangeModeArmed }) => ({ voicePhase: rangeModeArmed ? 'armedIdle' : 'disarmed' })),
   };

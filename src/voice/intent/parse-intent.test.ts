@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { EXAMPLE_COMMANDS } from '../what-to-say';
 import { VOICE_FIELD_NAMES, type VoiceFieldName } from './draft';
 import { parseLocalVoiceIntent } from './parse-intent';
 
@@ -261,3 +262,17 @@ test('keeps the transcript as it was, and tells which words gave a value', () =>
   });
   expect(parseLocalVoiceIntent('hmm', 'af').language).toBe('af-ZA');
 });
+
+test.each(['en', 'af'] as const)(
+  'the command that the app gives as an example is understood whole: %s',
+  (language) => {
+    const example = EXAMPLE_COMMANDS[language];
+    expect(heardIn(example)).toEqual({
+      targetDistanceM: 350,
+      windSpeedKmh: 10,
+      windFromClock: 3,
+      temperatureC: 15,
+    });
+    expect(parseLocalVoiceIntent(example, language).blockingIssues).toEqual([]);
+  },
+);

@@ -1,15 +1,19 @@
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { useCore } from '../../core/core-context';
+import { useCore, useDocument } from '../../core/core-context';
 import { Button } from '../../ui/Button';
 import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
+import { textStyles } from '../../ui/styles/text';
 import { rangeModeDiagnostics, rangeModeStatus } from '../range-mode/media-texts';
 import type { Voice } from '../voice';
+import { WHAT_FOLLOWS, whatToSay } from '../what-to-say';
 import { voiceStyles } from './styles';
 
 const HOW_IT_WORKS =
   'Arm once while TallowVane is visible. Range Mode then stays armed through screen lock and while another app is in front. First earbud press: one beep confirms the microphone is listening. Second press: two beeps confirm STOP + SEND. Only explicit DISARM, sign-out, closing TallowVane, STOP in its notification, reboot or revoked Android permission ends it.';
+
+const IN_SHORT = 'Press the earbud, speak after the beep, press again.';
 
 /** The microphone needs no server, the clicks do. */
 const WAITS_FOR_SERVER =
@@ -23,17 +27,20 @@ interface RangeModeSectionProps {
 export function RangeModeSection({ voice }: RangeModeSectionProps) {
   const state = useStore(voice.state);
   const isOnline = useStore(useCore().session, ({ transportOnline }) => transportOnline);
+  const language = useDocument(({ settings }) => settings.language);
   const { rangeModeArmed, rangeMediaState } = state;
   return (
     <Section accent="blue" eyebrow="RANGE MODE" title="Earbud hands-free capture">
-      <QuietLine texts={[HOW_IT_WORKS]} />
+      <Text style={textStyles.cardBody}>{`${whatToSay(language)} ${WHAT_FOLLOWS}`}</Text>
+      <QuietLine gist={[IN_SHORT]} texts={[HOW_IT_WORKS]} />
       <Text aria-live="polite" style={voiceStyles.deviceStatus}>
         {rangeModeStatus(state)}
         {rangeModeArmed && !isOnline && `\n\n${WAITS_FOR_SERVER}`}
       </Text>
       <QuietLine
-        isDue={rangeModeArmed}
+        isDue={rangeModeArmed && !rangeMediaState.captureReady}
         texts={rangeModeDiagnostics(voice.isRangeModeAvailable(), rangeMediaState)}
+        title="If a press does nothing"
       />
       <Button
         label={rangeModeArmed ? 'DISARM RANGE MODE' : 'ARM RANGE MODE'}

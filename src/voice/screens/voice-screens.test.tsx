@@ -37,12 +37,14 @@ test('the panel follows the command and hides when all is said', () => {
   const voice = voiceIn({ listening: true, voiceElapsedMs: 2400 });
   voice.state.show('listening', 'Listening now.');
   const openProposal = vi.fn();
-  render(<VoicePanel onReview={openProposal} voice={voice} />);
+  renderIn(signedInApp().core, <VoicePanel onReview={openProposal} voice={voice} />);
   screen.getByText('LISTENING');
   screen.getByText('2.4 s · Mic checking…');
+  screen.getByText(/^Say, for example: “target 350 metres/);
   act(() => voice.state.set({ voiceMeterDb: -38 }));
   screen.getByText('2.4 s · Mic -38.0 dB');
-  act(() => voice.state.show('review'));
+  act(() => voice.state.show('review', 'Review it.', 'load forty grains'));
+  screen.getByText('Heard: “load forty grains”');
   fireEvent.click(screen.getByRole('button', { name: 'REVIEW PROPOSAL' }));
   expect(openProposal).toHaveBeenCalledOnce();
   act(() => voice.state.show('idle'));
@@ -59,7 +61,7 @@ test('Range Mode says what it is, and both its buttons work', () => {
       <EarbudSection voice={voice} />
     </>,
   );
-  const diagnostics = screen.getByRole('button', { name: /^Native control: NOT REGISTERED/ });
+  const diagnostics = screen.getByRole('button', { name: /^If a press does nothing/ });
   expect(diagnostics.ariaExpanded).toBe('false');
   screen.getByText('Range Mode is explicitly disarmed.');
   fireEvent.click(screen.getByRole('button', { name: 'ARM RANGE MODE' }));
@@ -76,6 +78,7 @@ test('Range Mode says what it is, and both its buttons work', () => {
   act(() => core.session.happened({ type: 'serverLost' }));
   screen.getByText(kept);
   expect(diagnostics.ariaExpanded).toBe('true');
+  expect(diagnostics.textContent).toContain('Native control: NOT REGISTERED');
   fireEvent.click(screen.getByRole('button', { name: 'PRESS YOUR EARBUD BUTTON NOW' }));
   expect(voice.learnEarbudButton).toHaveBeenCalledTimes(1);
 });
