@@ -226,7 +226,7 @@ test.each([
     await comeToFront(first);
     await isInStep(first);
     await comeToFront(second);
-    const told = second.getByText('Charge: 41.7 gr now stands in place of 41.9 gr.');
+    const told = second.getByText('Charge: 41.7 gr stands now, not 41.9 gr.');
     await told.waitFor();
     await photograph(second, `charge-replaced-${width}`);
     await second.reload();

@@ -165,7 +165,7 @@ const PUT_AWAY: Readonly<Record<PutAwayPlace, string>> = {
 };
 
 const changedOnTwo = (kind: PersonalItemKind, record: object, document?: LocalData) =>
-  `“${personalItemLabel(kind, { ...record }, document)}” was changed in two places.`;
+  `“${personalItemLabel(kind, { ...record }, document)}” was changed twice.`;
 
 /** No rifle or load has 0 of anything, nor have rounds: nobody has entered that. */
 const isMade = (kind: PersonalItemKind) => ['rifle', 'load', 'reloadBatch'].includes(kind);
@@ -182,7 +182,7 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
     const [velocity, charge] = ['muzzleVelocityFps', 'powderChargeGrains'].map((member) =>
       wordsOf(member, edit.kind, document).said(now[member]),
     );
-    return `${changedOnTwo(edit.kind, now, document)} One says ${velocity}, the other one ${charge} of powder. Both stand now. Is ${velocity} right for ${charge}? If not, correct it in the load.`;
+    return `${changedOnTwo(edit.kind, now, document)} Is ${velocity} right for ${charge}? If not, correct it in the load.`;
   }
   if ('isCopy' in edit) {
     const original = membersOf(findItem(document, { kind: edit.kind, id: textOf(now.copyOf) }));
@@ -197,7 +197,7 @@ function toldValues(document: LocalData, { kind, id, values }: ReplacedValues): 
   const now = membersOf(findItem(document, { kind, id }));
   return Object.entries(values).map(([member, before]) => {
     const { name, said } = wordsOf(member, kind, document);
-    return `${name}: ${said(now[member])} now stands in place of ${said(before)}.`;
+    return `${name}: ${said(now[member])} stands now, not ${said(before)}.`;
   });
 }
 
@@ -288,9 +288,7 @@ function reason(before: Readonly<Record<string, unknown>>, now: Readonly<Record<
   const isFormer = listOf(now.formerRecipes).some((each) => membersOf(each).powderChargeGrains === charge);
   const isOfSameRound = ['cartridge', 'bullet', 'powder'].every((member) => !(member in before));
   return [
-    isOfSameRound && !isFormer && Number(now.powderChargeGrains) < charge
-      ? ['Where both change a charge, or one its primer or brass, the lower charge stands.']
-      : [],
-    'muzzleVelocityFps' in before ? ['A velocity belongs to its charge: where one gives way, both do.'] : [],
+    isOfSameRound && !isFormer && Number(now.powderChargeGrains) < charge ? ['The lower charge stands.'] : [],
+    'muzzleVelocityFps' in before ? ['Its own velocity goes with it.'] : [],
   ].flat();
 }

@@ -63,13 +63,13 @@ test.each<[what: string, one: object, other: object, stands: object, told?: stri
     { ...VELOCITY, ...NEAR },
     'Is 2754\u00a0fps right for 42.3\u00a0gr?',
   ],
-  ['a velocity and another charge', VELOCITY, FAR, FAR, 'in place of 2754\u00a0fps.'],
+  ['a velocity and another charge', VELOCITY, FAR, FAR, 'now, not 2754\u00a0fps.'],
   [
     'a velocity and a charge with its own',
     VELOCITY,
     WITH_ITS_OWN,
     WITH_ITS_OWN,
-    'in place of 2754\u00a0fps.',
+    'now, not 2754\u00a0fps.',
   ],
   ['a velocity and a G7', VELOCITY, { bcG7: 0.26 }, { ...VELOCITY, bcG7: 0.26 }],
   ['a G7 and a charge', { bcG7: 0.26 }, FAR, { ...FAR, bcG7: 0.26 }],
@@ -78,7 +78,7 @@ test.each<[what: string, one: object, other: object, stands: object, told?: stri
     { bcG7: 0.26 },
     { bullet: 'Veld 150' },
     { bullet: 'Veld 150' },
-    'in place of 0.26.',
+    'now, not 0.26.',
   ],
 ])('of two phones’ corrections, %s, none is lost without a word', async (_, one, other, stands, tells) => {
   for (const [earlier, later] of [

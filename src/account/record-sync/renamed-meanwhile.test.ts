@@ -140,7 +140,7 @@ test('of two typed charges the lower one stands, whichever phone has renamed the
   for (const one of [a, b]) {
     expect(one.find('load', 'l')).toMatchObject({ powder: RENAMED.powder, powderChargeGrains: 45 });
   }
-  expect(told(b).join()).toContain('Charge: 45\u00a0gr now stands in place of 46.4\u00a0gr.');
+  expect(told(b).join()).toContain('Charge: 45\u00a0gr stands now, not 46.4\u00a0gr.');
   expect(told(b).join()).not.toContain('Powder');
 });
 

@@ -553,7 +553,7 @@ test('a corrected DOPE outlasts what another phone corrects beside it, and no re
   for (const one of [a, b]) {
     expect(one.find('dopeRecord', 'd')).toMatchObject({ distanceM: 550, elevationMoa: 12.4 });
   }
-  expect(toldOn(a)).toEqual([expect.stringContaining('Elevation: 12.4\u00a0MOA now stands in place of')]);
+  expect(toldOn(a)).toEqual([expect.stringContaining('Elevation: 12.4\u00a0MOA stands now, not')]);
 });
 
 test.each(['load', 'rifle', 'dopeRecord'] as const)(
@@ -629,7 +629,7 @@ test('who changed a record that was changed there too is told', async () => {
   await a.sync();
   a.restart();
   expect(toldOn(a)).toEqual([
-    '“300 m DOPE” was changed in two places. Distance: 300\u00a0m now stands in place of 200\u00a0m.',
+    '“300 m DOPE” was changed twice. Distance: 300\u00a0m stands now, not 200\u00a0m.',
   ]);
 });
 
@@ -676,7 +676,7 @@ test('a recipe stays whole: a velocity is given to no charge that is far from it
   await settle();
   for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...recipe, notes: 'of a' });
   const told = (now: string, before: string) =>
-    `“Match” was changed in two places. Muzzle velocity: ${now} now stands in place of ${before}. Charge: 40\u00a0gr now stands in place of 41.5\u00a0gr. A velocity belongs to its charge: where one gives way, both do.`;
+    `“Match” was changed twice. Muzzle velocity: ${now} stands now, not ${before}. Charge: 40\u00a0gr stands now, not 41.5\u00a0gr. Its own velocity goes with it.`;
   expect(toldOn(a)).toEqual([told('795.5\u00a0m/s', '838.2\u00a0m/s')]);
   expect(toldOn(b)).toEqual([told('2610\u00a0fps', '2750\u00a0fps')]);
 });
@@ -722,7 +722,7 @@ test('the size that one phone corrected is not given to the bullet that another 
   await settle();
   for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ ...SIZED, ...another });
   expect(toldOn(a)).toEqual([
-    expect.stringContaining('Bullet length: 1.31\u00a0in now stands in place of 1.26\u00a0in.'),
+    expect.stringContaining('Bullet length: 1.31\u00a0in stands now, not 1.26\u00a0in.'),
   ]);
 });
 
@@ -761,7 +761,7 @@ test.each([
     for (const one of [a, b]) {
       expect(one.find('load', 'l')).toMatchObject({ ...second, powderChargeGrains: lower });
     }
-    const told = `“Match” was changed in two places. Charge: ${lower}\u00a0gr now stands in place of 42\u00a0gr. Where both change a charge, or one its primer or brass, the lower charge stands.`;
+    const told = `“Match” was changed twice. Charge: ${lower}\u00a0gr stands now, not 42\u00a0gr. The lower charge stands.`;
     expect(toldOn(phones[loser])).toEqual([told]);
 
     // What is told follows the record, and ends with what it was about.
@@ -812,7 +812,7 @@ test('who entered a charge and velocity later than another phone reads why the o
   b.put('load', 'l', { powderChargeGrains: 40.8, muzzleVelocityFps: 2655 });
   await settle();
   const why =
-    'Charge: 40\u00a0gr now stands in place of 40.8\u00a0gr. Where both change a charge, or one its primer or brass, the lower charge stands. A velocity belongs to its charge: where one gives way, both do.';
+    'Charge: 40\u00a0gr stands now, not 40.8\u00a0gr. The lower charge stands. Its own velocity goes with it.';
   for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(why)]);
 });
 
@@ -826,7 +826,7 @@ test('who lowered a charge is told, too, when a form that was open meanwhile is 
   await settle();
   saveDraft(typed, loadSaving, a.app.documents);
   await settle();
-  const told = 'Charge: 41.8\u00a0gr now stands in place of 40\u00a0gr.';
+  const told = 'Charge: 41.8\u00a0gr stands now, not 40\u00a0gr.';
   for (const one of [a, b]) expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
 });
 
@@ -1046,7 +1046,7 @@ test.each([
     phones[first].phone.weather = FAIR;
     await phones[first].sync();
     await settle();
-    const told = 'Muzzle velocity: 2450\u00a0fps now stands in place of 2725\u00a0fps.';
+    const told = 'Muzzle velocity: 2450\u00a0fps stands now, not 2725\u00a0fps.';
     for (const one of [a, b]) {
       expect(one.find('load', 'l')).toMatchObject({ ...LOAD, ...NEW_BULLET });
       expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
@@ -1076,7 +1076,7 @@ test.each([
   await world.pass(MINUTE);
   b.put('rifle', 'r', later);
   await settle();
-  const told = `Sight height: ${height}\u00a0mm now stands in place of 55\u00a0mm.`;
+  const told = `Sight height: ${height}\u00a0mm stands now, not 55\u00a0mm.`;
   for (const one of [a, b]) {
     expect(one.find('rifle', 'r')).toMatchObject({ ...earlier, ...later, sightHeightMm: height });
     expect(toldOn(one)).toEqual([expect.stringContaining(told)]);
@@ -1112,7 +1112,7 @@ test('no rifle is made of one phone’s make and another one’s model', async (
   b.put('rifle', 'r', { model: 'T3x' });
   await settle();
   for (const one of [a, b]) expect(one.find('rifle', 'r')).toMatchObject({ make: 'Tikka', model: 'T3x' });
-  expect(toldOn(a)).toEqual([expect.stringContaining('Make: Tikka now stands in place of Howa.')]);
+  expect(toldOn(a)).toEqual([expect.stringContaining('Make: Tikka stands now, not Howa.')]);
 });
 
 test('no load is mixed either when a release that takes bullet and recipe for two fields has changed one of them', async () => {
@@ -1154,9 +1154,7 @@ test('an edit by a release that tells no fields apart counts for all of them, an
   b.app.documents.adopt(asBefore(b.document()));
   await settle();
   expect(a.find('load', 'l')).toMatchObject({ powderChargeGrains: 43, name: 'Known', notes: 'of a' });
-  expect(toldOn(a)).toEqual([
-    '“Known” was changed in two places. Name: “Known” now stands in place of “Of a”.',
-  ]);
+  expect(toldOn(a)).toEqual(['“Known” was changed twice. Name: “Known” stands now, not “Of a”.']);
 });
 
 test('a photo’s review that one phone deleted comes back from no other one', async () => {

@@ -22,14 +22,14 @@ test('what was changed before signing in is told without what another phone has 
   a.app.sync.tellUnsent(() => {});
   a.phone.weather = FAIR;
   await world.pass(MINUTE);
-  expect(toldOn(a)).toEqual([expect.stringContaining('Brass: Nightjar now stands in place of Lapwing.')]);
+  expect(toldOn(a)).toEqual([expect.stringContaining('Brass: Nightjar stands now, not Lapwing.')]);
 
   b.put('load', 'l', { brass: 'Pipit' });
   await world.pass(MINUTE);
   const [unsent, replaced] = toldOn(a);
-  expect(unsent).toContain('Primer: P2 now stands in place of P1.');
+  expect(unsent).toContain('Primer: P2 stands now, not P1.');
   expect(unsent).not.toContain('Pipit');
-  expect(replaced).toContain('Brass: Pipit now stands in place of Nightjar.');
+  expect(replaced).toContain('Brass: Pipit stands now, not Nightjar.');
 
   a.edit((document) => withoutOverruled(document, document.overruledEdits.find(isUnsent)!), false);
   await world.pass(MINUTE);

@@ -31,7 +31,7 @@ test('tells first of too much powder, then of what moves the clicks in use, and 
       },
     ],
     overruledEdits: [
-      'Something was changed in two places.',
+      'Something was changed twice.',
       { kind: 'load', id: exampleLoad.id, values: { notes: 'clean first' } },
       { kind: 'load', id: 'load-3', values: { muzzleVelocityFps: 2600 } },
       { kind: 'rifle', id: exampleRifle.id, values: { zeroDistanceM: 200 } },

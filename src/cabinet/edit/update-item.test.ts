@@ -415,7 +415,7 @@ test('an editor writes only what was typed, and tells what gave way', () => {
   const measured = saved({ muzzleVelocityFps: '2720' });
   expect(getPersonalItem(measured, target)).toMatchObject({ ...elsewhere, muzzleVelocityFps: 2720 });
   expect(measured.overruledEdits.map((edit) => overruledText(measured, edit))).toEqual([
-    expect.stringMatching(/places\. Muzzle velocity: 2720\u00a0fps now stands in place of 2710\u00a0fps\.$/),
+    expect.stringMatching(/twice\. Muzzle velocity: 2720\u00a0fps stands now, not 2710\u00a0fps\.$/),
   ]);
 });
 

@@ -125,7 +125,7 @@ test('an open form follows its record where nothing was entered, and writes noth
   const { rifles, overruledEdits } = documents.latest();
   expect(rifles[0]).toMatchObject({ make: 'Sako', scope: 'Old 10x', zeroDistanceM: 10, notes: 'new barrel' });
   expect(overruledEdits.map((edit) => overruledText(documents.latest(), edit))).toEqual([
-    '“Tikka” was changed in two places. Zero: 10\u00a0m now stands in place of 200\u00a0m.',
+    '“Tikka” was changed twice. Zero: 10\u00a0m stands now, not 200\u00a0m.',
   ]);
   expect(saveDraft(saved, rifleSaving, documents).outcome?.saved).toBe(true);
   expect(documents.latest().overruledEdits).toEqual(overruledEdits);
