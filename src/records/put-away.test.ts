@@ -3,7 +3,8 @@ import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { normalizeData } from '../document/normalize';
-import { putAwayFromUse } from './put-away';
+import { partsPutAway, partsPutAwayText, putAwayFromUse, withPartsDecided } from './put-away';
+import type { ComponentRecord } from './record-types';
 
 const spare = { ...exampleRifle, id: 'rifle-2', name: 'Spare rifle' };
 const otherLoad = { ...exampleLoad, id: 'load-2', name: 'Other load' };
@@ -52,3 +53,31 @@ test.each<[what: string, change: Partial<LocalData>, text: string | undefined, r
   const found = putAwayFromUse(later);
   expect([found?.text, found?.restore]).toEqual([text, restore]);
 });
+
+test.each([
+  ['needed after all', true, 'active'],
+  ['rightly there', false, 'archived'],
+] as const)(
+  'parts that the app has put away are told until their owner calls them %s',
+  (_, isNeeded, state) => {
+    const part = (name: string, byItself?: true): ComponentRecord => {
+      const item = inState(
+        { id: name, name, categoryCode: 'projectile', updatedAt: changedAt } as ComponentRecord,
+        'archived',
+      );
+      return {
+        ...item,
+        archivedAt: changedAt,
+        lifecycle: { ...item.lifecycle!, archivedAt: changedAt, byItself },
+      };
+    };
+    const components = [part('Scout', true), part('Own choice'), part('Ridge', true)];
+    const parts = partsPutAway({ components });
+    expect(partsPutAwayText(parts)).toBe(
+      'Scout and Ridge are in the archive: nothing is made with them any more.',
+    );
+    const decided = withPartsDecided(parts, isNeeded)({ ...inUse, components });
+    expect(partsPutAway(decided)).toEqual([]);
+    expect(decided.components.map((each) => each.lifecycle?.state)).toEqual([state, 'archived', state]);
+  },
+);

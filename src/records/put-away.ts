@@ -1,11 +1,13 @@
+import type { DocumentChange } from '../document/document-store';
 import { findItem } from '../document/items/items';
 import { getPersonalItem, type LifecycleState, personalItemLabel } from '../document/items/kinds';
-import { isPersonalItemVisible, lifecycleOf } from '../document/items/lifecycle';
+import { inUseAgain, isPersonalItemVisible, lifecycleOf, putAway } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { textOf } from '../shared/stored-values';
-import { dayText } from '../shared/times';
+import { dayText, nowAfter } from '../shared/times';
+import { listed } from '../shared/words';
 import { activeRifle, withPair, withRifle } from './active-pair';
-import type { LoadProfile } from './record-types';
+import type { ComponentRecord, LoadProfile } from './record-types';
 
 /** The rifle or load in use, where somebody has put it away: on this phone or on another. */
 export interface PutAway {
@@ -66,3 +68,34 @@ export function putAwayFromUse(document: LocalData): PutAway | undefined {
     restore: `RESTORE ${name.toUpperCase()}`,
   };
 }
+
+/** The parts that the app has put away by itself, on whichever phone, until their owner has said what is to become of them. */
+export const partsPutAway = ({ components }: Pick<LocalData, 'components'>): ComponentRecord[] =>
+  components.filter((part) => {
+    const { state, byItself } = lifecycleOf(part);
+    return state === 'archived' && byItself;
+  });
+
+const MOST_NAMED = 3;
+
+export function partsPutAwayText(parts: readonly ComponentRecord[]): string {
+  const names = parts.map(({ name }) => name);
+  const others = names.length - MOST_NAMED;
+  const told = others > 1 ? [...names.slice(0, MOST_NAMED), `${others} others`] : names;
+  const [are, them] = names.length > 1 ? ['are', 'them'] : ['is', 'it'];
+  return `${listed(told)} ${are} in the archive: nothing is made with ${them} any more.`;
+}
+
+/** What their owner says of all of these: they are needed after all, or may stay where they are. */
+export const withPartsDecided =
+  (parts: readonly ComponentRecord[], isNeeded: boolean): DocumentChange =>
+  (document) => ({
+    ...document,
+    components: document.components.map((part) => {
+      if (!parts.some(({ id }) => id === part.id)) return part;
+      const at = nowAfter(part.updatedAt);
+      return isNeeded
+        ? inUseAgain(part, at)
+        : putAway(part, { action: 'archive', nextState: 'archived' }, at);
+    }),
+  });

@@ -6,6 +6,7 @@ import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
 import { WorkbenchCard } from '../../cabinet/screens/WorkbenchCard';
 import { useCore, useSubject } from '../../core/core-context';
 import { useDocumentWhile } from '../../core/use-document-while';
+import { PartsPutAway } from '../../records/screens/PartsPutAway';
 import { SafetyNote } from '../SafetyNote';
 import { Proposals } from './Proposals';
 import { workspaceStyles } from './styles';
@@ -16,7 +17,7 @@ import { createWorkspace } from './workspace';
 const isWorkbench = Platform.OS === 'web';
 
 export function CabinetPage({ shown }: { shown: boolean }) {
-  const { session } = useCore();
+  const { documents, session } = useCore();
   const data = useDocumentWhile(shown);
   const online = useStore(session, (state) => state.transportOnline);
   const boxes = useStore(useSubject(createOtherBoxes), (told) => told.boxes);
@@ -34,7 +35,12 @@ export function CabinetPage({ shown }: { shown: boolean }) {
           <SafetyNote />
         </View>
       }
-      before={<Proposals destination="workspace" />}
+      before={
+        <>
+          <Proposals destination="workspace" />
+          <PartsPutAway document={data} documents={documents} />
+        </>
+      }
       boxes={boxes}
       data={data}
       onBulkLifecycle={cabinet.confirmBulkLifecycle}

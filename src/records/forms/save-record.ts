@@ -80,7 +80,7 @@ const partsMoved = (before: LocalData, { components }: LocalData, recordId: stri
     const [was, is] = [part, now ?? part].map((each) => PUT_AWAY[lifecycleOf(each).state]);
     if (part.id === recordId || was === is) return [];
     return is
-      ? `Nothing is made with ${part.name} any more: that part is ${is}.`
+      ? `Nothing is made with ${part.name} any more: it is ${is}, and Parts has it back.`
       : `${part.name} was ${was} and is back.`;
   });
 

@@ -27,6 +27,7 @@ import { componentValueOriginPresentation } from '../provenance';
 import type { ComponentRecord } from '../record-types';
 import { BegunRecords } from './BegunRecords';
 import { ChargeNotice } from './ChargeNotice';
+import { PartsPutAway } from './PartsPutAway';
 import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
@@ -66,6 +67,7 @@ export function ComponentRecords(screen: RecordScreenProps) {
         eyebrow="MY COMPONENT LIBRARY"
         title="Catalog or custom parts"
       />
+      <PartsPutAway {...screen} />
       <Form
         bar={recordForm.bar({
           label: isStored ? 'SAVE COMPONENT' : 'ADD CUSTOM COMPONENT',
