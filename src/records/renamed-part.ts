@@ -1,3 +1,4 @@
+import type { DocumentChange } from '../document/document-store';
 import { itemsById } from '../document/items/items';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../document/local-data';
@@ -83,6 +84,17 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
   return { ...document, components, rifles, loads, reloadBatches };
 }
+
+/** The document once a part has its true name, as if that had been entered in Parts. */
+export const withPartCalled =
+  (id: string, name: string): DocumentChange =>
+  (document) => {
+    const before = document.components.find((part) => part.id === id);
+    const components = document.components.map((part) =>
+      part === before ? { ...part, name, updatedAt: nowAfter(part.updatedAt) } : part,
+    );
+    return withNameFollowed({ ...document, components }, before);
+  };
 
 /** What a part of rounds is called once it has another name: their cases were fired as often as was said when they were loaded. */
 const calledInRounds = (member: Member | undefined, said: string, name: string): string =>
@@ -271,12 +283,13 @@ export interface RenamedPart {
 
 /**
  * What only the owner knows of a part's new name: whether loads and plans that were made with it go by that, too. Undefined where there
- * are none, or the two names surely mean one.
+ * are none, or the two names surely mean one. `otherwise` is what becomes of it all where it is another part.
  */
 export function renamedPart(
   { components, rifles, loads, reloadBatches, publishedCharges }: NamingParts,
   id: string,
   typed: string,
+  otherwise?: string,
 ): RenamedPart | undefined {
   const part = components.find((each) => each.id === id);
   const member = part && memberOf(part);
@@ -317,7 +330,7 @@ export function renamedPart(
   const asked = isNextLot(part.name, now) ? 'lot' : member;
   return {
     title: `The same ${asked}?`,
-    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOthers.join('')} If it is another ${asked}, “${part.name}” stays as it is.`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,
     same: `SAME ${asked.toUpperCase()}`,
     other: `ANOTHER ${asked.toUpperCase()}`,
   };

@@ -134,7 +134,7 @@ export const isWrittenOn = (part: ComponentRecord): boolean =>
     remark: APP_NOTES.partOfLoad,
   });
 
-const attachedPart = (
+export const attachedPart = (
   { components }: Pick<LocalData, 'components'>,
   { componentAttachments }: LoadProfile,
   wanted: string,

@@ -244,6 +244,14 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   completes?(form: Form, document: LocalData): Item | undefined;
   /** What to ask of the record's new name alone, where others go by it. */
   renamed?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): RenamedPart | undefined;
+  /**
+   * The same of a part that the stored record names otherwise now. Where only its name is another one, all that was entered beside it
+   * holds, and nobody is asked about that.
+   */
+  renamedPart?(
+    draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>,
+    document: LocalData,
+  ): (RenamedPart & { id: string; namedBy: keyof Form & string }) | undefined;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
   /**

@@ -237,6 +237,38 @@ test.each<[string, Partial<LoadProfile>, string]>([
   expect(more).toEqual([]);
 });
 
+test.each([
+  ['SAME BULLET', ['Sitka MK', 'Sitka MK'], ['Sitka MK'], 0],
+  ['ANOTHER BULLET', ['Harrier', 'Harrier'], ['Harrier'], 5],
+])(
+  'whoever calls a bullet otherwise in one of its loads is asked once what that means: %s',
+  (answer, bullets, parts, asked) => {
+    const values = [{ fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' }];
+    const part = { id: 'component-0123456789abcdef', categoryCode: 'projectile', name: 'Harrier', values };
+    const load = {
+      ...match,
+      ...{ bullet: 'Harrier', bulletWeightGrains: 140, bcG7: 0.3, muzzleVelocityFps: 2700 },
+      ...{ powder: 'N150', powderChargeGrains: 41.5 },
+      componentAttachments: [{ componentId: part.id, role: 'projectile' }],
+    } as unknown as LoadProfile;
+    const { latest, dialogs } = openRecords(LoadRecords, {
+      rifles: [tikka],
+      activeRifleId: 'r1',
+      loads: [load, { ...load, id: 'l2', name: 'Other' }],
+      components: [part as unknown as ComponentRecord],
+    });
+    fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
+    type('Bullet', 'Sitka MK');
+    press('SAVE CHANGES');
+    expect(dialogs).toMatchObject([{ title: 'The same bullet?', message: expect.stringMatching(/2 loads/) }]);
+    answerWith(dialogs, answer);
+    expect(dialogs).toHaveLength(1);
+    expect(screen.queryAllByRole('button', { name: /^Keep / })).toHaveLength(asked);
+    expect(latest().loads.map(({ bullet }) => bullet)).toEqual(bullets);
+    expect(latest().components.map(({ name }) => name)).toEqual(parts);
+  },
+);
+
 test('a load of another chambering doesn’t push out the active one, until its owner says that it fits', () => {
   const made = { cartridge: '.308 Winchester', powder: 'Harrier', powderChargeGrains: 44 };
   const other = { ...match, id: 'l2', name: 'Other', ...made };
