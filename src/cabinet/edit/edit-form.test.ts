@@ -72,6 +72,19 @@ test('a click that is told with its unit changes that, too', () => {
   expect(entered).toEqual({ clickUnit: 'mil', clickValue: '0.1' });
 });
 
+test.each([
+  ['another unit brings its usual click', '0.125', ['mil'], '0.1'],
+  ['its own one is back with its unit', '0.125', ['mil', 'moa'], '0.125'],
+  ['what was typed for that unit stays', '0.05', ['mil'], '0.05'],
+  ['the unit that is chosen already changes nothing', '0.26', ['moa'], '0.26'],
+])('%s', (_, clickValue, units, expected) => {
+  const document = workspace({
+    rifles: [{ id: 'rifle', name: 'Tikka', clickUnit: 'moa', clickValue: 0.125 }],
+  });
+  const enter = (draft: Draft, unit: string) => withEntry(document, own('rifle'), draft, 'clickUnit', unit);
+  expect(units.reduce(enter, { clickUnit: 'moa', clickValue }).clickValue).toBe(expected);
+});
+
 test.each<[PersonalItemKind, string[], string]>([
   ['rifle', ['clickValue', 'scopeNominalClickValue'], 'Published click value'],
   ['load', ['publishedBcG7', 'bcG7', 'bulletDiameterInches', 'bulletLengthInches'], 'Projectile length'],

@@ -316,7 +316,7 @@ export function withEntry(
     ...draft,
     ...Object.fromEntries(followed),
     [key]: entered,
-    ...field?.alsoSets?.(entered, document),
+    ...field?.alsoSets?.(entered, document, { draft, item }),
   };
 }
 

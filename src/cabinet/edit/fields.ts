@@ -37,8 +37,8 @@ export interface EditField extends LoadedField<Stored> {
   isShown?(draft: Draft): boolean;
   /** Judges the value also beside other records, once nothing else is to be said of it; a text is read for charges otherwise. */
   doubtAmong?: DoubtAmong;
-  /** What an entry changes in other fields. */
-  alsoSets?(entered: string, document: LocalData): Draft;
+  /** What an entry changes in other fields, beside what stood there and what is stored. */
+  alsoSets?(entered: string, document: LocalData, before: { draft: Draft; item: Stored }): Draft;
   /** The field names a part, with which goes what was published of it: the stored item with another one. */
   namedAnew?(item: Stored, name: string): NamedAnew;
 }

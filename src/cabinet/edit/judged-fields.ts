@@ -5,6 +5,7 @@ import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/cha
 import { ownPowdersOf } from '../../records/components';
 import { asMeant, formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
+import { COMMON_INCREMENT } from '../../records/forms/rifle-scope';
 import { namesOf } from '../../records/part-names';
 import { formerFirst } from '../../records/plausible/left-over';
 import { clickDoubt, typedClick } from '../../records/plausible/plausible-click';
@@ -12,7 +13,7 @@ import { type LoadValues, valuesOfLoad } from '../../records/plausible/plausible
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible/plausible-spin';
 import { knownWeightDoubt } from '../../records/plausible/plausible-weight';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { readClickUnit } from '../../records/scope-click';
+import { isCommonClick, readClickUnit } from '../../records/scope-click';
 import { takenNameDoubt } from '../../records/taken-name';
 import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
@@ -23,6 +24,7 @@ import { builtInField } from '../../reloading/worksheet/fields';
 import { isAsWritten } from '../../shared/numbers';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DoubtAmong, Draft, EditField } from './fields';
 
 // Fields whose values are judged beside others of their record, or beside other records.
@@ -34,6 +36,18 @@ export const clickOf = (field: EditField, unitKey: string): EditField => ({
   alsoSets(entered): Draft {
     const told = typedClick(entered);
     return told ? { ...(told.unit && { [unitKey]: told.unit }), [field.key]: told.value } : {};
+  },
+});
+
+/** Its unit brings the usual click of such scopes: none moves ¼ MRAD. What was typed or is stored in that unit stays. */
+export const unitOfClick = (field: EditField, valueKey: string): EditField => ({
+  ...field,
+  alsoSets(entered, _document, { draft, item }): Draft {
+    const unit = readClickUnit(entered) ?? 'moa';
+    const typed = readTypedNumber(draft[valueKey] ?? '');
+    if (entered === draft[field.key] || isCommonClick(unit, typed)) return {};
+    const own = entered === item[field.key] && numberOr(item[valueKey], 0);
+    return { [valueKey]: own ? String(own) : COMMON_INCREMENT[unit] };
   },
 });
 

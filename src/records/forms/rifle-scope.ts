@@ -9,7 +9,7 @@ import { type RifleForm, rifleFormOf } from './rifle-form';
 /** What goes with a scope. */
 export const SCOPE_ROLES: readonly string[] = ['scope', 'reticle', 'turret'];
 
-const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
+export const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
 
 const CLICK = ['manualClickUnit', 'manualClickChoice', 'manualClickValue'] as const;
 

@@ -32,7 +32,7 @@ export function RangeModeSection({ voice }: RangeModeSectionProps) {
   return (
     <Section accent="blue" eyebrow="RANGE MODE" title="Earbud hands-free capture">
       <Text style={textStyles.cardBody}>{`${whatToSay(language)} ${WHAT_FOLLOWS}`}</Text>
-      <QuietLine gist={[IN_SHORT]} texts={[HOW_IT_WORKS]} />
+      <QuietLine gist={[IN_SHORT]} lines={2} texts={[HOW_IT_WORKS]} />
       <Text aria-live="polite" style={voiceStyles.deviceStatus}>
         {rangeModeStatus(state)}
         {rangeModeArmed && !isOnline && `\n\n${WAITS_FOR_SERVER}`}

@@ -15,6 +15,7 @@ import {
   clickElsewhere,
   clickOf,
   notTaken,
+  unitOfClick,
 } from '../judged-fields';
 import { withScope } from '../other-part';
 import { type EditKind, notesOf, POSITIVE } from './edit-kind';
@@ -81,7 +82,7 @@ export const RIFLE: EditKind = {
       hint: 'Optional manufacturer value.',
     },
     'Your confirmed click',
-    choice('clickUnit', 'Confirmed unit', CLICK_UNITS),
+    unitOfClick(choice('clickUnit', 'Confirmed unit', CLICK_UNITS), 'clickValue'),
     {
       ...clickOf(
         measure('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
