@@ -1,9 +1,11 @@
 import { Text, View } from 'react-native';
 import { MountedSince } from '../../calibration/screens/MountedSince';
+import { useCore } from '../../core/core-context';
 import { findItem } from '../../document/items/items';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { usePartQuestion } from '../../records/screens/use-part-question';
 import { ErrorBox } from '../../ui/ErrorBox';
 import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
@@ -70,6 +72,12 @@ function Editor(props: EditorProps) {
     onHeard: editor.hear,
     readOnly,
   });
+  const asksForPart = usePartQuestion({ dialogs: props.dialogs, documents: useCore().documents }, save);
+  function save() {
+    if (asksForPart(editor.renamedPart(), undefined)) return;
+    if (form.check()) editor.save(form.calledRight());
+    else editor.refuse(Object.values(form.guide.getState().problems));
+  }
   return (
     <FullPage label={title} onBack={editor.requestDismiss}>
       <View style={styles.head}>
@@ -111,10 +119,7 @@ function Editor(props: EditorProps) {
               accessibilityLabel: isAnew ? undefined : 'Save item changes',
               disabled: busy || !shown || readOnly || !editor.canSave,
               label: editor.saving ? 'SAVING…' : isAnew ? 'SAVE AS A NEW RECORD' : 'SAVE CHANGES',
-              onPress() {
-                if (form.check()) editor.save(form.calledRight());
-                else editor.refuse(Object.values(form.guide.getState().problems));
-              },
+              onPress: save,
               testID: 'personal-editor-save',
             },
           }}

@@ -10,6 +10,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
 import { hasForm } from '../../records/form-requests';
+import { renamedBullet } from '../../records/forms/renamed-bullet';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/settle-rifle';
 import { settleRounds } from '../../reloading/book/settle-rounds';
@@ -185,6 +186,12 @@ export function useItemEditor({
 
     hear: (key: string, isGivenUp: boolean) =>
       setEntries((current) => heardEntries(target, current, key, isGivenUp)),
+
+    /** A bullet that may only have got another name, which is asked before anything beside it is judged. */
+    renamedPart: () =>
+      target.kind === 'load' && !deleted && draft.name === baseline.name
+        ? renamedBullet(data, target.id, typedLoad(data, target, draft))
+        : undefined,
 
     /** With the doubts that were answered by keeping what stands there. */
     save(doubts: readonly string[]) {

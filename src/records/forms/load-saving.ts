@@ -5,16 +5,13 @@ import { nowIso } from '../../shared/times';
 import { measuredVelocityText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
-import { isOtherWeight } from '../bullet-names';
 import { normalizeChambering } from '../chambering';
 import { asCompared } from '../charges/load-notices';
 import { asMeant } from '../former-values';
-import { isAmong, namesOf, othersCalled } from '../part-names';
 import { twistFor } from '../plausible/plausible-spin';
 import { takenOverG7Of } from '../provenance';
 import { BULLET_SIZE, ENTERED_AS_ONE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
-import { formerlyCalled, renamedPart } from '../renamed-part';
 import { takenVelocityOf } from '../retold-velocities';
 import { withRoundsAsLoaded } from '../rounds-as-loaded';
 import {
@@ -34,11 +31,12 @@ import {
   type SeenLoad,
   typedRecipe,
 } from './load-form';
-import { attachedPart, equippedLoad, withPartsLeft } from './load-parts';
+import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
 import { notesOfIt } from './next-record';
 import type { RecordSaving } from './record-form';
 import { membersOfTexts, ofLines, readableMembers } from './record-lines';
+import { renamedBullet } from './renamed-bullet';
 import { withRecord } from './save-record';
 
 export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
@@ -110,7 +108,12 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     const rifle = rifleInDoubt(draft.form, document);
     return rifle && ((goOnWith) => askForBarrel(draft, rifle, { dialogs, settings }, goOnWith));
   },
-  renamedPart: renamedBullet,
+  renamedPart({ form, recordId }, document) {
+    // What was chosen from the catalogue has its true name.
+    const isPublished = form.catalogReferences.projectile !== undefined;
+    return isPublished ? undefined : renamedBullet(document, recordId, typedRecipe(form));
+  },
+  partNamedBy: 'bullet',
   refusal: loadRefusal,
   settle({ form: typed, recordId }, document, ports, save) {
     const { dialogs, calibratedBcG7, isCalibrationInDoubt, settleRounds } = ports;
@@ -132,23 +135,6 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   find: (document, id) => document.loads.find((load) => load.id === id),
   change: loadChange,
 };
-
-/** A bullet that may only have got another name in this load. One of another weight, or that its owner has already, is another one. */
-function renamedBullet({ form, recordId }: { form: LoadForm; recordId: string }, document: LocalData) {
-  const { components, loads } = document;
-  const stored = loads.find(({ id }) => id === recordId);
-  const part = stored && attachedPart(document, stored, 'projectile');
-  const name = form.bullet.trim();
-  const isOther =
-    !part ||
-    !isAmong(namesOf(part), stored.bullet) ||
-    form.catalogReferences.projectile !== undefined ||
-    isOtherWeight(typedRecipe(form), stored) ||
-    othersCalled(part, name, components).length > 0 ||
-    formerlyCalled(components, 'projectile', name) !== undefined;
-  const asked = isOther ? undefined : renamedPart(document, part.id, name, 'nothing else changes');
-  return asked && { ...asked, id: part!.id, namedBy: 'bullet' as const };
-}
 
 /** A form keeps the rifle it was begun for; one begun without any takes the first that becomes active. */
 export function bindUnownedLoadDraft(pinnedRifleId: string, activeRifleId: string): string {

@@ -13,6 +13,7 @@ import type { RenamedPart } from '../renamed-part';
 import type { Entered } from './follow-texts';
 import type { NeededFact } from './needed-facts';
 import type { NewUse } from './new-use';
+import type { RenamedInLoad } from './renamed-bullet';
 
 /** What an entry or a selection made of a form, and what the user should know of it. */
 export interface FormChange<Form> {
@@ -244,14 +245,12 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   completes?(form: Form, document: LocalData): Item | undefined;
   /** What to ask of the record's new name alone, where others go by it. */
   renamed?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): RenamedPart | undefined;
-  /**
-   * The same of a part that the stored record names otherwise now. Where only its name is another one, all that was entered beside it
-   * holds, and nobody is asked about that.
-   */
+  /** The same of a part that the stored record names otherwise now, in the field `partNamedBy`. */
   renamedPart?(
     draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>,
     document: LocalData,
-  ): (RenamedPart & { id: string; namedBy: keyof Form & string }) | undefined;
+  ): RenamedInLoad | undefined;
+  partNamedBy?: keyof Form & string;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
   /**

@@ -10,9 +10,9 @@ import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
 import { draftOfRecord, ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
 import { saveDraft } from '../forms/save-record';
-import { withPartCalled } from '../renamed-part';
 import { askWhichIsMeant, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
+import { usePartQuestion } from './use-part-question';
 
 /** How a save is meant. */
 interface SaveWay {
@@ -76,42 +76,18 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     if (answered) saveAnswered(answered);
   }, [answered, saveAnswered]);
 
-  /** The name that is another part's, as the owner has said. */
-  const [otherPart, setOtherPart] = useState('');
-  const [toSave, setToSave] = useState<SaveWay | null>(null);
-  const saveOn = useEvent((way: SaveWay) => {
-    setToSave(null);
-    save(way);
-  });
-  useEffect(() => {
-    if (toSave) saveOn(toSave);
-  }, [toSave, saveOn]);
-
-  /** Whether a part of the record got another name, which decides what else there is to ask. */
-  function asksForPart(way: SaveWay): boolean {
-    const part = draft.isStored ? saving.renamedPart?.(draft, documents.latest()) : undefined;
-    if (!part) return false;
-    const { namedBy } = part;
-    const name = textOf(draft.form[namedBy]).trim();
-    // Where more was typed over, it is the next record rather than another name.
-    const others = { ...draft.form, [namedBy]: draft.untouched[namedBy] };
-    if (name === otherPart || isOtherRecord({ ...draft, form: others }, saving)) return false;
-    askWhichIsMeant(dialogs, {
-      ...part,
-      cancel: 'KEEP EDITING',
-      add() {
-        setOtherPart(name);
-        setToSave(way);
-      },
-      change() {
-        if (documents.commit(withPartCalled(part.id, name))) setToSave(way);
-      },
-    });
-    return true;
+  const asksForPart = usePartQuestion(screen, save);
+  /** Where more was typed over, it is the next record rather than another name for a part. */
+  function renamedPart() {
+    const { partNamedBy: key } = saving;
+    const others = key && { ...draft.form, [key]: draft.untouched[key] };
+    return others && draft.isStored && !isOtherRecord({ ...draft, form: others }, saving)
+      ? saving.renamedPart?.(draft, documents.latest())
+      : undefined;
   }
 
   function save(way: SaveWay) {
-    if (asksForPart(way)) return;
+    if (asksForPart(renamedPart(), way)) return;
     const renamed = draft.isStored ? saving.renamed?.(draft, documents.latest()) : undefined;
     const isOther = renamed !== undefined || isOtherRecord(draft, saving);
     const question = isOther || !draft.isStored ? questionOfNew() : undefined;

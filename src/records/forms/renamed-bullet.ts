@@ -1,0 +1,31 @@
+import type { LocalData } from '../../document/local-data';
+import { type Bullet, isOtherWeight } from '../bullet-names';
+import { isAmong, namesOf, othersCalled } from '../part-names';
+import { formerlyCalled, type RenamedPart, renamedPart } from '../renamed-part';
+import { attachedPart } from './load-parts';
+
+export interface RenamedInLoad extends RenamedPart {
+  /** The part's. */
+  id: string;
+  /** What it is called in the load now. */
+  name: string;
+}
+
+/**
+ * What to ask where a stored load names its bullet otherwise: if that only got another name, all that was entered beside it holds. One of
+ * another weight, or that its owner has already, is another one.
+ */
+export function renamedBullet(document: LocalData, loadId: string, typed: Bullet): RenamedInLoad | undefined {
+  const { components, loads } = document;
+  const stored = loads.find(({ id }) => id === loadId);
+  const part = stored && attachedPart(document, stored, 'projectile');
+  const name = typed.bullet.trim();
+  const isOther =
+    !part ||
+    !isAmong(namesOf(part), stored.bullet) ||
+    isOtherWeight(typed, stored) ||
+    othersCalled(part, name, components).length > 0 ||
+    formerlyCalled(components, 'projectile', name) !== undefined;
+  const asked = isOther ? undefined : renamedPart(document, part.id, name, 'nothing else changes');
+  return asked && { ...asked, id: part!.id, name };
+}
