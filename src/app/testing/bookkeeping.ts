@@ -97,6 +97,16 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
     }
   }
 
+  /** The same of a part that got its name in one of them. */
+  function renamePart(former: string, name: string): void {
+    for (const entry of ledger.entries()) {
+      if (entry.kind === 'component' && nameOf(entry) === former) {
+        ledger.write({ ...entry, texts: { ...entry.texts, name } });
+      }
+    }
+    renameBullet(former, name);
+  }
+
   /** Writes down what the person has said of the rifle's former and new caliber. */
   function hearOfCartridge({ isRenamed, areLoadsBack }: Work, rifle: Entry, now: string): void {
     const former = rifle.texts.caliber!;
@@ -129,5 +139,5 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
     return renamed.map(({ id }) => id);
   }
 
-  return { check, write };
+  return { check, write, renamePart };
 }

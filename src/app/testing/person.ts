@@ -128,6 +128,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         await phone.answer(label);
       } else if (asked.title === 'The same bullet?') {
         await phone.answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
+        // In a load's form, the part has its new name from then on, whatever becomes of the rest.
+        const [, former, bullet] = /with “(.+?)”\. If “(.+?)” is/.exec(asked.message ?? '') ?? [];
+        if (work?.kind === 'load' && work.id && former && bullet) books.renamePart(former, bullet);
       } else if (
         asked.title === 'The same for the new one?' ||
         (work && ASKS_WHETHER_IT_HOLDS.test(asked.title))
