@@ -326,6 +326,28 @@ test('both ways to correct a load ask what that makes of its rounds, and correct
   expect(formerPrimers()).toEqual(['CR4']);
 });
 
+test('whoever gives a load’s bullet its true name in the cabinet is asked once, and the other loads go by that, too', async () => {
+  const values = [{ fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' }];
+  const part = { id: 'component-0123456789abcdef', categoryCode: 'projectile', name: 'Harrier', values };
+  const componentAttachments = [{ componentId: part.id, role: 'projectile', attachedAt: '' }];
+  const load = { ...exampleLoad, bullet: 'Harrier', bulletWeightGrains: 140, componentAttachments };
+  const { core, answer } = openWorkspace({
+    ...RECORD,
+    loads: [load, { ...load, id: 'load-2', name: 'Other' }],
+    components: [part as unknown as LocalData['components'][number]],
+  });
+  await press('Show details for Match load');
+  await press('Edit Match load');
+  type('Projectile, required', 'Sitka MK');
+  await press('Save item changes');
+  await answer('SAME BULLET');
+  const { loads, components } = core.documents.latest();
+  expect(
+    [loads, components].map((items) => items.map((item) => ('bullet' in item ? item.bullet : item.name))),
+  ).toEqual([['Sitka MK', 'Sitka MK'], ['Sitka MK']]);
+  expect(screen.queryByLabelText('Save item changes')).toBeNull();
+});
+
 test('what was typed over a load outlives its deletion on another phone, as a new record if its owner wants that', async () => {
   const { core, shown } = openWorkspace();
   const deleteLoads = () => act(() => core.documents.update((document) => ({ ...document, loads: [] })));
