@@ -585,7 +585,9 @@ test('whoever signs in hears what was changed on the phone meanwhile, and whoeve
   await ask('POST /auth/logout', undefined, { Authorization: `Bearer ${session.token()}` });
   keep(49);
   await app.signIn();
-  expect(told()).toEqual([expect.stringMatching(/“Elk 139” was changed.*Charge: 49.gr stands now, not 39\.5.gr\.$/s)]);
+  expect(told()).toEqual([
+    expect.stringMatching(/“Elk 139” was changed.*Charge: 49.gr stands now, not 39\.5.gr\.$/s),
+  ]);
   expect(documents.latest().loads).toMatchObject([{ powderChargeGrains: 49 }]);
   keep(39.5);
   await vi.waitFor(() => expect(told()).toEqual([]));

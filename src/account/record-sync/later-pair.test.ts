@@ -64,13 +64,7 @@ test.each<[what: string, one: object, other: object, stands: object, told?: stri
     'Is 2754\u00a0fps right for 42.3\u00a0gr?',
   ],
   ['a velocity and another charge', VELOCITY, FAR, FAR, 'now, not 2754\u00a0fps.'],
-  [
-    'a velocity and a charge with its own',
-    VELOCITY,
-    WITH_ITS_OWN,
-    WITH_ITS_OWN,
-    'now, not 2754\u00a0fps.',
-  ],
+  ['a velocity and a charge with its own', VELOCITY, WITH_ITS_OWN, WITH_ITS_OWN, 'now, not 2754\u00a0fps.'],
   ['a velocity and a G7', VELOCITY, { bcG7: 0.26 }, { ...VELOCITY, bcG7: 0.26 }],
   ['a G7 and a charge', { bcG7: 0.26 }, FAR, { ...FAR, bcG7: 0.26 }],
   [
