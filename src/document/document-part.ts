@@ -42,12 +42,15 @@ export interface PhonePart<Value> extends AnyPart<Value> {
   belongsTo: 'phone';
 }
 
+/** When an edit stands among the shots: never before one that it follows, though a clock was ahead when that was fired. */
+export type InHistory = (editedAt: string) => string;
+
 export interface AccountPart<Value> extends AnyPart<Value> {
   belongsTo: 'account';
   /** Makes one value of two phones' that differ, and loses nothing that either has entered. */
   join(sides: Sides<Value>): Value;
-  /** Notes in an edited value what joining it will have to know of the edit. */
-  edited?(before: Value, after: Value): Value;
+  /** Notes in an edited value what joining it will have to know of the edit, and since when something is so. */
+  edited?(before: Value, after: Value, inHistory?: InHistory): Value;
 }
 
 /** All that the app needs to know of one part of the document. Each subject describes its own. */

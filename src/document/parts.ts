@@ -1,6 +1,7 @@
 import { environment, environmentProvenance, lastSolution } from '../ballistics/document-parts';
 import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
+import { timeOfNextEntry } from '../calibration/ledger/ledger-time';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
 import { formerMaxima } from '../records/charges/former-maxima';
 import { notedMaxima } from '../records/charges/noted-maxima';
@@ -78,5 +79,5 @@ export const partOf = (name: PartName) => DOCUMENT_PARTS[name] as DocumentPart<u
 export function withEdit(name: PartName, before: LocalData, after: unknown): unknown {
   const part = partOf(name);
   const isEdited = part.belongsTo === 'account' && part.edited && after !== before[name];
-  return isEdited ? part.edited!(before[name], after) : after;
+  return isEdited ? part.edited!(before[name], after, (at) => timeOfNextEntry(before, at)) : after;
 }

@@ -27,6 +27,8 @@ export interface Barrel extends BarrelName {
 /** One that the rifle had, and until when. */
 export interface FormerBarrel extends Barrel {
   until: string;
+  /** When that was written down, where a clock was ahead while somebody shot: `until` only comes after those shots then. */
+  enteredAt?: string;
   /** Older releases kept it only where nothing else told the barrel from the next one. */
   twistInches?: number;
 }
@@ -213,15 +215,20 @@ export const isThisOf = (barrels: readonly ShotWith[]): boolean | null =>
 
 type IsBefore = (at: string) => boolean;
 
+/** For all that isn't a shot of the history. */
+const enteredTime = ({ until, enteredAt = until }: FormerBarrel): string => enteredAt;
+
 /** Each time at which it may have been shot: without a day, that is as long as any of the barrels was on before it was saved. */
 function timesShot(rifle: Barrelled | undefined, { savedAt, at: days, since = '' }: ShotTime): IsBefore[] {
   const wasSaved: IsBefore = (at) => savedAt < at;
   if (days.length > 0) return days.map((day) => (at) => wasSaved(at) || isEarlier(day, at));
-  const whileOn = ({ until }: FormerBarrel): IsBefore => {
+  const whileOn = (until: string): IsBefore => {
     return (at) => until <= at;
   };
-  const formers = (rifle?.formerBarrels ?? []).filter(({ until }) => !wasSaved(until) && since < until);
-  return [wasSaved, ...formers.map(whileOn)];
+  const times = (rifle?.formerBarrels ?? [])
+    .map(enteredTime)
+    .filter((until) => !wasSaved(until) && since < until);
+  return [wasSaved, ...times.map(whileOn)];
 }
 
 /** Whether it was shot before, whichever of the days it was that its file can mean. */
@@ -246,9 +253,9 @@ const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
 };
 
 /** The barrel that a rifle had at a time of which this tells what it came before. One that came back is the same. */
-function barrelThen(rifle: Barrelled | undefined, isBefore: IsBefore): ShotWith {
+function barrelThen(rifle: Barrelled | undefined, isBefore: IsBefore, timeOf = enteredTime): ShotWith {
   const formers = rifle?.formerBarrels ?? [];
-  const then = formers.find(({ until }) => isBefore(until));
+  const then = formers.find((former) => isBefore(timeOf(former)));
   if (!rifle || !then || isReturned(then, rifle)) return null;
   const isThen = (each: FormerBarrel) =>
     isSameBarrel(each, then) && isSameTwist(each.twistInches, then.twistInches);
@@ -261,4 +268,9 @@ export const hadThisBarrel = (rifle: Barrelled | undefined, isBefore: IsBefore):
 
 /** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */
 export const stillHasBarrel = (then: RifleProfile, now: Barrelled): boolean =>
-  isSameBarrel(barrelOf(then), barrelOf(now)) && hadThisBarrel(now, (until) => editedAtOf(then) < until);
+  isSameBarrel(barrelOf(then), barrelOf(now)) &&
+  barrelThen(
+    now,
+    (until) => editedAtOf(then) < until,
+    ({ until }) => until,
+  ) === null;

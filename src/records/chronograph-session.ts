@@ -1,6 +1,7 @@
 import type { PersonalRecord } from '../document/items/kinds';
 import { listOf, membersOf, textOf } from '../shared/stored-values';
 import type { FromBox } from './boxes';
+import type { LoadSaidThen } from './former-recipes';
 
 /** The frozen rifle, load and profile version that a chronograph session was shot with. */
 export interface ChronographEvidenceScope {
@@ -23,6 +24,8 @@ export interface ChronographSession extends PersonalRecord {
   capturedAt?: string;
   /** What its owner has said of the rounds, where the load has boxes with others. */
   fromBox?: FromBox;
+  /** As its phone knew the load. Sessions of earlier releases don’t say it. */
+  loadSaid?: LoadSaidThen;
   rawVelocitiesFps?: number[];
   acceptedVelocitiesFps?: number[];
   rejectedVelocitiesFps?: number[];

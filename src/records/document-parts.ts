@@ -22,7 +22,8 @@ const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
 const rifleList = fieldwiseListPart((stored) => normalizeRifles(stored), rifle, settleMounted, asNamedAlike);
 export const rifles: typeof rifleList = {
   ...rifleList,
-  edited: (before, after) => rifleList.edited!(before, withFormerNames(before, withRemounted(before, after))),
+  edited: (before, after, inHistory) =>
+    rifleList.edited!(before, withFormerNames(before, withRemounted(before, after, inHistory))),
 };
 const loadList = fieldwiseListPart(
   (stored, document) => normalizeLoads(stored, document.rifles),

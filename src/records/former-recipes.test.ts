@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ChronographSession } from './chronograph-session';
 import { loads } from './document-parts';
-import { otherRecipeOf } from './former-recipes';
+import { loadSaidThen, otherRecipeOf } from './former-recipes';
 import { formerVelocityDoubt } from './former-values';
 import { velocityGap } from './measured-velocity';
 import { resolveLoadProfileProvenance } from './provenance';
@@ -117,4 +117,23 @@ test('what a copy of somebody else’s load had before it came says nothing of e
   const [load] = loads.edited!([copy], [edited]) as [LoadProfile];
   const saved = { createdAt: '2026-05-05T12:00:00.000Z', facts: { firedOn: '2026-05-01' } };
   expect(otherRecipeOf(load, saved)).toBeNull();
+});
+
+test.each<[how: string, change: Partial<LoadProfile>, firedOn: string, grains?: number]>([
+  ['the load was changed', {}, '2026-05-05', 42],
+  ['they were fired before their phone had changed it', {}, '2026-05-02', 41.4],
+  ['only its record was wrong', { recipeCorrectedAt: '2026-05-06T12:00:00.000Z' }, '2026-05-05'],
+])('a session goes by what its own phone knew of the load: %s', (_, change, firedOn, grains) => {
+  const edit = (load: LoadProfile, day: number, edited: Partial<LoadProfile>) =>
+    loads.edited!([load], [{ ...load, ...edited, updatedAt: `2026-05-0${day}T12:00:00.000Z` }])[0]!;
+  const own = edit(measured, 3, { powderChargeGrains: 42 });
+  const session = {
+    createdAt: '2026-05-05T12:00:00.000Z',
+    facts: { firedOn },
+    loadSaid: loadSaidThen(own),
+  };
+  // Another phone had changed it a day earlier, and nobody here had heard of that.
+  const others = edit(measured, 2, { powderChargeGrains: 42 });
+  const now = edit(others, 6, { powderChargeGrains: 43, ...change });
+  expect(otherRecipeOf(now, session)?.powderChargeGrains).toBe(grains);
 });

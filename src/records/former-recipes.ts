@@ -25,7 +25,7 @@ export interface FormerRecipe extends Driven {
   until: string;
 }
 
-type History = Pick<LoadProfile, 'formerRecipes' | 'recipeSince'>;
+type History = Pick<LoadProfile, 'formerRecipes' | 'recipeSince' | 'wrongRecipes'>;
 export type Remade = Driven &
   Partial<
     History &
@@ -54,12 +54,16 @@ const knownSince = (load: Partial<Remade>): string => load.recipeSince ?? edited
 
 /** What an edited load keeps of its past. Small changes add up, so each is kept. Another name for a part is none. */
 export function historyOf(before: Remade, now: Remade, until: string): History {
-  const { formerRecipes = [] } = before;
+  const { formerRecipes = [], wrongRecipes = [] } = before;
   const former = drivenOf(asCalledNow(before, now));
   const recipeSince = knownSince(before);
   const isCorrected = now.recipeCorrectedAt !== before.recipeCorrectedAt;
   if (isCorrected || isSameContent(former, drivenOf(now))) {
-    return { recipeSince, ...(before.formerRecipes && { formerRecipes }) };
+    return {
+      recipeSince,
+      ...(before.formerRecipes && { formerRecipes }),
+      ...(isCorrected && { wrongRecipes: [...wrongRecipes, { ...former, until }].slice(-MOST_FORMER) }),
+    };
   }
   const all = [...formerRecipes, { ...former, until }];
   return {
@@ -101,9 +105,20 @@ export const withFormerRecipe = (load: LoadProfile, former: Driven): LoadProfile
   return { ...load, ...then, primer: then.primer ?? '' };
 };
 
+/** What measured rounds keep of their load once they are saved: another phone may have said something else of it by then. */
+export type LoadSaidThen = Driven & Pick<LoadProfile, 'formerRecipes'>;
+
+export const loadSaidThen = (load: LoadProfile): LoadSaidThen => ({
+  ...drivenOf(load),
+  ...(load.formerRecipes && { formerRecipes: load.formerRecipes }),
+});
+
 /** Where rounds were saved, and what of them went into their load since. */
 export type SavedRounds = Partial<
-  Pick<ChronographSession, 'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt' | 'fromBox'>
+  Pick<
+    ChronographSession,
+    'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt' | 'fromBox' | 'loadSaid'
+  >
 > &
   Stored;
 
@@ -114,25 +129,39 @@ function firedEarlier(saved: SavedRounds): string {
   return end < textOf(saved.createdAt) ? end : '';
 }
 
-/** What a session's rounds were made of; null where nobody knows. */
-export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null {
-  const { createdAt = '', calibrationEvents, appliedVelocity, fromBox = 'load' } = saved;
-  if (fromBox === 'unknown') return null;
-  if (fromBox !== 'load') return asCalledNow(fromBox, load);
-  if (!createdAt) return load;
+/** By when it is known what a load was made of once rounds were saved; undefined where it was edited since, and kept nothing of before. */
+function knownBy(load: Remade, { createdAt, calibrationEvents, appliedVelocity }: SavedRounds) {
   const since = knownSince(load);
   // Whoever has put a value of theirs into the load took them for what that was by then.
   const applied = [
     ...listOf(calibrationEvents).map((event) => membersOf(event).at),
     membersOf(appliedVelocity).appliedAt,
   ];
-  const times = [createdAt, ...applied.map(textOf)];
-  const time = times.find((each) => each >= since);
+  return [createdAt, ...applied].map(textOf).find((each) => each >= since);
+}
+
+/** What the phone that saved rounds had of their load, unless its owner has said since that this was never in them. */
+function ownWord(said: LoadSaidThen, load: Remade, firedOn: string): Driven | undefined {
+  const former = firedOn && said.formerRecipes?.find(({ until }) => firedOn < until);
+  const then = drivenOf(asCalledNow(former || said, load));
+  if (isSameContent(then, drivenOf(load))) return load;
+  const isWrong = load.wrongRecipes?.some((wrong) => isSameContent(drivenOf(asCalledNow(wrong, load)), then));
+  return isWrong ? undefined : then;
+}
+
+/** What a session's rounds were made of; null where nobody knows. */
+export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null {
+  const { createdAt = '', fromBox = 'load', loadSaid } = saved;
+  if (fromBox === 'unknown') return null;
+  if (fromBox !== 'load') return asCalledNow(fromBox, load);
+  if (!createdAt) return load;
+  const time = loadSaid ? createdAt : knownBy(load, saved);
   if (time === undefined) return null;
-  const fired = (time === createdAt && firedEarlier(saved)) || time;
+  const firedOn = time === createdAt ? firedEarlier(saved) : '';
+  const fired = firedOn || time;
   // What somebody else loaded by it is nobody's here.
-  const isOfSender = isImported(load) && fired < textOf(load.createdAt);
-  return isOfSender && load.formerRecipes ? null : recipeAt(load, fired);
+  if (isImported(load) && fired < textOf(load.createdAt) && load.formerRecipes) return null;
+  return (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
 }
 
 /** The same where it is another one than the load has; undefined where it still is. */

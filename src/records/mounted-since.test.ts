@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { onSince, shotAround } from '../calibration/shots/first-shot';
+import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
+import { normalizePersonalItemData } from '../document/normalize';
 import { isOfThisBarrel, type ShotTime, stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { rifles } from './document-parts';
@@ -102,4 +104,23 @@ test.each<[what: string, changes: Partial<RifleProfile>[], asked: string[][]]>([
     rifle = edited(rifle, { ...rifle, ...change, ...said, updatedAt: at });
   }
   expect(lastChanges(rifle).map(({ parts }) => parts)).toEqual(asked);
+});
+
+test('a new scope and barrel come after all shots, also where the clock was a year ahead when those were fired', () => {
+  const day = (year: number) => `${year}-05-0${year === 2027 ? 1 : 9}T12:00:00.000Z`;
+  const shooter = createShooter({ now: () => day(2027), ledger: createDefaultData().calibration });
+  shooter.startDay();
+  shooter.enterResult(shooter.fire(300));
+  const [shot] = shooter.ledger.shotEvents;
+  const { rifle } = shot!.snapshot;
+  const before = { ...createDefaultData(), rifles: [rifle], calibration: shooter.ledger };
+  const next = { scope: 'Sable 3-18', barrelLengthMm: rifle.barrelLengthMm + 60, updatedAt: day(2026) };
+  const after = { ...before, rifles: [{ ...rifle, ...next }] };
+  const [now] = normalizePersonalItemData(after, { before }).rifles as [RifleProfile];
+
+  const fired = asFired(shot!, now).snapshot.rifle;
+  expect(fired).toMatchObject({ scope: rifle.scope, barrelLengthMm: rifle.barrelLengthMm });
+  // What isn't among the shots has its true time.
+  const [earlier, later] = ['2026-05-08', '2026-05-10'].map((saved) => isOfThisBarrel(now, sessionOf(saved)));
+  expect([earlier, later]).toEqual([false, true]);
 });

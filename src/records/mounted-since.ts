@@ -68,7 +68,9 @@ export function withMountedSince(
   return {
     ...rifle,
     ...(formerBarrels && {
-      formerBarrels: formerBarrels.map((each) => ({ ...each, until: moved(each.until) })),
+      formerBarrels: formerBarrels.map((each) =>
+        each.until === was ? { ...each, until: since, enteredAt: undefined } : each,
+      ),
     }),
     ...(formerMounted && {
       formerMounted: formerMounted.map((each) => ({

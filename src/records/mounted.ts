@@ -1,3 +1,4 @@
+import type { InHistory } from '../document/document-part';
 import { itemsById } from '../document/items/items';
 import { editedAtOf, lifecycleOf } from '../document/items/lifecycle';
 import { preferStored } from '../shared/prefer-stored';
@@ -203,7 +204,7 @@ const formersOf = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => 
 ];
 
 const undated = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => [
-  formerBarrels.map(({ until: _, ...barrel }) => barrel),
+  formerBarrels.map(({ until: _, enteredAt: __, ...barrel }) => barrel),
   formerMounted.map(({ until: _, remountedAt: __, isSaid: ___, ...mounted }) => mounted),
 ];
 
@@ -225,23 +226,29 @@ function hasNextBarrel(
 }
 
 /** Whoever was asked about the barrel has changed it with all else that this edit changes. */
-function sinceThen(before: RifleProfile, now: FormerBarrel[] | undefined, at: string) {
+function sinceThen(before: RifleProfile, now: FormerBarrel[] | undefined, until: string, enteredAt: string) {
   if (!hasNextBarrel(before, now)) return now;
-  return now?.map((barrel, i) => (i === now.length - 1 ? { ...barrel, until: at } : barrel));
+  const then = { until, ...(enteredAt !== until && { enteredAt }) };
+  return now?.map((barrel, i) => (i === now.length - 1 ? { ...barrel, ...then } : barrel));
 }
 
 /** The edited rifles, which know since when they are mounted as they are. Whoever changes one needn't think of it. */
-export const withRemounted = (before: readonly RifleProfile[], after: RifleProfile[]): RifleProfile[] =>
+export const withRemounted = (
+  before: readonly RifleProfile[],
+  after: RifleProfile[],
+  inHistory: InHistory = (editedAt) => editedAt,
+): RifleProfile[] =>
   preferStored(
     after,
     after.map((edited, i) => {
       const old =
         edited === before[i] ? edited : (itemsById(before).get(edited.id) as RifleProfile | undefined);
-      const at = editedAtOf(edited);
-      if (!old || old === edited || at === editedAtOf(old)) return edited;
+      const editedAt = editedAtOf(edited);
+      if (!old || old === edited || editedAt === editedAtOf(old)) return edited;
       if (isOnlyDated(old, edited)) return edited;
+      const at = inHistory(editedAt);
       const rifle = withUnnamedBarrel(old, edited);
-      const formerBarrels = sinceThen(old, formerBarrelsOf(old, rifle, at), at);
+      const formerBarrels = sinceThen(old, formerBarrelsOf(old, rifle, at), at, editedAt);
       const isOff = isTakenOff(old, rifle) || hasNextBarrel(old, formerBarrels);
       const clickScope = clickScopeOf(old, rifle);
       const formerScopes = formerScopesOf(old, rifle);

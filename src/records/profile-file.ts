@@ -151,6 +151,7 @@ export function personalProfileExport(
       formerRecipes: undefined,
       recipeSince: undefined,
       recipeCorrectedAt: undefined,
+      wrongRecipes: undefined,
     },
     dope: countingDope(document)
       .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)

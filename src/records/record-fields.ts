@@ -96,6 +96,7 @@ const load: FieldsOf<LoadProfile> = {
   formerRecipes: 'formerRecipes',
   recipeSince: 'recipeSince',
   recipeCorrectedAt: 'recipeCorrectedAt',
+  wrongRecipes: 'wrongRecipes',
   powder: RECIPE,
   powderChargeGrains: RECIPE,
   primer: 'primer',

@@ -163,6 +163,8 @@ export interface LoadProfile extends PersonalRecord {
   recipeSince?: string;
   /** When its owner last said that only its record was wrong: its rounds never were what that had said. */
   recipeCorrectedAt?: string;
+  /** What that record had said: a session may have kept it. */
+  wrongRecipes?: FormerRecipe[];
   powder: string;
   powderChargeGrains: number;
   primer: string;

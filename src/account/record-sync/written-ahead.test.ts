@@ -47,7 +47,7 @@ test.each<[how: string, aheadMs: number, wrongMs: number, change?: object]>([
   [
     'seen, and a session was imported whose chronograph is years ahead',
     DAY,
-    DAY + 2 * HOUR,
+    2 * HOUR,
     {
       chronographSessions: [
         { id: 's', loadId: 'sent', capturedAt: '2030-01-01T08:00:00.000Z', updatedAt: at(DAY + HOUR) },
@@ -74,7 +74,7 @@ test('what another phone’s clock has put ahead stays as all phones have it', (
   expect(withTimesPutRight(editedAhead(), server, known, 'account')).toEqual(editedAhead());
 });
 
-test('shots tell their true day, and nothing else of them changes, nor which edit came before them', () => {
+test('shots tell their true day, and nothing else of them changes, nor what came before them', () => {
   vi.setSystemTime(START + DAY);
   const now = () => {
     vi.setSystemTime(Date.now() + MINUTE);
@@ -83,14 +83,21 @@ test('shots tell their true day, and nothing else of them changes, nor which edi
   const shooter = createShooter({ now, ledger: sent().calibration });
   shooter.startDay();
   for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
-  const wrong = editedAhead({ calibration: shooter.ledger });
+  const [sentLoad, ...others] = editedAhead().loads;
+  const measured = { velocityAt: at(DAY + HOUR), updatedAt: at(DAY + HOUR) };
+  const wrong = editedAhead({
+    calibration: shooter.ledger,
+    loads: [{ ...sentLoad!, ...measured }, ...others],
+  });
   vi.setSystemTime(START + 3 * HOUR);
   const right = withTimesPutRight(wrong, sent(), { nowMs: Date.now(), aheadMs: DAY }, 'account');
 
   const { shotEvents, ...history } = wrong.calibration;
   expect(right.calibration).toMatchObject(history);
   expect(right.calibration.shotEvents).toMatchObject(shotEvents);
-  expect(editTimes(right)).toEqual(editTimes(wrong));
+  // No older edit than these beats what another phone has written meanwhile.
+  expect(editTimes(right)).toEqual([at(2 * HOUR), at(HOUR), at(3 * HOUR)]);
+  expect(right.loads[0]?.velocityAt).toBe(measured.velocityAt);
   expect(right.calibration.shotEvents.map(isOnlyDayKnown)).toEqual([false, false]);
   const days = right.calibration.shotEvents.map((shot) => firedAt(shot).slice(0, 10));
   expect(days).toEqual(['2026-05-01', '2026-05-01']);

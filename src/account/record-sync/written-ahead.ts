@@ -2,7 +2,7 @@ import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { withReplacedMarks } from '../../document/join/lineage';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
-import { PART_NAMES, type PartName } from '../../document/parts';
+import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { firedAt } from '../../records/shot-time';
 import { preferStored } from '../../shared/prefer-stored';
 import type { Stored } from '../../shared/stored-values';
@@ -55,7 +55,8 @@ export function withTimesPutRight(
   const isShotSince =
     timeOfNextEntry(document, first) !== first ||
     [...timesIn([chronographSessions, proposals], since)].some((time) => time >= first);
-  const edited = isShotSince ? {} : withTimes(editedParts(document), since, putRight);
+  const withTimesOf = isShotSince ? withEditTimes : withTimes<Partial<LocalData>>;
+  const edited = withTimesOf(editedParts(document), since, putRight);
   const shotEvents = calibration.shotEvents.map((shot) => {
     const at = firedAt(shot);
     return sent.has(shot.id) || putRight(at) === at ? shot : { ...shot, enteredAt: putRight(at) };
@@ -85,6 +86,30 @@ const EDITED = PART_NAMES.filter((name) => !LEFT_AS_IT_IS.includes(name));
 const editedParts = (document: LocalData): Partial<LocalData> =>
   Object.fromEntries(EDITED.map((name) => [name, document[name]]));
 
+/** What tells whose change of a record was the later one, and nothing of what that says. */
+const OF_EDITS: ReadonlySet<string> = new Set([
+  'updatedAt',
+  'changedAt',
+  'fieldTimes',
+  'lifecycle',
+  'logged',
+  'archivedAt',
+  'trashedAt',
+]);
+
+/** Other times only where these stand, and in what other phones get. */
+const withEditTimes = (
+  parts: Partial<LocalData>,
+  since: string,
+  change: (time: string) => string,
+): Partial<LocalData> =>
+  Object.fromEntries(
+    Object.entries(parts).map(([name, part]) => [
+      name,
+      partOf(name as PartName).belongsTo === 'account' ? withTimes(part, since, change, OF_EDITS) : part,
+    ]),
+  );
+
 /** A clock that is set ahead leaves a gap of that size behind the last entry with a right time. */
 function firstAhead(times: readonly string[], nowMs: number, aheadMs: number): string {
   let i = times.findIndex((time) => Date.parse(time) > nowMs);
@@ -101,17 +126,35 @@ function timesIn(value: unknown, since: string): ReadonlySet<string> {
   return found;
 }
 
-/** The value with other times in it. Records that weren't edited since then hold no later ones: years of them are passed over. */
-function withTimes<Value>(value: Value, since: string, change: (time: string) => string): Value;
-function withTimes(value: unknown, since: string, change: (time: string) => string): unknown {
-  if (typeof value === 'string') return TIME.test(value) ? change(value) : value;
+/**
+ * The value with other times in it, or only in its members of these names. Records that weren't edited since then hold no later ones: years
+ * of them are passed over.
+ */
+function withTimes<Value>(
+  value: Value,
+  since: string,
+  change: (time: string) => string,
+  only?: ReadonlySet<string>,
+): Value;
+function withTimes(
+  value: unknown,
+  since: string,
+  change: (time: string) => string,
+  only?: ReadonlySet<string>,
+): unknown {
+  if (typeof value === 'string') return !only && TIME.test(value) ? change(value) : value;
   if (typeof value !== 'object' || value === null) return value;
-  const next = (member: unknown) => withTimes(member, since, change);
-  if (Array.isArray(value)) return preferStored(value, value.map(next));
+  const next = (member: unknown, name = '') =>
+    withTimes(member, since, change, only?.has(name) ? undefined : only);
+  if (Array.isArray(value))
+    return preferStored(
+      value,
+      value.map((item) => next(item)),
+    );
   const { updatedAt } = value as Stored;
   if (typeof updatedAt === 'string' && updatedAt <= since) return value;
   return preferStored(
     value,
-    Object.fromEntries(Object.entries(value).map(([name, member]) => [name, next(member)])),
+    Object.fromEntries(Object.entries(value).map(([name, member]) => [name, next(member, name)])),
   );
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createShooter } from '../../calibration/testing/outing';
 import { HOUR, household, MINUTE } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 
@@ -36,9 +37,13 @@ test.each<[offMs: number, first: 'right' | 'wrong', setTo?: number]>([
   },
 );
 
-test.each([0, 3 * HOUR])(
-  'an older change doesn’t beat a newer one because its phone was opened with a clock a day ahead, %i ms after the last contact',
-  async (restMs) => {
+test.each([
+  { restMs: 0, isShot: false },
+  { restMs: 3 * HOUR, isShot: false },
+  { restMs: 3 * HOUR, isShot: true },
+])(
+  'an older change doesn’t beat a newer one because its phone was opened with a clock a day ahead: %j',
+  async ({ restMs, isShot }) => {
     const { world, buy } = household();
     const [right, wrong] = [buy('a'), buy('b')];
     right.put('load', 'l', { name: 'Match', muzzleVelocityFps: 800 });
@@ -51,6 +56,12 @@ test.each([0, 3 * HOUR])(
     await world.pass(MINUTE);
     wrong.put('load', 'l', { muzzleVelocityFps: 818 });
     wrong.put('load', 'own', { name: 'Hunting' });
+    if (isShot) {
+      const shooter = createShooter({ now: wrong.app.nowIso, ledger: wrong.document().calibration });
+      shooter.startDay();
+      shooter.enterResult(shooter.fire(300));
+      wrong.edit((document) => ({ ...document, calibration: shooter.ledger }));
+    }
     await world.pass(10 * MINUTE);
     right.put('load', 'l', { muzzleVelocityFps: 809 });
     await world.pass(10 * MINUTE);
@@ -60,7 +71,8 @@ test.each([0, 3 * HOUR])(
     for (const one of [right, wrong]) {
       expect(one.find('load', 'l')?.muzzleVelocityFps).toBe(809);
       const { loads, updatedAt, settings } = one.document();
-      expect(JSON.stringify([loads, updatedAt, settings])).not.toContain('2026-05-02');
+      const times = loads.map(({ updatedAt, fieldTimes }) => [updatedAt, fieldTimes?.fields]);
+      expect(JSON.stringify([isShot ? times : loads, updatedAt, settings])).not.toContain('2026-05-02');
     }
     // And goes on in the right time.
     wrong.edit((document) => ({ ...document, settings: { ...document.settings, distanceUnit: 'yd' } }));

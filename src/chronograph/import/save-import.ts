@@ -149,10 +149,11 @@ function savedNotice(
 
 function sessionOf(
   draft: ChronographImportDraft,
-  { id: loadId, publishedBcG7 }: LoadProfile,
+  load: LoadProfile,
   evidenceScope: ChronographEvidenceScope,
   at: string,
 ): EvidenceSession {
+  const { id: loadId, publishedBcG7 } = load;
   const { analysis, facts, source, fileName, apparentG7Fit, apparentG7Atmosphere, airOrigin } = draft;
   const fittedBcG7 = apparentG7Fit?.fittedBcG7;
   const estimatedBcG7 = Number.isFinite(fittedBcG7) ? fittedBcG7! : null;
@@ -181,7 +182,7 @@ function sessionOf(
             result: apparentG7Fit,
           })
         : null,
-    ...newToLoad(evidenceScope, at),
+    ...newToLoad(load, evidenceScope, at),
   };
 }
 

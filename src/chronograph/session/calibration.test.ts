@@ -149,7 +149,7 @@ test('rounds whose load got another powder since say so, before their velocity g
   expect(tab.shown.at(-1)?.message).toContain(told);
 
   // From before recipes were kept.
-  const old = { ...tab.session(), createdAt: '2001-01-01T12:00:00.000Z' };
+  const old = { ...tab.session(), loadSaid: undefined, createdAt: '2001-01-01T12:00:00.000Z' };
   tab.documents.update((document) => ({ ...document, chronographSessions: [old] }));
   expect(status()).not.toContain(told);
   ask();

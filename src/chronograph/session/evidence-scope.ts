@@ -1,6 +1,7 @@
 import type { CalibrationLedger, CalibrationProfileVersion } from '../../calibration/ledger/ledger-types';
 import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
 import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import { loadSaidThen } from '../../records/former-recipes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { errorText } from '../../shared/error-text';
 import { preferStored } from '../../shared/prefer-stored';
@@ -47,7 +48,8 @@ export function scopeAt(
 }
 
 /** What a session says that has just come to a load: nothing was made of it there. */
-export const newToLoad = (evidenceScope: ChronographEvidenceScope, at: string) => ({
+export const newToLoad = (load: LoadProfile, evidenceScope: ChronographEvidenceScope, at: string) => ({
+  loadSaid: loadSaidThen(load),
   appliedVelocity: null,
   appliedG7: null,
   calibrationEvents: [],

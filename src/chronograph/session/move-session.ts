@@ -72,7 +72,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
           },
           // Those were boxes of the load that they leave.
           fromBox: undefined,
-          ...newToLoad(evidenceScope, at),
+          ...newToLoad(target, evidenceScope, at),
         },
         former: putAway(taken?.session ?? former, { action: 'trash', nextState: 'trashed' }, at),
         load: taken?.load,

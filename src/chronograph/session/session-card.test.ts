@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { loadSaidThen } from '../../records/former-recipes';
 import { importReview } from '../import/import-review';
 import { importTab } from '../testing/import-tab';
 import type { EvidenceSession } from './evidence-session';
@@ -70,9 +71,11 @@ test('the history tells sessions of namesakes apart', async () => {
   tab.chooseLoad('load-1');
   tab.saveChronographImport();
   const [session] = tab.sessions();
-  const cards = loads.map(({ id: loadId, rifleId }) => {
+  const cards = loads.map((load) => {
+    const { id: loadId, rifleId } = load;
     const evidenceScope = { ...session!.evidenceScope!, rifleId, loadId };
-    return sessionCard({ ...session!, loadId, evidenceScope }, tab.documents.latest());
+    const own = { ...session!, loadId, evidenceScope, loadSaid: loadSaidThen(load) };
+    return sessionCard(own, tab.documents.latest());
   });
   expect(cards.map(({ setup }) => setup.replaceAll('\u00a0', ' ').split(' · ')[0])).toEqual([
     'Range rifle (zero 100 m) / Match load (41 gr)',

@@ -32,9 +32,12 @@ export function tracedSeries(): InputFile[] {
 }
 
 /** The session of that series for each of the loads, as the document keeps it. */
-export function tracedSessions(document: LocalData, loadIds: readonly string[]): EvidenceSession[] {
+export function tracedSessions(
+  document: LocalData,
+  loadIds: readonly string[],
+  at = '2026-05-01T10:00:00.000Z',
+): EvidenceSession[] {
   const fileName = 'series.zip';
-  const at = '2026-05-01T10:00:00.000Z';
   const labradarImport = parseLabradarEntries(tracedSeries());
   const draft = {
     source: 'labradar' as const,

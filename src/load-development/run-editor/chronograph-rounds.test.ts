@@ -15,7 +15,8 @@ import { requirePlace } from '../workbench/place';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { applyDevelopmentChronographImport, createDevelopmentChronographImport } from './chronograph-import';
-import { type RoundChoices, reviewedSession, seemsMisplaced, shareOut } from './chronograph-rounds';
+import { reviewedSession, seemsMisplaced, shareOut } from './chronograph-rounds';
+import type { RoundChoices } from './known-rounds';
 
 const importData = parseLabradarEntries([
   reportFile(Array.from({ length: 12 }, (_, i) => [i === 1 ? null : 2701 + i])),

@@ -35,6 +35,15 @@ test.each([
   expect(sizes(current)).toEqual(expected);
 });
 
+test('a shot stands where it was put last, also where the clock was ahead when it was put there before', () => {
+  const ahead = '2999-01-01T00:00:00.000Z';
+  const placed = { ...shots[0]!, placedAt: ahead };
+  const results = fired.results.map((result, i) => (i === 0 ? { ...result, shots: [placed] } : result));
+  const moved = withMovedShots({ ...fired, results, updatedAt: ahead }, [placed], 'point-2', new Set());
+  expect(moved.results[1]!.shots[0]!.placedAt! > ahead).toBe(true);
+  expect(moved.updatedAt > ahead).toBe(true);
+});
+
 test('what was written of rounds goes with the last of them, and stays with any', () => {
   const results = fired.results.map((result, i) => (i === 1 ? { ...result, notes: 'Windy' } : result));
   const move = (to: string | null, some = shots) =>

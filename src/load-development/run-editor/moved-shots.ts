@@ -1,4 +1,4 @@
-import { nowIso } from '../../shared/times';
+import { nowAfter } from '../../shared/times';
 import { timeOfCapture } from '../model/analysis/captures';
 import { openReference, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type {
@@ -25,7 +25,7 @@ import {
 /** The shot once more, at another test point: what is saved never changes its place. */
 function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number): DevelopmentShot {
   const { velocitySourceReference: reference, velocitySourceObservationId: observationId } = shot;
-  const placedAt = nowIso();
+  const placedAt = nowAfter(shot.placedAt ?? '');
   if (!reference || !observationId) {
     const held = new Set(run.results.flatMap(({ shots }) => shots.map(({ id }) => id)));
     let id = movedShotId(shot.id);

@@ -5,7 +5,8 @@ import { roundCharges } from '../model/plans/round-charge';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { applyDevelopmentChronographImport } from './chronograph-import';
-import { type RoundChoices, reviewedSession, shareOut } from './chronograph-rounds';
+import { reviewedSession, shareOut } from './chronograph-rounds';
+import type { RoundChoices } from './known-rounds';
 import { measuredSession } from './measured-sessions';
 import { notedQuestion, noteOfShot } from './noted-charges';
 

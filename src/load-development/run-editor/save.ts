@@ -1,5 +1,5 @@
 import { typedVelocities, velocitiesLeft } from '../../chronograph/velocity-lists';
-import { nowIso } from '../../shared/times';
+import { nowAfter } from '../../shared/times';
 import { fieldProblem } from '../../ui/form/fields';
 import { timeOfCapture } from '../model/analysis/captures';
 import { appendDevelopmentShotObservations } from '../model/evidence/run-collections';
@@ -73,7 +73,7 @@ export function prepareSave(
   content: Pick<RunContent, 'run' | 'draft'> & Partial<Pick<RunContent, 'takenBack'>>,
 ): PreparedSave {
   const { run: saved, draft, takenBack } = content;
-  const savedAt = nowIso();
+  const savedAt = nowAfter(saved.updatedAt);
   const typed = withEntries(content);
   const results = typed.results.map((result, i) => {
     const held = highestShotNumber(result.shots);

@@ -4,7 +4,8 @@ import { reportFile } from '../../chronograph/testing/labradar-exports';
 import { createBuiltInDevelopmentIntakeProposal } from '../intake/range-file';
 import { reviewDevelopmentIntakeRow } from '../intake/review';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
-import { type RoundChoices, reviewedSession, shareOut } from '../run-editor/chronograph-rounds';
+import { reviewedSession, shareOut } from '../run-editor/chronograph-rounds';
+import type { RoundChoices } from '../run-editor/known-rounds';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
 /** The chronograph calls the first round of every day "0001:0001". */

@@ -123,7 +123,7 @@ export function confirmationAnswer(confirmation: Confirmation): string[] {
   const missing = missingForAll(confirmation);
   const told = points.flatMap((point) => {
     const round = rounds.find((each) => each.point.id === point.testPointId);
-    const figures = figuresOf(point, distanceOf(runs));
+    const figures = figuresOf(point, distanceOf(runsWithEvidence(runs, 'group')));
     if (!round || figures === '') return [];
     const isChosen = chosen && round.charge && grainsOf(round.charge) === grainsOf(chosen.charge);
     return [

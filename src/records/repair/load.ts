@@ -34,6 +34,7 @@ export const normalizeLoads = personalListNormalizer(
       ...('formerRecipes' in stored && {
         formerRecipes: soundEntries(stored.formerRecipes, isFormerRecipe),
       }),
+      ...('wrongRecipes' in stored && { wrongRecipes: soundEntries(stored.wrongRecipes, isFormerRecipe) }),
       ...normalParts(stored),
       ...recordTimes(stored),
     });

@@ -15,7 +15,7 @@ import {
 } from '../../../shared/units';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { distanceOf } from '../../model/analysis/input';
-import { stateOf } from '../../model/analysis/run-evidence';
+import { runsShot, stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import { labelText, ownWords, quoted, variedAt, variedText } from '../../model/plans/point-words';
@@ -156,7 +156,8 @@ const ofStep = (
   const { revision, analyses, runs } = model;
   const planned = plannedBy(model, analysis);
   const step = analyses.length > 1 && planned.steps.find(({ id }) => id === analysis.stepId);
-  const distanceM = distanceOf(runs.filter(({ id }) => analysis.selectedRunIds.includes(id)));
+  const analysed = runs.filter(({ id }) => analysis.selectedRunIds.includes(id));
+  const distanceM = distanceOf(runsShot(analysed, model.dispositions));
   return [
     title,
     step && `STEP ${step.order + 1}`,

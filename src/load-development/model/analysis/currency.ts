@@ -1,5 +1,6 @@
 import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
+import { nowIso } from '../../../shared/times';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
@@ -38,7 +39,10 @@ export function developmentAnalysisIsStale(
   return isStale;
 }
 
-/** The runs of the step that brought results after it was analysed: those wait to be counted. */
+/**
+ * The runs of the step that brought results after it was analysed: those wait to be counted. Where a clock was ahead then, nobody knows
+ * which came later, and any may have.
+ */
 export const uncountedRuns = (
   analysis: DevelopmentAnalysis,
   { runs, dispositions }: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>,
@@ -47,7 +51,7 @@ export const uncountedRuns = (
     (run) =>
       run.revisionId === analysis.revisionId &&
       run.stepId === analysis.stepId &&
-      run.updatedAt > analysis.createdAt &&
+      (run.updatedAt > analysis.createdAt || analysis.createdAt > nowIso()) &&
       !analysis.selectedRunIds.includes(run.id) &&
       holdsResults(run, dispositions),
   );

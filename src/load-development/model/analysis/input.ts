@@ -6,6 +6,7 @@ import type { DevelopmentAnalysisRule, DevelopmentRevision, DevelopmentStep } fr
 import type { DevelopmentRun } from '../records/run-types';
 import { developmentFingerprint } from '../values/fingerprint';
 import { type KnownOfBarrels, type OneBarrel, ofOneBarrel } from './one-barrel';
+import { runsShot } from './run-evidence';
 
 /** What the analysis of one step is asked over; runs of other steps may be among it. */
 export interface AnalysisQuestion extends KnownOfBarrels {
@@ -37,13 +38,14 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
   const step = isJudgedAnew ? { ...planned, analysisRule } : planned;
   const runs = question.runs.filter((run) => run.stepId === stepId);
   for (const run of runs) assertRunMatchesRevision(run, revision);
-  if (runs.some((run) => !run.testConfigurationFingerprint) || !areCompatible(runs)) {
+  const runIds = new Set(runs.map(({ id }) => id));
+  const dispositions = (question.dispositions ?? []).filter(({ runId }) => runIds.has(runId));
+  const shot = runsShot(runs, dispositions);
+  if (shot.some((run) => !run.testConfigurationFingerprint) || !areCompatible(shot)) {
     throw new Error(
       'Analysis cannot silently pool runs with different frozen configurations, distance, muzzle device, or bore state. Select a compatible subset.',
     );
   }
-  const runIds = new Set(runs.map(({ id }) => id));
-  const dispositions = (question.dispositions ?? []).filter(({ runId }) => runIds.has(runId));
   if (
     dispositions.some(({ revisionId, planId }) => revisionId !== revision.id || planId !== revision.planId)
   ) {

@@ -43,6 +43,14 @@ test('the same evidence gives the same analysis, down to its ids', () => {
   expect(another.analysisFingerprint).not.toBe(analysisFingerprint);
 });
 
+test('a repeat that nobody has shot yet says nothing, and stops no others', () => {
+  const { runs, ...rest } = shootStep(step, [[group(12), group(13)], [group(13), group(15)], []]);
+  const [one, other, empty] = runs as [DevelopmentRun, DevelopmentRun, DevelopmentRun];
+  const found = (counted: DevelopmentRun[]) =>
+    runDevelopmentAnalysis({ ...rest, runs: counted }).candidates.map(({ title }) => title);
+  expect(found([{ ...empty, distanceM: null }, one, other])).toEqual(found([one, other]));
+});
+
 /** The second run after the change, with the first one as it was. */
 const withSecond = (change: Partial<DevelopmentRun>) => [first, { ...second, ...change }];
 

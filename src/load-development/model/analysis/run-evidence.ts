@@ -48,6 +48,10 @@ export const holdsResult = (result: DevelopmentPointResult): boolean =>
 export const holdsResults = (run: DevelopmentRun, log: Log): boolean =>
   runWithout(run, takenBackShots(log)).results.some(holdsResult);
 
+/** The runs of which anything came: one that is still to be shot says nothing, and stops no others. */
+export const runsShot = <Run extends DevelopmentRun>(runs: readonly Run[], log: Log): Run[] =>
+  runs.filter((run) => holdsResults(run, log));
+
 /** Whether each test point has what its step looks at, of every shot that was planned. */
 export const holdsAllResults = (run: DevelopmentRun, kind: DevelopmentStepKind): boolean =>
   run.results.every((result) => {

@@ -1,4 +1,5 @@
 import { membersBeyond } from '../../../shared/exact-members';
+import { nowAfter } from '../../../shared/times';
 import { assertRevisionExecutable } from '../plans/executable';
 import type {
   DevelopmentRevision,
@@ -222,10 +223,11 @@ export function emptyResult(id: string, point: DevelopmentTestPoint): Developmen
   };
 }
 
+/** Unless a time is given, the latest version: another phone’s clock may have put the last one ahead, or this one’s until it was set right. */
 export function updateDevelopmentRun(
   run: DevelopmentRun,
   patch: Partial<DevelopmentRun>,
-  at?: Instant,
+  at: Instant = nowAfter(run.updatedAt),
 ): DevelopmentRun {
   return { ...run, ...patch, updatedAt: isoTime(at) };
 }

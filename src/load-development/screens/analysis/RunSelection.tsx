@@ -9,7 +9,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { runsCountedIn } from '../../model/analysis/counted-in';
 import { uncountedRuns } from '../../model/analysis/currency';
 import { areCompatible, differencesBetween } from '../../model/analysis/input';
-import { isGivenUp } from '../../model/analysis/run-evidence';
+import { isGivenUp, runsShot } from '../../model/analysis/run-evidence';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
@@ -55,8 +55,9 @@ export function RunSelection({
 }: RunSelectionProps) {
   const { selectedIds, toggle } = useSelectedRuns(step, runs, analysis, dispositions);
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
-  const isCompatible = areCompatible(selected);
-  const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(selected), useChosenUnits())}`;
+  const shot = runsShot(selected, dispositions);
+  const isCompatible = areCompatible(shot);
+  const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(shot), useChosenUnits())}`;
   const uncounted = analysis ? uncountedRuns(analysis, { runs, dispositions }).length : 0;
   const isSettled = analysis !== null && !analysisStale && uncounted === 0;
   const counted = isSettled ? runsCountedIn(analysis, runs, dispositions) : [];

@@ -23,13 +23,13 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { developmentNumericSummary } from '../../model/analysis/numeric-summary';
 import { FIRING_ORDERS, type FiringOrder } from '../../model/records/plan-types';
 import {
-  type RoundChoices,
   reviewedSession,
   type SharedRound,
   seemsMisplaced,
   shareOut,
 } from '../../run-editor/chronograph-rounds';
 import { pointsInTurn } from '../../run-editor/firing-order';
+import type { RoundChoices } from '../../run-editor/known-rounds';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
 import type { OtherLoad } from '../../run-editor/other-load';
 import { isKnownTo } from '../../run-editor/rounds-so-far';

@@ -4,7 +4,7 @@ import { errorText } from '../../../shared/error-text';
 import { spaced } from '../../../shared/words';
 import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
 import { areCompatible } from '../../model/analysis/input';
-import { holdsResults, isGivenUp } from '../../model/analysis/run-evidence';
+import { holdsResults, isGivenUp, runsShot } from '../../model/analysis/run-evidence';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { areAllConfirmed, batchesOfRun } from '../../model/runs/reload-batches';
@@ -273,9 +273,8 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       const place = workbench.place();
       if (place.route.view !== 'analysis' || !isOpen('analysis', place)) return;
       const { analysis, revision, step, snapshot } = place;
-      const shot = runsOfRevision(snapshot, revision).filter(
-        (run) => run.stepId === step.id && holdsResults(run, snapshot.dispositions),
-      );
+      const runs = runsOfRevision(snapshot, revision).filter((run) => run.stepId === step.id);
+      const shot = runsShot(runs, snapshot.dispositions);
       const isWhole = !isAnalysisStale(place) && shot.every(({ id }) => analysis.selectedRunIds.includes(id));
       // Which of those belong together that can't all be counted at once, only the owner knows.
       if (!isWhole && areCompatible(shot)) await workbench.do.generateAnalysis(shot.map(({ id }) => id));

@@ -1,0 +1,74 @@
+import type { FiringOrder } from '../model/records/plan-types';
+import type { DevelopmentPointResult } from '../model/records/run-types';
+import { firedPlaces, type PointRounds, roundsLeft } from './firing-order';
+import { missedRound, type Turn } from './missed-round';
+
+export interface MissedRound {
+  /** The test point that it was fired at. */
+  testPointId: string;
+  /** The round after it, and where that one was fired. */
+  nextId: string;
+  nextPointId: string;
+}
+
+export type Turns = ReturnType<typeof turnsIn>;
+
+/** Follows a firing order round by round: whose turn it is, and whose has passed. Test points go by their places. */
+export function turnsIn(
+  results: readonly DevelopmentPointResult[],
+  order: FiringOrder,
+  ofPoints: readonly PointRounds[],
+) {
+  const turns = firedPlaces(results, order, ofPoints);
+  const lacking = ofPoints.map(roundsLeft);
+  const taken: Turn[] = [];
+  let next = 0;
+  let begun = -1;
+  return {
+    /** The chronograph has lost these rounds, and they had their turns. */
+    pass(lost: number): void {
+      next += lost;
+    },
+
+    /** Whoever shot the points in an order of their own names the first round of each. */
+    due: (): number | undefined => (order === 'custom' && lacking[begun]! > 0 ? begun : turns[next]),
+
+    /** Goes on behind the point's next turn. Where that has passed, more rounds were fired than anybody loaded. */
+    take(place: number, { id, velocityFps }: Omit<Turn, 'turn'>): void {
+      const ahead = turns.indexOf(place, next);
+      // In a round robin the turn comes again: then the round was fired right after this point's last one.
+      const isPast = order === 'round_robin' && ahead - next > results.length / 2;
+      if (ahead >= 0 && !isPast) {
+        next = ahead + 1;
+        taken.push({ id, velocityFps, turn: ahead });
+      }
+      begun = place;
+      lacking[place]! -= 1;
+    },
+
+    /** Nothing is guessed where only the owner knows the order. */
+    isKnown: turns.length > 0,
+    isOver: (): boolean => next >= turns.length,
+
+    /** The round that the chronograph seems to have missed, and the one after it. */
+    likelyMissed(): MissedRound | null {
+      const missed = missedRound(taken, turns);
+      const pointAt = (place: number) => results[place]!.testPointId;
+      return (
+        missed && {
+          nextId: missed.nextId,
+          testPointId: pointAt(missed.place),
+          nextPointId: pointAt(missed.nextPlace),
+        }
+      );
+    },
+
+    /** How many of a point's rounds have no velocity. `hasRounds`: some of them have one. */
+    missedAt(place: number, hasRounds: boolean): number {
+      // Whoever went on to the next charge had fired all of this one.
+      if (order === 'custom' && hasRounds && place !== begun) return Math.max(0, lacking[place]!);
+      return turns.filter((each, i) => each === place && i < next && !taken.some(({ turn }) => turn === i))
+        .length;
+    },
+  };
+}
