@@ -10,6 +10,7 @@ import { isCalledRight } from '../called-right';
 import { factOf, formerFirst } from '../plausible/left-over';
 import { chargeDoubt, type LoadValues, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import { isOnlyPraise } from './answered-notes';
+import { asSameBullet } from './bullet-question';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
@@ -149,9 +150,12 @@ export function similarQuestion(
   // Whoever has looked up another case has done so for all charges of a ladder there. What is far more may be a slip, and is asked about again.
   const covers = (compared: number) =>
     isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
-  return isComparedWith(answers, [begin, end], covers)
-    ? undefined
-    : { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
+  if (isComparedWith(answers, [begin, end], covers)) return undefined;
+  const compared = { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
+  const same = of && asSameBullet(of.recipe, similar);
+  return same && !similar.otherCartridge
+    ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND COMPARED', isFault: true }
+    : compared;
 }
 
 /**
@@ -164,8 +168,13 @@ export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotic
   if (of && isComparedAtLoad(grains, of.recipe, similar)) return undefined;
   const question = similarQuestion(grains, known);
   if (!question) return undefined;
-  const { message, answers = [{ label: 'I HAVE COMPARED THEM', keeps: [message] }] } = question;
-  return { words: textOf(powder), message, answers };
+  const { message, kept, answers = [] } = question;
+  const compared = { label: kept ?? 'I HAVE COMPARED THEM', keeps: [message] };
+  return {
+    words: textOf(powder),
+    message,
+    answers: kept || answers.length === 0 ? [...answers, compared] : answers,
+  };
 }
 
 /** All that speaks against a charge, whoever has loaded it before: what is published for it or may be, what it has shown, what was noted as the most. */
@@ -290,7 +299,9 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const { above, pressure, noted: ofNotes } = againstCharge(grains, known);
   const isTooMuch = above !== undefined && maximumNotice(grains, known) !== '';
   // Which powder it is comes first: that says what else there is to ask. Above what is published, it takes nothing away.
-  const ofPowder = isTooMuch ? undefined : [above, ofNotes].find((each) => each?.answers);
+  const ofPowder = isTooMuch
+    ? undefined
+    : [above?.kept ? undefined : above, ofNotes].find((each) => each?.answers);
   if (ofPowder) return { message: ofPowder.message, answers: ofPowder.answers };
   const noted = ofNotes?.answers ? undefined : ofNotes;
   const doubt = above ?? besideOwnDoubt(grains, known);

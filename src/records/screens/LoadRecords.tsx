@@ -364,23 +364,33 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
           />
           <NotedOfLoad document={document} load={load} overruled={overruledAtLoad(load, document)} />
-          {recordNotice('load', load, document) !== '' &&
-            isToCompare(load, document.publishedCharges, document.rifles) &&
-            !comparisonOf(load, document.publishedCharges)?.answers && (
-              <Button label="I HAVE COMPARED THEM" onPress={() => onCompared(load)} variant="ghost" />
-            )}
+          <ToCompare document={document} load={load} onCompared={onCompared} />
         </ProfileCard>
       )}
     </FewAtFirst>
   );
 });
 
+/** For whoever has compared a load with what is published. Where only its powder's name is open, that is answered first. */
+function ToCompare({
+  load,
+  document,
+  onCompared,
+}: { load: LoadProfile } & Pick<LoadCardsProps, 'document' | 'onCompared'>) {
+  const { publishedCharges, rifles } = document;
+  const isOpen = recordNotice('load', load, document) !== '' && isToCompare(load, publishedCharges, rifles);
+  const { answers, kept } = comparisonOf(load, publishedCharges) ?? {};
+  return isOpen && (kept || !answers) ? (
+    <Button label={kept ?? 'I HAVE COMPARED THEM'} onPress={() => onCompared(load)} variant="ghost" />
+  ) : null;
+}
+
 /** The same question may come of what is published, and of what was noted. */
 function askedAtCard(load: LoadProfile, document: LocalData) {
   const comparison = comparisonOf(load, document.publishedCharges);
   return [
     ...askedAtLoad(load, document),
-    ...(comparison?.answers ? [{ words: load.powder, ...comparison }] : []),
+    ...(comparison?.answers ? [{ ...comparison, words: load.powder }] : []),
   ];
 }
 
