@@ -9,7 +9,6 @@ import { bulletWithWeight } from '../bullet-names';
 import { isCalledRight } from '../called-right';
 import { factOf, formerFirst } from '../plausible/left-over';
 import { chargeDoubt, type LoadValues, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
-import { isOnlyPraise } from './answered-notes';
 import { asSameBullet } from './bullet-question';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
@@ -27,6 +26,7 @@ import { lessAtOtherRifles, notedBelow, notedFor, type WordsNotice } from './not
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, partedByRifle } from './other-rifles';
 import { powderQuestion } from './powder-question';
+import { isOnlyOfShooting } from './range-words';
 import { decimal, weightsIn } from './weights-in-words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
@@ -95,7 +95,7 @@ export function notedOfCharge(
   known: Remarks & Pick<KnownCharge, 'ofOneWeight' | 'of' | 'maxima' | 'answers'>,
 ): string[] {
   const noted = notedUpTo(grains, known).filter(
-    (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
+    (each) => isSameCharge(grains, each.grains) || !isOnlyOfShooting(each.note),
   );
   const { note: warned = '' } = leastSign(noted) ?? {};
   const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);

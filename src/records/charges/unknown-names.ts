@@ -1,6 +1,8 @@
 import { LETTER } from '../../shared/words';
 import { CONTAINER, INSTEAD, NEXT_LETTERS, POWDER, word } from './bench-words';
+import { isSold } from './made-powders';
 import { isNumberOfOther, MONTHS } from './number-neighbours';
+import { isPlainWord } from './plain-words';
 import { isWordOfAny, mayBeSamePowder, otherPowderIn, powderKinship } from './powder-names';
 import { withoutOthers } from './said-of-rounds';
 import { UNIT } from './weights-in-words';
@@ -132,6 +134,8 @@ function isOther(name: string, before: string, after: string, known: Known): boo
     USED.test(`${first} `) ||
     SO.test(`x ${first} `) ||
     isWordOfAny(known.parts)(first) ||
+    // “Nach der Arbeit geladen”: German nouns begin like names.
+    (number === '' && isPlainWord(first) && !isSold(name)) ||
     (number !== '' && isNumberOfOther(number, beforeNumber, after)) ||
     isKnown(name, known)
   );

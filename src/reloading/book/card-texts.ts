@@ -1,7 +1,8 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import { isOfCharge, mayTellOfCharge, notedText } from '../../records/charges/noted-rounds';
+import { notedText } from '../../records/charges/noted-rounds';
+import { isOfCharge, mayTellOfCharge } from '../../records/charges/told-of-charge';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
