@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { asOtherBullet, asSameBullet } from '../../records/charges/bullet-question';
 import { knownCharge, saidBelow } from '../../records/charges/known-charge';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
@@ -14,7 +15,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice, publishedFor } from './limits';
-import { roundsByNow, saidOfCharges, toldOfNicknames } from './loaded-boxes';
+import { nicknamesAt, roundsByNow, saidOfCharges } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -347,7 +348,7 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
 test('a lower maximum holds under another name of the bullet until the two are compared, and is told beside a nickname', () => {
   const { profile, plan, revision } = createReadyPlan();
   const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
-  const told = (model: string, isCompared = false) => {
+  const told = (model: string, isCompared = false, answers: readonly string[] = []) => {
     const projectile = { ...profile.projectile, manufacturer: 'Sitka', model };
     const own = {
       ...profile,
@@ -364,7 +365,7 @@ test('a lower maximum holds under another name of the bullet until the two are c
     const place = {
       plan,
       revision: compared,
-      snapshot: { ...snapshot, revisions: [compared, snapshot.revisions[1]!] },
+      snapshot: { ...snapshot, revisions: [compared, snapshot.revisions[1]!], answers },
     };
     const most = [own, { ...profile, projectile }].map((each) => {
       const rounds = { rifleId: rifle.id, cartridge: rifle.calibre, powder: 'N 150', powderChargeGrains: 42 };
@@ -372,7 +373,10 @@ test('a lower maximum holds under another name of the bullet until the two are c
       return knownCharge({ ...rounds, ...bullet }, publishedChargesIn(place.snapshot)).published?.mostGrains;
     });
     expect(most).toEqual([42.5, 41.2]);
-    return [limitsNotice(() => assertPlanStillPublished(place)), ...toldOfNicknames(place)];
+    return [
+      limitsNotice(() => assertPlanStillPublished(place)),
+      ...nicknamesAt(place).map(({ message }) => message),
+    ];
   };
   expect(told('Sitka MatchKing')).toEqual([
     expect.stringContaining('gives 41.2 gr as the most for this powder behind 140 gr Sitka MatchKing'),
@@ -380,6 +384,13 @@ test('a lower maximum holds under another name of the bullet until the two are c
   expect(told('Sitka MatchKing', true)).toEqual(['']);
   expect(told('the blue box', true)).toEqual(['']);
   expect(told('the blue box')).toEqual(['', expect.stringContaining('behind 140 gr the blue box. If both')]);
+  // Its owner ends that, and then the lower maximum holds, or says nothing more.
+  const own = { bullet: 'SMK 140', bulletWeightGrains: 140 };
+  const said = { ...own, bullet: 'the blue box' };
+  expect(told('the blue box', false, asOtherBullet(own, said).keeps)).toEqual(['']);
+  expect(told('the blue box', false, asSameBullet(own, said)!.keeps)).toEqual([
+    expect.stringContaining('gives 41.2 gr as the most for this powder'),
+  ]);
 });
 
 test.each([

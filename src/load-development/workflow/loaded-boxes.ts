@@ -1,6 +1,8 @@
+import { asOtherBullet, asSameBullet } from '../../records/charges/bullet-question';
 import { besideNickname, isAboveMaximum } from '../../records/charges/known-charge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
+import type { KeptAnswer } from '../../ui/form/fields';
 import { notedOfRounds } from '../model/evidence/remarks';
 import { named } from '../model/plans/plan-powders';
 import { withPowderByNow } from '../model/plans/powder';
@@ -193,15 +195,22 @@ export function noticeOfWords(
   );
 }
 
-/** Where another plan gives less for what may be the same bullet under a nickname, nothing is refused: it is only told. */
-export const toldOfNicknames = rememberedAt((place): string[] => {
+/** Where another plan gives less for what may be the same bullet under a nickname, nothing is refused: it is told until its owner has said. */
+export const nicknamesAt = rememberedAt((place): { message: string; answers: readonly KeptAnswer[] }[] => {
+  const profile = profileOf(place);
+  if (!profile) return [];
   const rounds = place.revision.steps.flatMap((step) => roundCharges(place.revision, step));
   const byPowder = grouped(rounds, ({ powder }) => powder);
   const told = [...byPowder].flatMap(([powder, ofPowder]) => {
     const most = Math.max(0, ...ofPowder.map(({ charge }) => (charge ? grainsOf(charge) : 0)));
     return lessForOneWeight(place, named(powder), most) ?? [];
   });
-  return [...new Set(told.map(besideNickname))];
+  const { model: bullet, weightGrains: bulletWeightGrains } = profile.projectile;
+  const own = { bullet, bulletWeightGrains };
+  return [...new Map(told.map((said) => [besideNickname(said), said]))].map(([message, said]) => ({
+    message,
+    answers: [asSameBullet(own, said) ?? [], asOtherBullet(own, said)].flat(),
+  }));
 });
 
 /** What the test points of a run are called, with all that there is to say of their charges by now. */

@@ -9,7 +9,7 @@ import { bulletWithWeight } from '../bullet-names';
 import { isCalledRight } from '../called-right';
 import { factOf, formerFirst } from '../plausible/left-over';
 import { chargeDoubt, type LoadValues, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
-import { asSameBullet } from './bullet-question';
+import { asSameBullet, saidOfBullets } from './bullet-question';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
@@ -104,7 +104,10 @@ export function notedOfCharge(
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
   const { ofOneWeight: other } = known;
-  const isAboveOther = other && isAboveMaximum(grains, other.mostGrains);
+  const isAboveOther =
+    other &&
+    isAboveMaximum(grains, other.mostGrains) &&
+    !(known.of && saidOfBullets(known.of.recipe, other, known.answers));
   return [...(isAboveOther ? [besideNickname(other)] : []), ...lessAtOtherRifles(grains, known), ...told];
 }
 
