@@ -1,7 +1,7 @@
 import { grouped } from '../../shared/grouped';
 import { roundDown } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
+import { alsoInGrams, GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
@@ -49,7 +49,7 @@ export function maximumNotice(
   const { plan, mostGrains } = published;
   const powder = powderInPlan(published);
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
-  return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(mostGrains, grains)} Do not load or fire it before you have checked both.`;
+  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(mostGrains, grains)} Do not load or fire it before you have checked both.`;
 }
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
