@@ -214,6 +214,8 @@ test.each([
   ['rest of 4471, then 5120', false],
   ['other half of 2610-B', true],
   ['box B, loaded with Sean', true],
+  ['for the match with Sean', false],
+  ['20 cases with Sean', true],
 ])('“%s” is asked about only where the record doesn’t know what is called so', (notes, isAsked) => {
   const { documents } = reloadersDocuments([newBatch({ id: 'other', lot: '2609-A' })]);
   const components = ['Kestrel lot 4471', 'Kestrel lot 5120'].map((name) => ({
