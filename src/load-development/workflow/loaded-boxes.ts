@@ -1,11 +1,11 @@
 import { asOtherBullet, asSameBullet } from '../../records/charges/bullet-question';
-import { besideNickname, isAboveMaximum } from '../../records/charges/known-charge';
+import { besideNickname, isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { notedOfRounds } from '../model/evidence/remarks';
 import { named } from '../model/plans/plan-powders';
-import { withPowderByNow } from '../model/plans/powder';
+import { powderText, withPowderByNow } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
 import {
   boxText,
@@ -23,8 +23,14 @@ import { type PointNames, pointNames } from '../run-editor/points';
 import { notedWarnings } from './above-noted';
 import { knownBeside } from './kept-words';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
-import { type Plans, profileOf } from './plan-words';
-import { knownOfRounds, lessForOneWeight, ownNoteIn, powdersOfPlans } from './published-by-plans';
+import { maximaIn, type Plans, profileOf } from './plan-words';
+import {
+  countingInstead,
+  knownOfRounds,
+  lessForOneWeight,
+  ownNoteIn,
+  powdersOfPlans,
+} from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -194,6 +200,17 @@ export function noticeOfWords(
     '\n',
   );
 }
+
+/** Whoever has called a higher maximum right for their rifle has asked nobody else who loads by this plan. */
+export const higherConfirmed = rememberedAt((place): string[] =>
+  maximaIn(place.revision).flatMap(({ powder, maximum }) => {
+    const counting = countingInstead(place, powder, maximum);
+    const own = chargeText(maximum);
+    return counting && grainsOf(counting.maximum) > grainsOf(maximum)
+      ? `This plan gives ${own} as the most for ${powderText(powder) || 'its powder'}. ${saidWords(counting.said)} That counts, because somebody has compared the two. If you haven’t, load no more than ${own}.`
+      : [];
+  }),
+);
 
 /** Where another plan gives less for what may be the same bullet under a nickname, nothing is refused: it is told until its owner has said. */
 export const nicknamesAt = rememberedAt((place): { message: string; answers: readonly KeptAnswer[] }[] => {

@@ -26,7 +26,7 @@ import { noticeOfCharges } from '../../workflow/limits';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
-import { Nicknames } from '../Nicknames';
+import { OtherMaxima } from '../OtherMaxima';
 import type { PlaceProps } from '../place-props';
 import { EarlierResults } from '../runs/EarlierResults';
 import { BranchSection } from './BranchSection';
@@ -145,7 +145,7 @@ function AboveByNow({ place }: PlaceProps<'plan'>) {
   return (
     <>
       {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
-      <Nicknames place={place} />
+      <OtherMaxima place={place} />
     </>
   );
 }

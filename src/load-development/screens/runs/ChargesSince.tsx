@@ -4,7 +4,7 @@ import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/
 import { areAllConfirmed } from '../../model/runs/reload-batches';
 import { currentInstead, type Places } from '../../workbench/place';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
-import { Nicknames } from '../Nicknames';
+import { OtherMaxima } from '../OtherMaxima';
 import type { PlaceProps } from '../place-props';
 
 /** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
@@ -39,7 +39,7 @@ export function ChargesSince({ place }: PlaceProps<'run'>) {
           {notice}
         </LdNotice>
       ))}
-      <Nicknames onStrong place={place} />
+      <OtherMaxima onStrong place={place} />
     </>
   );
 }

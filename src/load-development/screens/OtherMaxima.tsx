@@ -3,10 +3,10 @@ import { useCore } from '../../core/core-context';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { QuietLine } from '../../ui/QuietLine';
 import { LdButton } from '../../ui/strong/LdButton';
-import { nicknamesAt } from '../workflow/loaded-boxes';
+import { higherConfirmed, nicknamesAt } from '../workflow/loaded-boxes';
 
-/** Lower maxima for bullets that may be the plan's own under another name, until its owner has said whether they are. */
-export function Nicknames({
+/** What other plans say of a plan's rounds: a higher maximum that counts, and lower ones for what may be its bullet under another name. */
+export function OtherMaxima({
   place,
   onStrong,
 }: {
@@ -14,7 +14,8 @@ export function Nicknames({
   onStrong?: boolean;
 }) {
   const { documents } = useCore();
-  return nicknamesAt(place).map(({ message, answers }) => (
+  const higher = higherConfirmed(place);
+  const nicknames = nicknamesAt(place).map(({ message, answers }) => (
     <Fragment key={message}>
       <QuietLine lines={3} onStrong={onStrong} texts={[message]} />
       {answers.map(({ label, keeps }) => (
@@ -27,4 +28,10 @@ export function Nicknames({
       ))}
     </Fragment>
   ));
+  return (
+    <>
+      {higher.length > 0 && <QuietLine lines={3} onStrong={onStrong} texts={higher} />}
+      {nicknames}
+    </>
+  );
 }
