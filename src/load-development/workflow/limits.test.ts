@@ -15,7 +15,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice, publishedFor } from './limits';
-import { nicknamesAt, roundsByNow, saidOfCharges } from './loaded-boxes';
+import { higherConfirmed, nicknamesAt, roundsByNow, saidOfCharges } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -212,6 +212,24 @@ test('a maximum that was confirmed for one rifle holds for its boxes and its loa
       most: 41.2,
     });
   }
+});
+
+test('whoever loads by a plan is told that somebody has called a higher maximum than its own right', () => {
+  const [mine, yours] = ['46.5', '43.5'].map((most) =>
+    createReadyPlan(undefined, { publishedMaxCharge: charge(most) }),
+  ) as [ReturnType<typeof createReadyPlan>, ReturnType<typeof createReadyPlan>];
+  const plan = { ...yours.plan, id: 'yours' };
+  const revision = { ...yours.revision, id: 'of-yours', planId: 'yours' };
+  const before = {
+    plans: [mine.plan, plan],
+    profiles: [mine.profile],
+    revisions: [mine.revision, revision],
+  };
+  const asked = [{ powder: revision.fixedRecipe, maximum: charge('46.5')! }];
+  const overrules = overruledBy({ plan: mine.plan, snapshot: before }, asked);
+  const snapshot = { ...before, revisions: [{ ...mine.revision, overrules }, revision] };
+  const told = [before, snapshot].map((each) => higherConfirmed({ plan, revision, snapshot: each }));
+  expect(told).toEqual([[], [expect.stringContaining('If you haven’t, load no more than 43.5 gr.')]]);
 });
 
 test('a maximum that another phone has lowered meanwhile holds, whichever copy of the plan is kept', () => {
