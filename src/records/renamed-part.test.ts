@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { normalizeData } from '../document/normalize';
+import { answerTo } from './called-right';
 import { besideLoadDoubt } from './charges/charge-doubts';
 import { knownCharge, knownWhileEdited } from './charges/known-charge';
 import { comparisonOf, loadNotice } from './charges/load-notices';
@@ -192,6 +193,48 @@ test('another phone’s next load and an older plan still say the former name, a
   ]);
   expect(record.componentAttachments[0]?.componentId).toBe('match');
   expect(components).toBe(both.components);
+});
+
+test.each([
+  ['match', 'bullet', 'SMK HPBT'],
+  ['match', 'bullet', 'SMK'],
+  ['can', 'powder', 'H4'],
+])(
+  'what was published for %s goes on to hold under a wholly other %s, “%s”, also once the part is deleted for good',
+  (id, part, name) => {
+    const before = recordOf({
+      loads: [loadOf('winter', { powder: 'the red can', bullet: 'The grey ones' })],
+      publishedCharges: [plan('the red can', 41.5, 'The grey ones')],
+    });
+    const after = renamed(before, id, name);
+    const deleted = normalizeData({
+      ...after,
+      components: after.components.filter((each) => each.id !== id),
+    });
+    for (const { loads, publishedCharges } of [before, after, deleted])
+      expect(loadNotice(loads[0]!, publishedCharges)).toContain('exceeds the published maximum of 41.5 gr');
+    expect(deleted.loads[0]).toMatchObject({ [part]: name });
+  },
+);
+
+test('whoever writes another name for a load’s bullet is asked whether it is the same: then its maximum holds', () => {
+  const before = recordOf({ loads: [loadOf('winter')], publishedCharges: [plan('the red can', 41.5)] });
+  const [stored] = before.loads as [LoadProfile];
+  const typed = { ...stored, bullet: 'FM HPBT' };
+  const asked = besideLoadDoubt(43, knownWhileEdited(typed, stored, before.publishedCharges));
+  expect(asked).toMatchObject({
+    kept: 'ANOTHER ONE, AND COMPARED',
+    answers: [{ label: 'IT IS THE SAME BULLET' }],
+  });
+
+  const saved = (confirmedChanges: string[]) => {
+    const form = { ...loadSaving.formOf(stored), bullet: typed.bullet };
+    const change = loadSaving.change(form, stored.id, () => true);
+    const { loads, publishedCharges } = normalizeData(change(normalizeData({ ...before, confirmedChanges })));
+    return loadNotice(loads[0]!, publishedCharges);
+  };
+  expect(saved(asked!.answers![0]!.keeps.map((each) => answerTo(each, '43')))).toContain('exceeds');
+  expect(saved([answerTo(asked!.message, '43')])).toBe('');
 });
 
 test('a part names its loads so that those of one name are told apart', () => {

@@ -41,23 +41,24 @@ export function otherPartsOrLots(one: Parts, other: Parts): Part[] {
   });
 }
 
-/** A new lot is no other part, and yet not in the rounds; nor are cases that were fired once more. */
-const saidAnew = (before: PartsOfLoad, now: PartsOfLoad) => [
+/** A new lot is no other part, and yet not in the rounds; nor are cases that were fired once more. A load that is gone says nothing. */
+const saidAnew = (before: PartsOfLoad, now: PartsOfLoad | undefined) => [
   ...PARTS.filter(
     (part) =>
+      !now ||
       !isSurelyCalled(part, before[part], now[part], now.bulletWeightGrains) ||
       (part === 'brass' && firingsIn(before.brass) !== firingsIn(now.brass)),
   ),
-  ...(before.bulletWeightGrains === now.bulletWeightGrains ? [] : (['bulletWeightGrains'] as const)),
+  ...(before.bulletWeightGrains === now?.bulletWeightGrains ? [] : (['bulletWeightGrains'] as const)),
 ];
 
 /**
- * The document after a load was changed, with what was in its rounds until then. `before` is the load as it was. Where only its record
- * was wrong, the batches say so by then.
+ * The document after a load was changed or deleted, with what was in its rounds until then. `before` is the load as it was. Where only its
+ * record was wrong, the batches say so by then.
  */
 export function withRoundsAsLoaded(document: LocalData, before: LoadProfile | undefined): LocalData {
   const now = document.loads.find(({ id }) => id === before?.id);
-  if (!before || !now) return document;
+  if (!before) return document;
   const others = saidAnew(before, now).flatMap((part) =>
     before[part] ? [[part, before[part]] as const] : [],
   );

@@ -263,6 +263,15 @@ export const storedText = (value: number, unit: keyof typeof STORED_IN): string 
 /** The one way in which sentences tell a charge: one that was weighed in grams has more digits than anybody can weigh. */
 export const weighed = (grains: number): string => `${roundTo(grains, 2)} gr`;
 
+/** Scales for grams show hundredths, and people type grains in tenths. */
+export const isOfGrams = (grains: number): boolean =>
+  roundTo(grains, 2) !== roundTo(grains, 1) &&
+  roundTo(roundTo(grains / GRAINS_PER_GRAM, 2) * GRAINS_PER_GRAM, 2) === roundTo(grains, 2);
+
+/** Behind a charge in grains, what it weighs on the scale of whoever loads in grams. */
+export const alsoInGrams = (grains: number): string =>
+  isOfGrams(grains) ? ` (${roundTo(grains / GRAINS_PER_GRAM, 2).toFixed(2)}\u00a0g)` : '';
+
 export type AllUnits = Units<
   'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'
 >;

@@ -51,6 +51,14 @@ test('what belonged to a deleted record goes on saying to which', () => {
   expect(received.equipmentSettings[0]).toMatchObject({ value: '4', loadId: 'load' });
 });
 
+test('rounds of a deleted load go on saying what is in them', () => {
+  const made = { powder: 'Harrier', bullet: 'Fielding Match', bulletWeightGrains: 140 };
+  const { loads, ...others } = workspace();
+  const document = trashed({ ...others, loads: loads.map((load) => ({ ...load, ...made })) }, 'load');
+  const { data } = carriedOut(document, planFor(document, 'load'));
+  expect(data.reloadBatches).toMatchObject([made]);
+});
+
 test('tells what is linked, what the history says, and which files there are', () => {
   const { calibration } = workspace();
   const version = profileVersion('version-1', { rifleId: 'rifle', loadId: 'load' });

@@ -7,6 +7,7 @@ import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { dependenciesFor, type PersonalItemDependency } from '../../records/dependencies';
 import { withFormer } from '../../records/former-records';
+import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
 import { recordFingerprint, requireIso } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';
 import { sha256Text } from '../../shared/sha256';
@@ -128,8 +129,10 @@ export function permanentlyDeletePersonalItem(
 /** The first half of a deletion: the item is gone, but an older copy could still bring it back. */
 export function withoutItem(document: LocalData, { target, deletedAt }: PermanentDeletionPlan): LocalData {
   const remaining = itemsOf(document, target.kind).filter(({ id }) => id !== target.id);
-  const known = withFormer(document, target, deletedAt);
-  return { ...withItems(known, target.kind, remaining), updatedAt: deletedAt, pendingSync: true };
+  const known = withItems(withFormer(document, target, deletedAt), target.kind, remaining);
+  const load = target.kind === 'load' ? document.loads.find(({ id }) => id === target.id) : undefined;
+  // Its rounds lie on the shelf, and what is published for their powder and bullet goes on to hold.
+  return { ...withRoundsAsLoaded(known, load), updatedAt: deletedAt, pendingSync: true };
 }
 
 /** The second half: the deletions last, and are seen to have taken the items and nothing of the calibration history. */

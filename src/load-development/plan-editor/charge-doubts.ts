@@ -321,7 +321,7 @@ const roundOf = ({ rifle, projectile }: RoundParts) =>
   valuesOfLoad({ cartridge: rifle.calibre, bulletWeightGrains: projectile.weightGrains });
 
 /** Manuals begin about a tenth below their maximum. */
-const FARTHEST_ABOVE_START = 1.2;
+const FARTHEST_ABOVE_START = 1.16;
 
 /** 54 for 45 would let every charge of a ladder through. A start that looks like a slip is asked about by itself. */
 export function farAboveStart(maximum: number, start: number | null, plan: SeenPlan): Doubt | undefined {

@@ -306,6 +306,7 @@ test.each<[string, string, string | null]>([
 
 test.each([
   ['45', []],
+  ['48', ['48 gr is 17 % above the published start of 41 gr']],
   ['54', ['54 gr is 32 % above the published start of 41 gr']],
 ])('a published maximum of %s gr is held to its start, also that of another powder', (maximum, expected) => {
   const limits = { publishedStartCharge: charge('41'), publishedMaxCharge: charge(maximum) };

@@ -2,13 +2,12 @@ import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
 import { partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
-import { isOnlyOfParts } from '../../records/charges/loading-words';
 import { withoutBook } from '../../records/charges/lower-maximum';
 import { type KnownBesideWords, saidMost, writtenAbove } from '../../records/charges/most-for-rounds';
-import { mayTellOfCharge } from '../../records/charges/noted-rounds';
 import { withoutOwnLabel } from '../../records/charges/own-label';
 import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
 import { withoutOthers } from '../../records/charges/said-of-rounds';
+import { mayTellOfCharge } from '../../records/charges/told-of-charge';
 import { unexplainedAbove } from '../../records/charges/unexplained-numbers';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { textOf } from '../../shared/stored-values';
@@ -133,23 +132,25 @@ function namesPowderInUse(notes: string, { snapshot }: PlanAtHand, { powder = ''
   return shown !== '' && !isWordOfAny([textOf(of?.recipe.bullet)])(shown.toLowerCase());
 }
 
-/** Whether a note hints at something else than the planned charge. */
+/** What else is in the rounds. */
+function partsOfRounds({ revision }: RevisionAtHand, { of }: KnownBesideWords): string[] {
+  const { primer, brass } = revision.fixedRecipe;
+  const { bullet, cartridge } = of?.recipe ?? {};
+  return [primer, brass, bullet, cartridge].map(textOf);
+}
+
+/** Whether a note hints at something else than the planned charge, or can't be read. */
 export const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
   notes.trim() !== '' &&
-  (mayTellOfCharge(withoutOwnLabel(notes, beside), [
-    ...powdersOfPlans(place.snapshot),
-    beside.powder ?? '',
-  ]) ||
+  (mayTellOfCharge(
+    withoutOwnLabel(notes, beside),
+    [...powdersOfPlans(place.snapshot), beside.powder ?? ''],
+    0,
+    partsOfRounds(place, beside),
+  ) ||
     unexplainedAbove(notes, beside) !== undefined ||
     namesPowderInUse(notes, place, beside) ||
     notesDoubt(notes, { ...beside, onlyWithUnit: true }) !== undefined);
-
-/** Whether a note on a box has words that may say anything, also in a language that no rule reads. */
-function isUnread(notes: string, { revision }: RevisionAtHand, beside: KnownBesideWords): boolean {
-  const { primer, brass } = revision.fixedRecipe;
-  const { bullet, cartridge } = beside.of?.recipe ?? {};
-  return !isOnlyOfParts(withoutOwnLabel(notes, beside), [primer, brass, bullet, cartridge].map(textOf));
-}
 
 const noted = (notes: string): string => `Your note says “${notes.trim()}”.`;
 
@@ -210,7 +211,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const ofRounds = round.charge ? withoutBook(notes, grainsOf(round.charge)) : notes;
   const other = otherChargeNoted(ofRounds, round);
   const isHeld = maximum && round.charge && !isDummy(round);
-  const mayTell = (words: string) => isDoubtful(words, place, beside) || isUnread(words, place, beside);
+  const mayTell = (words: string) => isDoubtful(words, place, beside);
   const isAsked = other || (isHeld && mayTell(ofRounds));
   if (!isAsked) return null;
   // What reads like another charge may be true of this very box.

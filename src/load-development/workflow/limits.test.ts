@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { asOtherBullet, asSameBullet } from '../../records/charges/bullet-question';
 import { knownCharge, saidBelow } from '../../records/charges/known-charge';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
@@ -14,7 +15,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice, publishedFor } from './limits';
-import { roundsByNow, saidOfCharges, toldOfNicknames } from './loaded-boxes';
+import { higherConfirmed, nicknamesAt, roundsByNow, saidOfCharges } from './loaded-boxes';
 import { overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
@@ -213,6 +214,24 @@ test('a maximum that was confirmed for one rifle holds for its boxes and its loa
   }
 });
 
+test('whoever loads by a plan is told that somebody has called a higher maximum than its own right', () => {
+  const [mine, yours] = ['46.5', '43.5'].map((most) =>
+    createReadyPlan(undefined, { publishedMaxCharge: charge(most) }),
+  ) as [ReturnType<typeof createReadyPlan>, ReturnType<typeof createReadyPlan>];
+  const plan = { ...yours.plan, id: 'yours' };
+  const revision = { ...yours.revision, id: 'of-yours', planId: 'yours' };
+  const before = {
+    plans: [mine.plan, plan],
+    profiles: [mine.profile],
+    revisions: [mine.revision, revision],
+  };
+  const asked = [{ powder: revision.fixedRecipe, maximum: charge('46.5')! }];
+  const overrules = overruledBy({ plan: mine.plan, snapshot: before }, asked);
+  const snapshot = { ...before, revisions: [{ ...mine.revision, overrules }, revision] };
+  const told = [before, snapshot].map((each) => higherConfirmed({ plan, revision, snapshot: each }));
+  expect(told).toEqual([[], [expect.stringContaining('If you haven’t, load no more than 43.5 gr.')]]);
+});
+
 test('a maximum that another phone has lowered meanwhile holds, whichever copy of the plan is kept', () => {
   const { profile, plan, revision: current } = createReadyPlan();
   const { safetyEnvelope } = current;
@@ -347,7 +366,7 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
 test('a lower maximum holds under another name of the bullet until the two are compared, and is told beside a nickname', () => {
   const { profile, plan, revision } = createReadyPlan();
   const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
-  const told = (model: string, isCompared = false) => {
+  const told = (model: string, isCompared = false, answers: readonly string[] = []) => {
     const projectile = { ...profile.projectile, manufacturer: 'Sitka', model };
     const own = {
       ...profile,
@@ -364,7 +383,7 @@ test('a lower maximum holds under another name of the bullet until the two are c
     const place = {
       plan,
       revision: compared,
-      snapshot: { ...snapshot, revisions: [compared, snapshot.revisions[1]!] },
+      snapshot: { ...snapshot, revisions: [compared, snapshot.revisions[1]!], answers },
     };
     const most = [own, { ...profile, projectile }].map((each) => {
       const rounds = { rifleId: rifle.id, cartridge: rifle.calibre, powder: 'N 150', powderChargeGrains: 42 };
@@ -372,7 +391,10 @@ test('a lower maximum holds under another name of the bullet until the two are c
       return knownCharge({ ...rounds, ...bullet }, publishedChargesIn(place.snapshot)).published?.mostGrains;
     });
     expect(most).toEqual([42.5, 41.2]);
-    return [limitsNotice(() => assertPlanStillPublished(place)), ...toldOfNicknames(place)];
+    return [
+      limitsNotice(() => assertPlanStillPublished(place)),
+      ...nicknamesAt(place).map(({ message }) => message),
+    ];
   };
   expect(told('Sitka MatchKing')).toEqual([
     expect.stringContaining('gives 41.2 gr as the most for this powder behind 140 gr Sitka MatchKing'),
@@ -380,6 +402,13 @@ test('a lower maximum holds under another name of the bullet until the two are c
   expect(told('Sitka MatchKing', true)).toEqual(['']);
   expect(told('the blue box', true)).toEqual(['']);
   expect(told('the blue box')).toEqual(['', expect.stringContaining('behind 140 gr the blue box. If both')]);
+  // Its owner ends that, and then the lower maximum holds, or says nothing more.
+  const own = { bullet: 'SMK 140', bulletWeightGrains: 140 };
+  const said = { ...own, bullet: 'the blue box' };
+  expect(told('the blue box', false, asOtherBullet(own, said).keeps)).toEqual(['']);
+  expect(told('the blue box', false, asSameBullet(own, said)!.keeps)).toEqual([
+    expect.stringContaining('gives 41.2 gr as the most for this powder'),
+  ]);
 });
 
 test.each([

@@ -1,9 +1,11 @@
-import { besideNickname, isAboveMaximum } from '../../records/charges/known-charge';
+import { asOtherBullet, asSameBullet } from '../../records/charges/bullet-question';
+import { besideNickname, isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
+import type { KeptAnswer } from '../../ui/form/fields';
 import { notedOfRounds } from '../model/evidence/remarks';
 import { named } from '../model/plans/plan-powders';
-import { withPowderByNow } from '../model/plans/powder';
+import { powderText, withPowderByNow } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
 import {
   boxText,
@@ -21,8 +23,14 @@ import { type PointNames, pointNames } from '../run-editor/points';
 import { notedWarnings } from './above-noted';
 import { knownBeside } from './kept-words';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
-import { type Plans, profileOf } from './plan-words';
-import { knownOfRounds, lessForOneWeight, ownNoteIn, powdersOfPlans } from './published-by-plans';
+import { maximaIn, type Plans, profileOf } from './plan-words';
+import {
+  countingInstead,
+  knownOfRounds,
+  lessForOneWeight,
+  ownNoteIn,
+  powdersOfPlans,
+} from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -193,15 +201,33 @@ export function noticeOfWords(
   );
 }
 
-/** Where another plan gives less for what may be the same bullet under a nickname, nothing is refused: it is only told. */
-export const toldOfNicknames = rememberedAt((place): string[] => {
+/** Whoever has called a higher maximum right for their rifle has asked nobody else who loads by this plan. */
+export const higherConfirmed = rememberedAt((place): string[] =>
+  maximaIn(place.revision).flatMap(({ powder, maximum }) => {
+    const counting = countingInstead(place, powder, maximum);
+    const own = chargeText(maximum);
+    return counting && grainsOf(counting.maximum) > grainsOf(maximum)
+      ? `This plan gives ${own} as the most for ${powderText(powder) || 'its powder'}. ${saidWords(counting.said)} That counts, because somebody has compared the two. If you haven’t, load no more than ${own}.`
+      : [];
+  }),
+);
+
+/** Where another plan gives less for what may be the same bullet under a nickname, nothing is refused: it is told until its owner has said. */
+export const nicknamesAt = rememberedAt((place): { message: string; answers: readonly KeptAnswer[] }[] => {
+  const profile = profileOf(place);
+  if (!profile) return [];
   const rounds = place.revision.steps.flatMap((step) => roundCharges(place.revision, step));
   const byPowder = grouped(rounds, ({ powder }) => powder);
   const told = [...byPowder].flatMap(([powder, ofPowder]) => {
     const most = Math.max(0, ...ofPowder.map(({ charge }) => (charge ? grainsOf(charge) : 0)));
     return lessForOneWeight(place, named(powder), most) ?? [];
   });
-  return [...new Set(told.map(besideNickname))];
+  const { model: bullet, weightGrains: bulletWeightGrains } = profile.projectile;
+  const own = { bullet, bulletWeightGrains };
+  return [...new Map(told.map((said) => [besideNickname(said), said]))].map(([message, said]) => ({
+    message,
+    answers: [asSameBullet(own, said) ?? [], asOtherBullet(own, said)].flat(),
+  }));
 });
 
 /** What the test points of a run are called, with all that there is to say of their charges by now. */

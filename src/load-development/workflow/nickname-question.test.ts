@@ -21,11 +21,15 @@ test('a nickname is asked about once beside two powders, however many plans give
   const plans = [plan, ...others.map(({ id }) => ({ ...plan, id }))];
   const snapshot = { plans, profiles: [profile], revisions: [revision, ...others] };
   const content = saying('own', '“green pot”', '45');
-  const ask = (answers: readonly string[]) =>
+  const ask = (answers: readonly string[], plan = content, powders = others) =>
     nicknameQuestion(
-      { plan, snapshot: { ...snapshot, answers } },
-      content,
-      publishedChargesIn({ ...snapshot, revisions: others, plans: plans.slice(1) }),
+      { plan: plans[0]!, snapshot: { ...snapshot, answers } },
+      plan,
+      publishedChargesIn({
+        ...snapshot,
+        revisions: powders,
+        plans: powders.map(({ id }) => ({ ...plans[0]!, id })),
+      }),
     );
   const asked = ask([]);
   expect(asked?.answers.map(({ label }) => label)).toEqual([
@@ -34,4 +38,28 @@ test('a nickname is asked about once beside two powders, however many plans give
     'YES, ANOTHER POWDER',
   ]);
   for (const { keeps } of asked!.answers) expect(ask(keeps)).toBeUndefined();
+
+  // However many names and powders there are, one answer settles them all.
+  const another = {
+    ...content.steps[0]!,
+    variable: 'powder' as const,
+    testPoints: content.steps[0]!.testPoints.slice(0, 1).map((point) => ({
+      ...point,
+      value: 'blue tin',
+      label: 'blue tin',
+      powder: {
+        name: 'blue tin',
+        charge: charge('44'),
+        publishedStartCharge: null,
+        publishedMaxCharge: charge('46'),
+      },
+    })),
+  };
+  const both = { ...content, steps: [...content.steps, another] } as typeof content;
+  const more = [...others, saying('d', 'Kestrel N 170', '42')];
+  const ofAll = ask([], both, more)!;
+  expect(ofAll.message).toContain('“green pot”: Kestrel N 140, Kestrel N 160 and Kestrel N 170');
+  expect(ofAll.message).toContain('“blue tin”: ');
+  expect(ofAll.answers.map(({ keeps }) => keeps.length > 0)).toEqual([false, true]);
+  expect(ask(ofAll.answers[1]!.keeps, both, more)).toBeUndefined();
 });

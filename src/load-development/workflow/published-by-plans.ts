@@ -1,4 +1,5 @@
 import { type Bullet, isOneBullet, isOnlyOfOneWeight, mayBeOneBullet } from '../../records/bullet-names';
+import { saidOfBullets } from '../../records/charges/bullet-question';
 import { partedNotes } from '../../records/charges/charge-doubts';
 import { countingFor, isPublishedFor, mayBePublishedFor } from '../../records/charges/counting-maxima';
 import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
@@ -67,16 +68,17 @@ export const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boole
   namesOfBullet(own).some((bullet) => isOneBullet(said, bullet));
 
 /** The same where cartridge or bullet may have another name there, or the weight was mistyped: the owner compares the two once. */
-const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  namesOfBullet(own).some((bullet) => mayBeOneBullet(said, bullet)) &&
-  mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
+const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile, { answers }: Plans): boolean =>
+  namesOfBullet(own).some(
+    (bullet) => mayBeOneBullet(said, bullet) || saidOfBullets(bullet, said, answers) === 'same',
+  ) && mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
 
 /** The same rounds may have several workspaces, because another load names their bullet or a profile was imported. */
 export const mayBeForSameRounds = (
   one: RifleProjectileProfile,
   other: RifleProjectileProfile,
   plans: Plans,
-): boolean => mayBeForRoundsOf(roundsOf(one, plans), other);
+): boolean => mayBeForRoundsOf(roundsOf(one, plans), other, plans);
 
 /**
  * Whether two names mean one powder, also where only its owner knows that and has said so. A record of years compares few names, each many
@@ -251,7 +253,7 @@ function allLowerElsewhere(
     (each, own) =>
       isElsewhere(place, each) &&
       isAboveMaximum(most, grainsOf(each.maximum)) &&
-      mayBeForRoundsOf(each.said, own) &&
+      mayBeForRoundsOf(each.said, own, place.snapshot) &&
       !isOverruled(place, each, most, powder) &&
       isCounting(place, powder, each.said),
   );
@@ -261,8 +263,11 @@ export const lowerElsewhere = (...given: Parameters<typeof allLowerElsewhere>): 
   allLowerElsewhere(...given)[0];
 
 /** Whether it is for a bullet that has nothing but its weight in common with the own one, unless either has a nickname. */
-const isForOneWeight = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  isForCartridgeOf(said, own) && namesOfBullet(own).every((bullet) => isOnlyOfOneWeight(said, bullet));
+const isForOneWeight = (said: ForWhat, own: RifleProjectileProfile, { answers }: Plans): boolean =>
+  isForCartridgeOf(said, own) &&
+  namesOfBullet(own).every(
+    (bullet) => isOnlyOfOneWeight(said, bullet) && saidOfBullets(bullet, said, answers) === undefined,
+  );
 
 /** What is less than a charge, for such a bullet, and wasn't compared with this plan's own maximum. */
 export const lessForOneWeight = (
@@ -276,7 +281,7 @@ export const lessForOneWeight = (
     powder,
     (each, own) =>
       isAboveMaximum(grains, grainsOf(each.maximum)) &&
-      isForOneWeight(each.said, own) &&
+      isForOneWeight(each.said, own, place.snapshot) &&
       !(most && isOverruled(place, each, grainsOf(most), powder)),
   )?.said;
 };
@@ -351,7 +356,8 @@ export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]
             grainsOf(maximum) > grainsOf(each.maximum) &&
             (!lower || lower.includes(each.said.mostGrains)) &&
             isOneFor(place.snapshot)(powder, each.powder) &&
-            (mayBeForRoundsOf(each.said, own) || isForOneWeight(each.said, own)),
+            (mayBeForRoundsOf(each.said, own, place.snapshot) ||
+              isForOneWeight(each.said, own, place.snapshot)),
         ),
     )
     .map(({ id }) => id);
@@ -392,7 +398,7 @@ function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, 
         each.said.planId !== plan.id &&
         grainsOf(each.maximum) < most &&
         isOneFor(snapshot)(each.powder, powder) &&
-        mayBeForRoundsOf(each.said, profile) &&
+        mayBeForRoundsOf(each.said, profile, snapshot) &&
         isOverruled({ plan, snapshot }, each, most, powder),
     )
     .map(({ id }) => id);

@@ -122,7 +122,7 @@ export function batchesAbove(
     'loads' | 'reloadBatches' | 'formerRecords' | 'components' | 'chronographSessions'
   >,
 ): BatchAbove[] {
-  const said = withOtherNames(publishedChargesIn(snapshot), document.components);
+  const said = withOtherNames(publishedChargesIn(snapshot), document);
   const publishedCharges = said.filter(({ planId }) => planId === plan.id);
   return batchRows(document).flatMap((row) => {
     const { published, of } = knownForRounds(row, { ...document, publishedCharges });

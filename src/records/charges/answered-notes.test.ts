@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { isAnsweredBy, isHarmless, isOnlyPraise } from './answered-notes';
-import { mayTellOfCharge } from './noted-rounds';
+import { isAnsweredBy } from './answered-notes';
+import { isOnlyOfShooting } from './range-words';
+import { mayTellOfCharge } from './told-of-charge';
 
 test.each([
   ['Lapua, 4th firing', 'Lapua 4th firing', true],
@@ -22,24 +23,21 @@ test.each([
   ['Sauber · alles gut', true],
   ['ok?', false],
   ['gut gefüllt', false],
-  ['clean, but hard to open', false],
-  ['super 5', false],
   ['best one', true],
   ['necks turned, annealed', true],
   ['annealed, one up', false],
-  ['turned', false],
-  ['trimmed to 43', false],
+  ['gave them 3', false],
 ])('“%s” says nothing that its owner is to be asked about: %s', (note, isNothing) => {
-  expect(isHarmless(note)).toBe(isNothing);
+  expect(!mayTellOfCharge(note, ['Harrier'], 41)).toBe(isNothing);
 });
 
 test.each([
   ['wind 3 mph left', true],
   ['Very good, wind from the right', true],
   ['wind 3 mph left, stiff bolt lift', false],
-  ['wind 3 left', false],
+  ['clean, but hard to open', false],
 ])('“%s” warns of nothing: %s', (note, isNothing) => {
-  expect(isOnlyPraise(note)).toBe(isNothing);
+  expect(isOnlyOfShooting(note)).toBe(isNothing);
 });
 
 test.each([

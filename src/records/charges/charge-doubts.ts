@@ -1,7 +1,7 @@
 import { grouped } from '../../shared/grouped';
 import { roundDown } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
+import { alsoInGrams, GRAINS_PER_GRAM, weighed } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
@@ -9,7 +9,7 @@ import { bulletWithWeight } from '../bullet-names';
 import { isCalledRight } from '../called-right';
 import { factOf, formerFirst } from '../plausible/left-over';
 import { chargeDoubt, type LoadValues, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
-import { isOnlyPraise } from './answered-notes';
+import { asSameBullet, saidOfBullets } from './bullet-question';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
@@ -26,6 +26,7 @@ import { lessAtOtherRifles, notedBelow, notedFor, type WordsNotice } from './not
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, partedByRifle } from './other-rifles';
 import { powderQuestion } from './powder-question';
+import { isOnlyOfShooting } from './range-words';
 import { decimal, weightsIn } from './weights-in-words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
@@ -48,7 +49,7 @@ export function maximumNotice(
   const { plan, mostGrains } = published;
   const powder = powderInPlan(published);
   const origin = plan ? `the plan “${plan}”` : 'its development plan';
-  return `${weighed(grains)} exceeds the published maximum of ${weighed(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(mostGrains, grains)} Do not load or fire it before you have checked both.`;
+  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(mostGrains, grains)} Do not load or fire it before you have checked both.`;
 }
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
@@ -94,7 +95,7 @@ export function notedOfCharge(
   known: Remarks & Pick<KnownCharge, 'ofOneWeight' | 'of' | 'maxima' | 'answers'>,
 ): string[] {
   const noted = notedUpTo(grains, known).filter(
-    (each) => isSameCharge(grains, each.grains) || !isOnlyPraise(each.note),
+    (each) => isSameCharge(grains, each.grains) || !isOnlyOfShooting(each.note),
   );
   const { note: warned = '' } = leastSign(noted) ?? {};
   const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);
@@ -103,7 +104,10 @@ export function notedOfCharge(
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
   const { ofOneWeight: other } = known;
-  const isAboveOther = other && isAboveMaximum(grains, other.mostGrains);
+  const isAboveOther =
+    other &&
+    isAboveMaximum(grains, other.mostGrains) &&
+    !(known.of && saidOfBullets(known.of.recipe, other, known.answers));
   return [...(isAboveOther ? [besideNickname(other)] : []), ...lessAtOtherRifles(grains, known), ...told];
 }
 
@@ -149,9 +153,12 @@ export function similarQuestion(
   // Whoever has looked up another case has done so for all charges of a ladder there. What is far more may be a slip, and is asked about again.
   const covers = (compared: number) =>
     isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
-  return isComparedWith(answers, [begin, end], covers)
-    ? undefined
-    : { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
+  if (isComparedWith(answers, [begin, end], covers)) return undefined;
+  const compared = { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
+  const same = of && asSameBullet(of.recipe, similar);
+  return same && !similar.otherCartridge
+    ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND COMPARED', isFault: true }
+    : compared;
 }
 
 /**
@@ -164,8 +171,13 @@ export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotic
   if (of && isComparedAtLoad(grains, of.recipe, similar)) return undefined;
   const question = similarQuestion(grains, known);
   if (!question) return undefined;
-  const { message, answers = [{ label: 'I HAVE COMPARED THEM', keeps: [message] }] } = question;
-  return { words: textOf(powder), message, answers };
+  const { message, kept, answers = [] } = question;
+  const compared = { label: kept ?? 'I HAVE COMPARED THEM', keeps: [message] };
+  return {
+    words: textOf(powder),
+    message,
+    answers: kept || answers.length === 0 ? [...answers, compared] : answers,
+  };
 }
 
 /** All that speaks against a charge, whoever has loaded it before: what is published for it or may be, what it has shown, what was noted as the most. */
@@ -290,7 +302,9 @@ export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | und
   const { above, pressure, noted: ofNotes } = againstCharge(grains, known);
   const isTooMuch = above !== undefined && maximumNotice(grains, known) !== '';
   // Which powder it is comes first: that says what else there is to ask. Above what is published, it takes nothing away.
-  const ofPowder = isTooMuch ? undefined : [above, ofNotes].find((each) => each?.answers);
+  const ofPowder = isTooMuch
+    ? undefined
+    : [above?.kept ? undefined : above, ofNotes].find((each) => each?.answers);
   if (ofPowder) return { message: ofPowder.message, answers: ofPowder.answers };
   const noted = ofNotes?.answers ? undefined : ofNotes;
   const doubt = above ?? besideOwnDoubt(grains, known);

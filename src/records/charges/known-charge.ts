@@ -1,8 +1,7 @@
 import type { LocalData } from '../../document/local-data';
-import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
+import { GRAINS_PER_GRAM, isOfGrams, weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
 import {
   bulletWithWeight,
@@ -320,11 +319,6 @@ function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharg
   const isOtherCartridge = stored.cartridge && !isSameCartridge(load.cartridge, stored.cartridge);
   return isOtherCartridge ? { part: 'cartridge', name: stored.cartridge, grains } : undefined;
 }
-
-/** Scales for grams show hundredths, and people type grains in tenths. */
-const isOfGrams = (grains: number): boolean =>
-  roundTo(grains, 2) !== roundTo(grains, 1) &&
-  roundTo(roundTo(grains / GRAINS_PER_GRAM, 2) * GRAINS_PER_GRAM, 2) === roundTo(grains, 2);
 
 /** Up to where a charge is no more than this: a maximum of 2.85 g is one of 44 gr, though it has 43.98. In grains, it has what was typed. */
 const endOf = (mostGrains: number, grains = mostGrains): number =>

@@ -224,8 +224,10 @@ export function isAtMaximum(load: Recipe, maxima: Maxima): boolean {
 interface Comparison {
   key: string;
   message: string;
-  /** Where its owner is asked which powder the load's name for its own means. */
+  /** Where its owner is asked which powder or bullet the load's name for its own means. */
   answers?: readonly KeptAnswer[];
+  /** Beside them, the two may have been compared. */
+  kept?: string;
 }
 
 /**

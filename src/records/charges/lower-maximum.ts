@@ -275,3 +275,9 @@ export function withoutBook(words: string, grains: number): string {
     ? words
     : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
 }
+
+/** Whose book it is: "Harding max 40.0", "max. 40 gr laut Harding". */
+export const sourcesIn = (words: string): string[] =>
+  words.match(
+    /\p{Lu}\p{L}+(?=[\s:]+(?:book|manual|max|min|start|\d))|(?<=(?:laut|by|per|from|nach)\s+)\p{Lu}\p{L}+/gu,
+  ) ?? [];

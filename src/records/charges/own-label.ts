@@ -12,7 +12,7 @@ const LOT = new RegExp(
 /** Whichever lot of their powder it was. */
 export const withoutLots = (words: string): string => words.replace(LOT, ' ');
 
-const partsOf = (words: string): string[] => words.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
+const partsOf = (words: string): string[] => words.toLowerCase().match(/\p{L}+|\d+|[^\s\p{P}]/gu) ?? [];
 
 /** A maker has many powders: only a name that tells which one is the rounds' own. */
 function namesAnother(parts: readonly string[], powder: readonly string[]): boolean {

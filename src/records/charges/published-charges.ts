@@ -127,7 +127,11 @@ export const publishedCharges: PhonePart<PublishedCharge[]> = {
   empty: () => [],
   repair(stored, { loads, rifles, components, confirmedChanges }) {
     const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
-    const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], components);
+    const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], {
+      components,
+      loads,
+      confirmedChanges,
+    });
     const published = named.map((said) => {
       const answers = saidOfNames(said, confirmedChanges);
       return answers.length > 0 ? { ...said, saidOfNames: answers } : said;

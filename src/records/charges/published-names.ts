@@ -1,18 +1,23 @@
+import type { LocalData } from '../../document/local-data';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isOneBullet } from '../bullet-names';
 import { partKind } from '../catalog/categories';
-import { namesOf, othersCalled, renamedParts } from '../part-names';
+import { isAmong, namesOf, othersCalled, partNamesOf, renamedParts } from '../part-names';
 import { bulletWeight } from '../part-values';
 import type { ComponentRecord, LoadProfile } from '../record-types';
+import { bulletsSaidToBeOne } from './bullet-question';
 import { mayBeSamePowder } from './powder-names';
 import type { PublishedCharge } from './published-charges';
 
 // Maxima are found by the names of powder and bullet, and each of those may have several.
 
-/** Shorter ones stand in the names of other parts. */
-const FEWEST_LETTERS = 4;
+/** Shorter ones stand in the names of other parts, unless a number tells them: "N7". */
+const FEWEST_LETTERS = 3;
+
+const isTelling = (name: string): boolean =>
+  bareName(name).length >= FEWEST_LETTERS || /\p{L}.*\d/u.test(name);
 
 /** The names that are surely a part's own: a former one is another part's, once that has it. */
 const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>
@@ -43,36 +48,78 @@ export const powdersInUse = rememberedFor(
   },
 );
 
+/** All names of one powder or bullet. */
+interface NamesOfPart {
+  part: 'powder' | 'bullet';
+  names: readonly string[];
+  bulletWeightGrains: number;
+  /** Those that tell of it alone: a former one may be another part's by now. */
+  own: readonly string[];
+}
+
+type Named = Pick<LocalData, 'components' | 'loads'> & Partial<Pick<LocalData, 'confirmedChanges'>>;
+
+const PARTS = { powder: 'powder', projectile: 'bullet' } as const;
+
+/** What a load was told of its parts' names outlives their records. */
+const namesInLoads = remembered((loads: Named['loads']): Omit<NamesOfPart, 'own'>[] =>
+  loads.flatMap((load) =>
+    (['powder', 'bullet'] as const).flatMap((part) => {
+      const names = partNamesOf(load).find((each) => each.length > 1 && isAmong(each, textOf(load[part])));
+      return names
+        ? { part, names: [load[part], ...names], bulletWeightGrains: load.bulletWeightGrains || 0 }
+        : [];
+    }),
+  ),
+);
+
+function namesOfParts({ components, loads, confirmedChanges = [] }: Named): NamesOfPart[] {
+  const ofParts = renamedParts(components).flatMap((renamed) => {
+    const part = PARTS[partKind(renamed.categoryCode) as keyof typeof PARTS];
+    const bulletWeightGrains = bulletWeight(renamed.values) ?? 0;
+    return part
+      ? { part, names: namesOf(renamed), own: ownNames(renamed, components), bulletWeightGrains }
+      : [];
+  });
+  const isTaken = (name: string, part: NamesOfPart['part']) =>
+    components.some(
+      (each) =>
+        PARTS[partKind(each.categoryCode) as keyof typeof PARTS] === part && isAmong([each.name], name),
+    );
+  const ofLoads = namesInLoads(loads)
+    .filter(
+      ({ part, names }) => !ofParts.some((each) => each.part === part && isAmong(each.names, names[0]!)),
+    )
+    .map((each) => ({
+      ...each,
+      own: each.names.filter((name, at) => at === 0 || !isTaken(name, each.part)),
+    }));
+  const said = bulletsSaidToBeOne(confirmedChanges).map((each) => ({
+    ...each,
+    part: 'bullet' as const,
+    own: each.names,
+  }));
+  return [...ofParts, ...ofLoads, ...said];
+}
+
 /**
  * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
  * so does a load that another phone has made meanwhile.
  */
-export function withOtherNames(
-  published: readonly PublishedCharge[],
-  parts: readonly ComponentRecord[],
-): PublishedCharge[] {
+export function withOtherNames(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
   const all = [...published];
-  for (const part of renamedParts(parts)) {
-    const kind = partKind(part.categoryCode);
-    if (kind !== 'powder' && kind !== 'projectile') continue;
-    const bulletWeightGrains = bulletWeight(part.values) ?? 0;
+  for (const { part, names, own, bulletWeightGrains } of namesOfParts(document)) {
     const isMeant = (said: PublishedCharge, name: string) =>
-      kind === 'powder'
+      part === 'powder'
         ? said.powder !== '' && mayBeSamePowder(said.powder, name)
         : isOneBullet(said, { bullet: name, bulletWeightGrains });
-    const isTelling = (name: string) => bareName(name).length >= FEWEST_LETTERS;
-    const names = ownNames(part, parts).filter(isTelling);
+    const telling = own.filter(isTelling);
     const others = all.flatMap((said) =>
       // What was published for it under a name that it shares with another part goes on to hold for both.
-      namesOf(part).some((name) => isTelling(name) && isMeant(said, name))
-        ? names
+      names.some((name) => isTelling(name) && isMeant(said, name))
+        ? telling
             .filter((name) => !isMeant(said, name))
-            .map((name) => ({
-              ...said,
-              [kind === 'powder' ? 'powder' : 'bullet']: name,
-              isOtherName: true,
-              names,
-            }))
+            .map((name) => ({ ...said, [part]: name, isOtherName: true, names: telling }))
         : [],
     );
     all.push(...others);

@@ -1,6 +1,6 @@
-import { withoutUsualWork } from './answered-notes';
 import { word } from './bench-words';
 import { withoutDenied } from './pressure-signs';
+import { withoutUsualWork } from './told-of-charge';
 
 // What is noted at the range is mostly of shots, their shooter, the wind and the target. No rule knows all words for a rifle that was
 // hard to open: so a note is taken for harmless only where each of its words is, and one that is missing here costs a question, and

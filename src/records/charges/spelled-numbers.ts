@@ -25,6 +25,13 @@ const FROM_TWO_TO_NINETEEN = [
   'nineteen|neunzehn|negentien|dix-neuf|diecinueve|dez[ae]nove|nitton',
 ];
 
+/** "Two", "drie": as many scoops or throws as somebody may put into one case. */
+const FEW = FROM_TWO_TO_NINETEEN.slice(0, 3).map(
+  (words) => new RegExp(`(?<!${LETTER})(?:${words})(?!${LETTER})`, 'giu'),
+);
+export const withFewInFigures = (text: string): string =>
+  FEW.reduce((told, words, i) => told.replace(words, String(i + 2)), text);
+
 /** A scale shows them, and people tell them in words. */
 export const TENTH = 'tenths?|zehntel|tiendes?|tiondel(?:ar|s)?|tidel(?:er|s)?|dixi[eè]mes?|d[eé]cim[ao]s?';
 

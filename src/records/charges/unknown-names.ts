@@ -1,6 +1,8 @@
 import { LETTER } from '../../shared/words';
 import { CONTAINER, INSTEAD, NEXT_LETTERS, POWDER, word } from './bench-words';
-import { isNumberOfOther, MONTHS } from './number-neighbours';
+import { isSold } from './made-powders';
+import { isNumberOfOther, MONTHS, ROUNDS as ROUNDS_THERE } from './number-neighbours';
+import { isPlainWord, isThing } from './plain-words';
 import { isWordOfAny, mayBeSamePowder, otherPowderIn, powderKinship } from './powder-names';
 import { withoutOthers } from './said-of-rounds';
 import { UNIT } from './weights-in-words';
@@ -84,6 +86,16 @@ const NO_POWDER = new RegExp(
 /** "Auf der Zephyr geladen" names the press, "am Samstag im Keller geladen" a day and a place. */
 const ON = new RegExp(`${word('auf|on|op|på|sur|am|im')}\\s+(?:${LETTER}+\\s+)?$`, 'iu');
 
+const OF_ROUNDS = new RegExp(
+  `^(?:${ROUNDS_THERE}|brass|box(?:es)?|bags?|trays?|lots?|batch|ammo|ammunition|munition|schachtel)$`,
+  'iu',
+);
+/** "The match with Marko" names a friend, and "the cases with Zephyr" what may be in them. */
+const isWithFriend = (before: string): boolean => {
+  const [, event = ''] = /(\p{L}+)\s+(?:with|mit)\s*$/iu.exec(before) ?? [];
+  return isThing(event) && !OF_ROUNDS.test(event);
+};
+
 /** "?", "same" and "the usual" mean another powder every time. */
 export const namesNothing = (name: string): boolean =>
   (name.match(/[\p{L}\d]+/gu) ?? []).every(
@@ -128,10 +140,13 @@ function isOther(name: string, before: string, after: string, known: Known): boo
     !ENDS.test(after) ||
     NO_POWDER.test(name) ||
     ON.test(before) ||
+    isWithFriend(before) ||
     // "Took Zephyr" begins with no name.
     USED.test(`${first} `) ||
     SO.test(`x ${first} `) ||
     isWordOfAny(known.parts)(first) ||
+    // “Nach der Arbeit geladen”: German nouns begin like names.
+    (number === '' && isPlainWord(first) && !isSold(name)) ||
     (number !== '' && isNumberOfOther(number, beforeNumber, after)) ||
     isKnown(name, known)
   );

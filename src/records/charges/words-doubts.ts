@@ -1,3 +1,4 @@
+import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight } from '../bullet-names';
@@ -7,7 +8,7 @@ import { aboveForOther, openSlip, partedNotes } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
 import { isAboveMaximum, saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { withoutBook } from './lower-maximum';
+import { sourcesIn, withoutBook } from './lower-maximum';
 import {
   besideWords,
   type KnownBesideWords,
@@ -19,10 +20,11 @@ import {
 } from './most-for-rounds';
 import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
 import { lowerInOwnNotes, overruledText, overruling, type WordsNotice } from './noted-below';
-import { mayTellOfCharge, shortened } from './noted-rounds';
+import { shortened } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
+import { mayTellOfCharge } from './told-of-charge';
 import { withoutTolerances } from './tolerances';
 import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
@@ -112,12 +114,18 @@ export const ofPowder = (powder = ''): string => powder && ` of ${powder}`;
 
 export const heldText = (grains: number, powder?: string): string => `${weighed(grains)}${ofPowder(powder)}`;
 
+/** What else is in the rounds. */
+const partsBeside = ({ of }: KnownBesideWords): string[] => {
+  const { bullet, primer, brass, cartridge } = membersOf(of?.recipe);
+  return [bullet, of?.bulletName, primer, brass, cartridge].map(textOf);
+};
+
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
 function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
   const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers, ownPowders } = known;
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
   const hints = (text: string) =>
-    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded) ||
+    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded, partsBeside(known)) ||
     unexplainedAbove(text, known) !== undefined ||
     unknownIn(text) !== undefined ||
     (of !== undefined && namesOtherPowder(text, of, ownPowders));
@@ -232,7 +240,9 @@ export function sameChargeQuestion(notes: string, known: KnownBesideWords): Doub
   const told = withoutOwnLabel(withoutBook(notes, loaded), known);
   return (
     unexplainedQuestion(notes, known) ??
-    (mayTellOfCharge(told, powder ? [powder] : [], loaded) ? besideMaximum(notes, known) : undefined)
+    (mayTellOfCharge(told, powder ? [powder] : [], loaded, [...partsBeside(known), ...sourcesIn(notes)])
+      ? besideMaximum(notes, known)
+      : undefined)
   );
 }
 
@@ -261,7 +271,8 @@ const addedQuestion = (notes: string, known: KnownBesideWords): Doubt | undefine
 const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
   const { ofLoad, loaded = ofLoad, powder } = known;
   const mayTell = () =>
-    mayTellOfCharge(notes, powder ? [powder] : []) || unexplainedAbove(notes, known) !== undefined;
+    mayTellOfCharge(notes, powder ? [powder] : [], 0, partsBeside(known)) ||
+    unexplainedAbove(notes, known) !== undefined;
   return loaded <= 0 && mostFor(known).length > 0 && mayTell()
     ? {
         message:

@@ -3,8 +3,9 @@ import { normalizeData } from '../../document/normalize';
 import { answerTo } from '../called-right';
 import { knownCharge } from './known-charge';
 import { askedAtLoad } from './load-notices';
-import { isOfCharge, notedText, shortened } from './noted-rounds';
+import { notedText, shortened } from './noted-rounds';
 import type { PublishedCharge } from './published-charges';
+import { isOfCharge } from './told-of-charge';
 import { loadNotesDoubt, roundsNoteDoubt } from './words-doubts';
 
 // What shooters write at a load of 42 gr, of whose powder no more than 44 gr is published.
@@ -225,7 +226,7 @@ test.each<[of: string, notes: string[]]>([
   ],
 ])('what may be another charge, %s: %j', (of, notes) => {
   const told = { above: /^“\S*45” is written here, and 44 gr/, other: /is it 42 gr of/, none: /^$/ }[of];
-  for (const asked of notes.flatMap(askedOf)) expect(asked).toMatch(told!);
+  for (const note of notes) for (const asked of askedOf(note)) expect(asked, note).toMatch(told!);
 });
 
 test('a number above the maximum that nothing explains stands at a load until its owner has said what the rounds hold', () => {

@@ -32,7 +32,11 @@ interface NotedOfLoadProps extends Pick<NotedOfChargeProps, 'overruled'> {
 export const NotedOfLoad = ({ load, document, overruled }: NotedOfLoadProps) => (
   <NotedOfCharge
     grains={load.powderChargeGrains}
-    known={{ ...knownOfStored(load, document.publishedCharges), maxima: document.notedMaxima }}
+    known={{
+      ...knownOfStored(load, document.publishedCharges),
+      maxima: document.notedMaxima,
+      answers: document.confirmedChanges,
+    }}
     overruled={overruled}
     notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
   />

@@ -1,25 +1,20 @@
 import type { DocumentStore } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
-import { asCalledNow } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
-import { isSurelyCalled } from '../../records/renamed-part';
-import { otherParts } from '../../records/rounds-as-loaded';
 import { makeId } from '../../shared/ids';
-import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-import { bareName } from '../../shared/words';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { asNewBatch } from '../batch/create-batch';
-import { bulletText, type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
+import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { type BatchEditor, type BatchProblems, createBatchEditor } from '../editor/batch-editor';
-import { tooMuchNotice } from '../editor/batch-notices';
 import { entryProblems } from '../editor/entry-form';
 import { begunBatches, editedBatches, hasKeptEdits, keptName } from '../editor/kept-edits';
+import { settleMove } from '../editor/move-to-load';
 import { reviewProblems } from '../editor/review-form';
 import { createReloadingExports, type ExportPorts } from '../exports';
 import { rowsForReloadPhotoDraft } from '../photo/draft';
@@ -33,7 +28,6 @@ import {
 } from '../worksheet/settings';
 import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
-import { movedBulletQuestion, movedPowderQuestion } from './import-question';
 import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
 import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
@@ -154,7 +148,7 @@ export function createBatchBook(ports: BatchBookPorts) {
 
     openBatch,
 
-    /** The batch was begun under the wrong load. What was said of its rounds alone goes along; whose powder is in them, only its owner knows. */
+    /** The batch was begun under the wrong load. */
     moveToLoad(batchId: string, load: LoadProfile): void {
       const editor = editors.get(batchId);
       const document = documents.latest();
@@ -163,52 +157,10 @@ export function createBatchBook(ports: BatchBookPorts) {
         editor?.moveTo(load);
         return;
       }
-      const before = document.loads.find(({ id }) => id === row?.loadId);
-      const said = row && partsOf(before ? asCalledNow(row, before) : row);
-      const ownOf = (part: 'primer' | 'brass') =>
-        said?.[part] && bareName(said[part]) !== bareName(textOf(before?.[part]))
-          ? { [part]: said[part] }
-          : {};
-      // One that only came from the wrong load was never said of the rounds.
-      const isOwnBullet =
-        said && [before, row?.loadSaid].every((load) => !load || otherParts(said, load).includes('bullet'));
-      const own = {
-        ...ownOf('primer'),
-        ...ownOf('brass'),
-        ...(isOwnBullet && { bullet: said.bullet, bulletWeightGrains: said.bulletWeightGrains }),
-      };
-      // A charge belongs to its powder, also where that was only the load's: with another one, it would be held to the wrong maximum.
-      const charged = said ? partsInRounds(said, before) : editor?.chargedWith();
-      const powder = textOf(charged?.powder);
-      const move = (rounds: LoadedWith) => {
-        const { bullet, bulletWeightGrains } = charged ?? {};
-        const asCharged = { ...rounds, bullet, bulletWeightGrains };
-        // What was typed since counts as much as what is stored.
-        const charges = row && editor ? [row, storedBatchFromRecord(editor.getState().batch, row)] : [];
-        const isReleased = charges.some((each) => {
-          const isTooMuch = (held: LoadedWith) =>
-            tooMuchNotice({ ...each, ...partsOf(load), ...held, loadId: load.id }, document) !== '';
-          return isTooMuch(asCharged) && !isTooMuch(rounds);
-        });
-        if (!bullet || !isReleased) {
-          editor?.moveTo(load, rounds);
-          return;
-        }
-        const bullets = { said: bulletText(asCharged), ofLoad: bulletText(load) };
-        dialogs.show(
-          movedBulletQuestion(bullets, load, document, (isAsSaid) =>
-            editor?.moveTo(load, isAsSaid ? asCharged : rounds),
-          ),
-        );
-      };
-      if (!powder || isSurelyCalled('powder', powder, load.powder)) {
-        move(own);
-        return;
-      }
-      dialogs.show(
-        movedPowderQuestion({ said: powder, powder }, load, document, (kept) =>
-          move(kept ? { ...own, powder: kept } : own),
-        ),
+      // What was typed since counts as much as what is stored.
+      const typed = row && editor ? storedBatchFromRecord(editor.getState().batch, row) : undefined;
+      settleMove(load, { row, typed, charged: editor?.chargedWith() }, { document, dialogs }, (rounds) =>
+        editor?.moveTo(load, rounds),
       );
     },
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { newBatch } from '../testing/batches';
-import { batchName, nameOfBatch } from './card-texts';
+import { batchName, loadedText, nameOfBatch } from './card-texts';
 
 const NUMBER = '20260501-ELOAD1';
 const named = (lot: string, handwrittenBatchNumber: string | null, id = 'reload-1'): ReloadRecordBatch => ({
@@ -27,4 +27,12 @@ test('batches of one name are told apart by the number on their paper', () => {
     `Winter (${NUMBER})`,
     'Winter (20260501-ELOAD2)',
   ]);
+});
+
+test.each([
+  [43.98, '43.98 gr (2.85\u00a0g)'],
+  [44, '44 gr'],
+])('whoever weighs in grams reads both: %d gr', (powderChargeGrains, told) => {
+  const row = storedBatchFromRecord(newBatch({ powderChargeGrains }));
+  expect(loadedText({ ...row, powder: '' })).toBe(told);
 });

@@ -1,9 +1,11 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import { isOfCharge, mayTellOfCharge, notedText } from '../../records/charges/noted-rounds';
+import { notedText } from '../../records/charges/noted-rounds';
+import { isOfCharge, mayTellOfCharge } from '../../records/charges/told-of-charge';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
+import { alsoInGrams } from '../../shared/units';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { numberOnPaper } from '../batch/batch-words';
@@ -44,7 +46,7 @@ export function loadedText(row: ReloadBatchRow, missing = ''): string {
   const batch = recordBatchOf(row);
   const charge = batch ? loadedChargeText(batch) : row.powderChargeGrains;
   const unreviewed = batch ? unreviewedText(batch) : '';
-  const grains = charge ? `${charge} gr` : unreviewed ? '' : missing;
+  const grains = charge ? `${charge} gr${alsoInGrams(Number(charge))}` : unreviewed ? '' : missing;
   return [grains, row.powder, unreviewed && `(${unreviewed})`].filter(Boolean).join(' ');
 }
 

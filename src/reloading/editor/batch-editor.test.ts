@@ -22,8 +22,9 @@ import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { type BatchProblems, createBatchEditor, inputText } from './batch-editor';
+import { type BatchProblems, createBatchEditor } from './batch-editor';
 import { batchNotice } from './batch-notices';
+import { inputText } from './editor-state';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
@@ -214,6 +215,8 @@ test.each([
   ['rest of 4471, then 5120', false],
   ['other half of 2610-B', true],
   ['box B, loaded with Sean', true],
+  ['for the match with Sean', false],
+  ['20 cases with Sean', true],
 ])('“%s” is asked about only where the record doesn’t know what is called so', (notes, isAsked) => {
   const { documents } = reloadersDocuments([newBatch({ id: 'other', lot: '2609-A' })]);
   const components = ['Kestrel lot 4471', 'Kestrel lot 5120'].map((name) => ({

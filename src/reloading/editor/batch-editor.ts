@@ -2,62 +2,26 @@ import { createStore } from 'zustand/vanilla';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
-import {
-  chargeCaution,
-  pressureNotice,
-  withSoundOffer,
-  withTooMuch,
-} from '../../records/charges/charge-doubts';
-import { isAboveMaximum } from '../../records/charges/known-charge';
-import { notedBelow } from '../../records/charges/noted-below';
-import { roundsWeightDoubt } from '../../records/charges/words-doubts';
 import type { LoadProfile } from '../../records/record-types';
-import { readNumber } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
-import { textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
-import { weighed } from '../../shared/units';
-import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
-import { shownText, type TypedTexts, withTyped } from '../../ui/form/typed-texts';
+import { withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge, hasChargeOnSheet, loadedChargeText, withOneCharge } from '../batch/charge';
-import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { withOneCharge } from '../batch/charge';
 import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
-import { ReloadBatchSaveController, type ReloadBatchSaveState } from '../batch/save-controller';
+import { ReloadBatchSaveController } from '../batch/save-controller';
 import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batches';
 import { withCopiesAnswered } from './answered-copies';
-import { type BatchInput, placeKey } from './inputs';
+import type { BatchEditorState } from './editor-state';
+import type { BatchInput } from './inputs';
+import { createJudge } from './judge-inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits, type Stands } from './meet-edits';
 import { meetLoads, withPartsSince } from './meet-loads';
-import { chargeDoubt, formerLoadDoubt, loweredDoubt, otherBulletDoubt } from './value-doubts';
-
-export interface BatchEditorState {
-  /** The working copy. */
-  batch: ReloadRecordBatch;
-  save: ReloadBatchSaveState;
-  typed: TypedTexts;
-  /** The inputs that somebody has typed in since the last save, also where that is what stood there. */
-  entered: ReadonlySet<string>;
-  /** Nobody opened the batch just now: whoever types over what stands there may mean the next one. */
-  hasStayed: boolean;
-  /** The owner has said that what was typed is this batch’s, and not the next one’s. */
-  isMeant: boolean;
-  /** Nobody has saved the batch yet: no record has it. */
-  isBegun: boolean;
-  /** What is in its rounds, while the record doesn't say so: the batch was just begun, or goes to another load. */
-  held: HeldRecipe | null;
-}
-
-export const inputText = ({ batch, typed }: BatchEditorState, input: BatchInput): string =>
-  shownText(batch, typed, input);
-
-export const inputProblem = (state: BatchEditorState, input: BatchInput): string | undefined =>
-  fieldProblem(input, inputText(state, input), state.batch);
 
 const NOTHING: ReadonlySet<string> = new Set();
 
@@ -72,20 +36,13 @@ export interface BatchEditorPorts {
   begunWith?: HeldRecipe;
 }
 
-/** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
-const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
-
-/** "42,8" in one of them is the 42.8 of the other. */
-const isSameAnswer = (said: unknown, text: string): boolean =>
-  said === text || (readNumber(textOf(said)) ?? said) === readNumber(text);
-
-/** None where the text can't be read. */
-function grainsTyped({ powderGrains, read }: BatchInput, typed: string): number {
-  try {
-    return powderGrains?.(read(typed)) ?? 0;
-  } catch {
-    return 0;
-  }
+interface Recorded {
+  /** When the working copy began. */
+  base: ReloadRecordBatch;
+  /** Before anything was saved here. */
+  met: ReloadRecordBatch;
+  /** What was saved here since of the load that the batch was given to. */
+  savedHeld: HeldRecipe | null;
 }
 
 /**
@@ -104,15 +61,11 @@ export function createBatchEditor(
     updatedAt: kept?.basedOn ?? opened.updatedAt,
   });
   if (kept) controller.markDirty();
-  /** The stored batch that the working copy began with. */
-  let base = kept?.base ?? opened;
-  /** The same before anything was saved here. */
-  let met = base;
-  /** What was saved here since of the load that the batch was given to. */
-  let savedHeld: HeldRecipe | null = null;
+  const began = kept?.base ?? opened;
+  /** What the record said. */
+  let recorded: Recorded = { base: began, met: began, savedHeld: null };
   const meetAgain = (stored: ReloadRecordBatch) => {
-    met = stored;
-    savedHeld = null;
+    recorded = { base: stored, met: stored, savedHeld: null };
   };
   let isOpen = false;
   /** The doubtful texts that the user said are right, by the input's key. */
@@ -134,7 +87,7 @@ export function createBatchEditor(
       save.dirty
         ? {
             basedOn: controller.basedOn,
-            base,
+            base: recorded.base,
             batch,
             typed: [...typed.values()],
             entered: [...entered],
@@ -151,7 +104,7 @@ export function createBatchEditor(
     store.setState({ ...change, save: controller.snapshot });
   /** Of a begun batch, what it was begun with. */
   const storedBatch = () =>
-    findRecordBatch(documents.latest(), opened.id) ?? (store.getState().isBegun ? base : null);
+    findRecordBatch(documents.latest(), opened.id) ?? (store.getState().isBegun ? recorded.base : null);
   /** Worked out once for all values of a form. */
   const knownOfRecord = remembered((document: LocalData) => knownForBatch(opened, document));
   const knownOfHeld = remembered(({ recipe }: HeldRecipe) => {
@@ -162,92 +115,29 @@ export function createBatchEditor(
     const { held } = store.getState();
     return held ? knownOfHeld(held)(document) : knownOfRecord(document);
   };
-
-  const grainsIn = (input: BatchInput): number => grainsTyped(input, inputText(store.getState(), input));
-
-  /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
-  function isAsStored(input: BatchInput): boolean {
-    const stored = storedBatch();
-    const state = store.getState();
-    if (stored?.loadId !== state.batch.loadId) return false;
-    if (fieldProblem(input, inputText(state, input), stored)) return false;
-    if (input.load(state.batch) !== input.load(stored)) return false;
-    // A load may hold more than is published: whoever loads more of it is asked once more.
-    return !state.isBegun || chargeCaution(grainsIn(input), knownIn(documents.latest())) === '';
-  }
-
-  /** Whether the batch goes to another load than it was begun or saved under. */
-  function isMoved(): boolean {
-    const { batch, isBegun } = store.getState();
-    const before = (!isBegun && storedBatch()) || opened;
-    return before.loadId !== batch.loadId;
-  }
-
-  /** What the app has filled in is no entry, unless somebody has said the same on the sheet. */
-  function isFilledIn(): boolean {
-    const { batch, isBegun } = store.getState();
-    return isBegun && batch.powderChargeGrains === base.powderChargeGrains && !hasChargeOnSheet(batch);
-  }
-
-  function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
-    const { batch, held } = store.getState();
-    const document = documents.latest();
-    const grains = grainsIn(input);
-    const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
-    const stored = store.getState().isBegun ? null : storedBatch();
-    const before = stored ? input.load(stored) : '';
-    return grains
-      ? (loweredDoubt(grains, grainsTyped(input, before), knownIn(document), before) ??
-          chargeDoubt(grains, knownIn(document), ofBatch) ??
-          (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
-          (input.key === 'powderChargeGrains' && isMoved()
-            ? formerLoadDoubt(grains, knownIn(document))
-            : undefined))
-      : input.besideLoad?.(input.read(text), knownIn(document), batch);
-  }
-
-  /** What is stored is doubtful only where another charge beside it has made it so since. */
-  function wordsDoubt(input: BatchInput): Doubt | undefined {
-    const state = store.getState();
-    const stored = storedBatch();
-    const [charge, before] = [state.batch, stored].map((batch) => batch?.powderChargeGrains);
-    const isKnown = isAsStored(input);
-    if (isKnown && charge === before) return undefined;
-    const { wordsDoubt: doubtOf = roundsWeightDoubt } = input;
-    const known = { ...knownIn(documents.latest()), roundCount: state.batch.intendedRoundCount };
-    // Rounds may have been weighed one by one where nothing else says what they hold.
-    const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
-    const ofEach = loadedChargeText(state.batch);
-    const doubtBeside = (grains: number | null | undefined, text = inputText(state, input)) =>
-      doubtOf(text, {
-        ...known,
-        ofLoad: grains || ofRounds,
-        ...(!grains && ofEach && { loadedText: `${ofEach} gr` }),
-      });
-    const doubt = doubtBeside(charge);
-    if (isKnown) return doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
-    const answered = [
-      [textOf(confirmed.get(input.key)), charge],
-      [stored?.loadId === state.batch.loadId ? input.load(stored) : '', before],
-    ] as const;
-    const isAnswered = answered.some(
-      ([text, grains]) => doubt?.isAnsweredBy?.(text) && doubtBeside(grains, text)?.message === doubt.message,
-    );
-    return isAnswered ? undefined : doubt;
-  }
+  const { isFilledIn, ...judge } = createJudge({
+    stateOf: store.getState,
+    latest: () => documents.latest(),
+    opened,
+    storedBatch,
+    begunAs: () => recorded.base,
+    knownIn,
+    confirmed,
+  });
 
   /** Two phones saved at once: what was saved here lies in a copy now, and must not vanish from the open form. */
   const isSavedApart = () =>
     batchRows(documents.latest()).some(
-      ({ copyOf, updatedAt }) => copyOf === opened.id && updatedAt === base.updatedAt,
+      ({ copyOf, updatedAt }) => copyOf === opened.id && updatedAt === recorded.base.updatedAt,
     );
 
   function takeStored(): void {
     const stored = storedBatch();
     const isWorkedOn = isOpen || controller.snapshot.dirty;
-    if (stored && isWorkedOn && stored.updatedAt !== base.updatedAt && isSavedApart()) {
-      base = met;
+    if (stored && isWorkedOn && stored.updatedAt !== recorded.base.updatedAt && isSavedApart()) {
+      recorded.base = recorded.met;
       const { held } = store.getState();
+      const { savedHeld } = recorded;
       store.setState({
         held: held && savedHeld ? { ...held, recorded: savedHeld.recorded } : (held ?? savedHeld),
       });
@@ -256,7 +146,7 @@ export function createBatchEditor(
       controller.markDirty();
     }
     const arrived = stored && controller.receiveExternal(stored);
-    if (stored?.updatedAt === controller.basedOn) base = stored;
+    if (stored?.updatedAt === controller.basedOn) recorded.base = stored;
     if (arrived) meetAgain(arrived);
     show(arrived ? { batch: arrived, held: null } : {});
     if (clashes().length === 0) settle();
@@ -266,6 +156,7 @@ export function createBatchEditor(
   function meetStored(theirs: ReloadRecordBatch, stands?: Stands) {
     const { batch: mine, held } = store.getState();
     const document = documents.latest();
+    const { base } = recorded;
     const edits = meetEdits({ base, mine, theirs }, stands);
     const row = findBatchRow(document, opened.id)!;
     const { loadId, ...load } = meetLoads(
@@ -294,7 +185,6 @@ export function createBatchEditor(
     if (!stored) return;
     const { batch, held, clashes: asked } = meetStored(stored, stands);
     controller.meetExternal(stored);
-    base = stored;
     meetAgain(stored);
     if (isAsStart(batch, { ...store.getState(), held })) controller.markClean();
     // Whoever says which one is right has compared the two versions of this very batch.
@@ -325,13 +215,13 @@ export function createBatchEditor(
     { typed, held }: Pick<BatchEditorState, 'typed' | 'held'>,
   ): boolean =>
     (!held?.recorded || isSameContent(held.recipe, held.recorded)) &&
-    isSameContent({ ...batch, updatedAt: base.updatedAt }, base) &&
+    isSameContent({ ...batch, updatedAt: recorded.base.updatedAt }, recorded.base) &&
     ![...typed.values()].some(({ unreadable }) => unreadable);
 
   function edit(edited: ReloadRecordBatch, change: Partial<BatchEditorState> = {}): void {
     controller.markDirty();
     if (isAsStart(edited, { ...store.getState(), ...change })) controller.markClean();
-    const { updatedAt } = controller.snapshot.dirty ? { updatedAt: nowIso() } : base;
+    const { updatedAt } = controller.snapshot.dirty ? { updatedAt: nowIso() } : recorded.base;
     show({ ...change, batch: { ...edited, updatedAt } });
   }
 
@@ -348,18 +238,21 @@ export function createBatchEditor(
   function persist(batch: ReloadRecordBatch): void {
     const { held } = store.getState();
     persistRecordBatch(documents, batch, held ? partsOf(held.recipe) : undefined);
-    if (held?.recorded) savedHeld = { ...held, recorded: savedHeld?.recorded ?? held.recorded };
+    if (held?.recorded) {
+      recorded.savedHeld = { ...held, recorded: recorded.savedHeld?.recorded ?? held.recorded };
+    }
     store.setState({ isBegun: false, held: null });
   }
   const copyToSave = () => ({
     ...store.getState().batch,
-    updatedAt: nowAfter(base.updatedAt),
+    updatedAt: nowAfter(recorded.base.updatedAt),
   });
   const withKey = (key: string): ReadonlySet<string> => new Set([...store.getState().entered, key]);
   const isBlocked = () => problemsOf(store.getState()).length > 0;
 
   return {
     ...store,
+    ...judge,
     problems: problemsOf,
 
     change(change: (batch: ReloadRecordBatch) => ReloadRecordBatch): void {
@@ -372,7 +265,7 @@ export function createBatchEditor(
       const { batch, typed, save } = store.getState();
       // What was said of a note may hold for the next one.
       if (input.keyboard) confirmed.delete(input.key);
-      const edited = withOneCharge(input.enter(batch, text), batch, base);
+      const edited = withOneCharge(input.enter(batch, text), batch, recorded.base);
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
       const isMeant = save.dirty && input.key !== 'lot' && store.getState().isMeant;
@@ -389,12 +282,12 @@ export function createBatchEditor(
       const begun = { loadId: load.id, powderChargeGrains: recipe.powderChargeGrains || null };
       const { powderChargeGrains } = isFilledIn() ? begun : batch;
       if (isBegun) {
-        base = { ...base, ...begun };
-        met = base;
+        const base = { ...recorded.base, ...begun };
+        recorded = { ...recorded, base, met: base };
       }
       const row = findBatchRow(documents.latest(), opened.id);
-      const recorded = row && recipeOf(row);
-      const held = row?.loadId === load.id ? null : { recipe, compared: recipeOf(load), recorded };
+      const ofRow = row && recipeOf(row);
+      const held = row?.loadId === load.id ? null : { recipe, compared: recipeOf(load), recorded: ofRow };
       confirmed.clear();
       edit({ ...batch, loadId: load.id, powderChargeGrains }, { held });
     },
@@ -425,45 +318,6 @@ export function createBatchEditor(
       show({ entered: withKey(key) });
     },
 
-    /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
-    unsaved: (inputs: readonly BatchInput[]): BatchInput[] =>
-      inputs.filter((input) => !isAsStored(input) || wordsDoubt(input)),
-
-    /** What there is to say of an input once it is left. Nobody is asked whether what is stored is right. */
-    judge(input: BatchInput): FieldProblem | undefined {
-      const state = store.getState();
-      const text = inputText(state, input);
-      const keys = CHARGE_OF_BATCH.includes(input.key) ? CHARGE_OF_BATCH : [input.key];
-      const isConfirmed = keys.some((key) => isSameAnswer(confirmed.get(key), text));
-      const isSettled = isConfirmed || isAsStored(input);
-      const problem = judgeField(input, text, state.batch, isSettled);
-      const asOffered = (told: FieldProblem | undefined) =>
-        withSoundOffer(told, knownIn(documents.latest()), (typed) => grainsTyped(input, typed));
-      if (problem || isConfirmed)
-        return asOffered(withTooMuch(problem, grainsIn(input), knownIn(documents.latest())));
-      const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
-      return asOffered(doubt && { key: input.key, mayStand: true, ...doubt });
-    },
-
-    /**
-     * What stands at a stored charge for as long as it is above its published maximum, or has shown too much pressure, whoever said that
-     * it is right, and above a noted one until somebody has. Rounds with no more than their batch says leave that to the batch's own.
-     */
-    notice(input: BatchInput): string | undefined {
-      const known = knownIn(documents.latest());
-      const { published } = known;
-      const grains = grainsIn(input);
-      const isTold =
-        !CHARGE_OF_BATCH.includes(input.key) && grains <= (store.getState().batch.powderChargeGrains ?? 0);
-      const above =
-        published && isAboveMaximum(grains, published.mostGrains)
-          ? `Above the published maximum of ${weighed(published.mostGrains)}.`
-          : '';
-      const noted = notedBelow(grains, known)?.message;
-      const notice = [above, pressureNotice(grains, known), noted].filter(Boolean).join(' ');
-      return notice && !isTold && isAsStored(input) ? notice : undefined;
-    },
-
     async save(): Promise<boolean> {
       if (isBlocked()) return false;
       // Whoever saves what was only filled in for them says that it is so.
@@ -485,7 +339,6 @@ export function createBatchEditor(
       await controller.settled();
       const stored = storedBatch();
       if (!stored) return unsavedForms.keep(name, null);
-      base = stored;
       meetAgain(stored);
       const { isBegun, held } = store.getState();
       show({

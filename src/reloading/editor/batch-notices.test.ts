@@ -116,7 +116,7 @@ test.each(['SMK 140', 'Sierra MatchKing 140'])(
     expect(told()).toEqual(warnings);
     const asked = askedAtBatch(row(), documents.latest());
     expect(asked.map(({ answers }) => answers?.map(({ label }) => label))).toEqual(
-      bullet === 'SMK 140' ? [['I HAVE COMPARED THEM']] : [],
+      bullet === 'SMK 140' ? [['IT IS THE SAME BULLET', 'ANOTHER ONE, AND COMPARED']] : [],
     );
     documents.update(withConfirmed(asked.map(({ message, words }) => answerTo(message, words))));
     expect(told()[1]).toEqual(bullet === 'SMK 140' ? '' : warnings[1]);

@@ -10,7 +10,7 @@ import {
 import { powderIn } from '../worksheet/charge-column';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
-import { type BatchEditorState, inputProblem } from './batch-editor';
+import { type BatchEditorState, inputProblem } from './editor-state';
 import {
   type BatchInput,
   batchReferenceInput,

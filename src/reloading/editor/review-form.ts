@@ -6,7 +6,7 @@ import { UNDATED } from '../batch/create-batch';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
 import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-import type { BatchEditorState } from './batch-editor';
+import type { BatchEditorState } from './editor-state';
 import {
   asTyped,
   type BatchInput,

@@ -1,11 +1,11 @@
+import { tellsOfPressure } from '../../../records/charges/pressure-signs';
+import { isOnlyOfShooting } from '../../../records/charges/range-words';
 import {
   isAboutLoading,
   isOfCharge,
   mayNameOther,
   mayTellOfCharge,
-} from '../../../records/charges/noted-rounds';
-import { tellsOfPressure } from '../../../records/charges/pressure-signs';
-import { isOnlyOfShooting } from '../../../records/charges/range-words';
+} from '../../../records/charges/told-of-charge';
 import { unknownNameIn } from '../../../records/charges/unknown-names';
 import { rememberedText } from '../../../shared/remembered';
 

@@ -4,7 +4,6 @@ import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { fieldProblem, judgeField, judgeKnownField } from '../../../ui/form/fields';
-import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -24,9 +23,10 @@ import {
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
 import { noticeOfCharges } from '../../workflow/limits';
-import { noticeOfWords, toldOfNicknames } from '../../workflow/loaded-boxes';
+import { noticeOfWords } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { OtherMaxima } from '../OtherMaxima';
 import type { PlaceProps } from '../place-props';
 import { EarlierResults } from '../runs/EarlierResults';
 import { BranchSection } from './BranchSection';
@@ -142,11 +142,10 @@ export function PlanForm({ editor, place }: PlanFormProps) {
 /** What was planned before a maximum was entered or lowered, here or elsewhere, may lie on the bench on paper. */
 function AboveByNow({ place }: PlaceProps<'plan'>) {
   const notice = useMemo(() => noticeOfCharges(place) || noticeOfWords(place), [place]);
-  const nicknames = toldOfNicknames(place);
   return (
     <>
       {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
-      {nicknames.length > 0 && <QuietLine lines={3} texts={nicknames} />}
+      <OtherMaxima place={place} />
     </>
   );
 }

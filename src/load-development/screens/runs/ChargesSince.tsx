@@ -1,10 +1,10 @@
-import { QuietLine } from '../../../ui/QuietLine';
 import { LdNotice } from '../../../ui/strong/panels';
 import { withPowderByNow } from '../../model/plans/powder';
 import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/revision-words';
 import { areAllConfirmed } from '../../model/runs/reload-batches';
 import { currentInstead, type Places } from '../../workbench/place';
-import { noticeOfWords, toldOfNicknames } from '../../workflow/loaded-boxes';
+import { noticeOfWords } from '../../workflow/loaded-boxes';
+import { OtherMaxima } from '../OtherMaxima';
 import type { PlaceProps } from '../place-props';
 
 /** What the plan's current revision says otherwise of the run's charges: its owner may have put these aside. */
@@ -32,7 +32,6 @@ export function ChargesSince({ place }: PlaceProps<'run'>) {
   const { step } = place;
   if (areAllConfirmed(batches)) return null;
   const notices = [step ? noticeOfWords(place, [step]) : '', sinceThen(place)];
-  const nicknames = toldOfNicknames(place);
   return (
     <>
       {notices.filter(Boolean).map((notice) => (
@@ -40,7 +39,7 @@ export function ChargesSince({ place }: PlaceProps<'run'>) {
           {notice}
         </LdNotice>
       ))}
-      {nicknames.length > 0 && <QuietLine lines={3} onStrong texts={nicknames} />}
+      <OtherMaxima onStrong place={place} />
     </>
   );
 }

@@ -141,31 +141,27 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
 
   /** Keeps what the owner says of their names for powders: the plan is held to what is published by that. */
   async function settleNicknames(plan: DevelopmentPlan, content: RevisionContent): Promise<void> {
-    const asked = new Set<string>();
-    for (;;) {
-      const { snapshot } = workbench.getState();
-      const question = nicknameQuestion({ plan, snapshot }, content, documents.latest().publishedCharges);
-      if (!question || asked.has(question.message)) return;
-      asked.add(question.message);
-      const keeps = await new Promise<readonly string[] | null>((answer) =>
-        dialogs.show({
-          title: 'Which powder is it?',
-          message: question.message,
-          dismissable: true,
-          onDismiss: () => answer(null),
-          buttons: question.answers.map((each) => ({
-            label: each.label,
-            // Pressed out of habit, it would let charges of another powder through.
-            look: each === question.answers.at(-1) ? 'destructive' : undefined,
-            onPress: () => answer(each.keeps),
-          })),
-        }),
-      );
-      if (!keeps) {
-        throw new NotSaved('Not saved. Say first which powder it is.', maximumKey(content, question.maximum));
-      }
-      documents.update(withConfirmed(keeps));
+    const { snapshot } = workbench.getState();
+    const question = nicknameQuestion({ plan, snapshot }, content, documents.latest().publishedCharges);
+    if (!question) return;
+    const keeps = await new Promise<readonly string[]>((answer) =>
+      dialogs.show({
+        title: 'Which powder is it?',
+        message: question.message,
+        dismissable: true,
+        onDismiss: () => answer([]),
+        buttons: question.answers.map((each) => ({
+          label: each.label,
+          // Pressed out of habit, it would let charges of another powder through.
+          look: each === question.answers.at(-1) ? 'destructive' : undefined,
+          onPress: () => answer(each.keeps),
+        })),
+      }),
+    );
+    if (keeps.length === 0) {
+      throw new NotSaved('Not saved. Say first which powder it is.', maximumKey(content, question.maximum));
     }
+    documents.update(withConfirmed(keeps));
   }
 
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {

@@ -13,7 +13,8 @@ import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import { findBatchRow, findRecordBatch } from '../../batch/stored-batches';
 import { nameOfBatch } from '../../book/card-texts';
 import { isNextBatch } from '../../book/next-batch';
-import { type BatchEditor, inputProblem, inputText } from '../../editor/batch-editor';
+import type { BatchEditor } from '../../editor/batch-editor';
+import { inputProblem, inputText } from '../../editor/editor-state';
 import {
   type BatchInput,
   type ReferenceInputs,

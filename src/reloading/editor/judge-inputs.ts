@@ -1,0 +1,167 @@
+import type { LocalData } from '../../document/local-data';
+import {
+  chargeCaution,
+  pressureNotice,
+  withSoundOffer,
+  withTooMuch,
+} from '../../records/charges/charge-doubts';
+import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
+import { notedBelow } from '../../records/charges/noted-below';
+import { roundsWeightDoubt } from '../../records/charges/words-doubts';
+import { readNumber } from '../../shared/numbers';
+import { textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
+import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { greatestCharge, hasChargeOnSheet, loadedChargeText } from '../batch/charge';
+import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { type BatchEditorState, inputText } from './editor-state';
+import { type BatchInput, placeKey } from './inputs';
+import { chargeDoubt, formerLoadDoubt, loweredDoubt, otherBulletDoubt } from './value-doubts';
+
+/** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
+const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
+
+/** "42,8" in one of them is the 42.8 of the other. */
+const isSameAnswer = (said: unknown, text: string): boolean =>
+  said === text || (readNumber(textOf(said)) ?? said) === readNumber(text);
+
+/** None where the text can't be read. */
+function grainsTyped({ powderGrains, read }: BatchInput, typed: string): number {
+  try {
+    return powderGrains?.(read(typed)) ?? 0;
+  } catch {
+    return 0;
+  }
+}
+
+/** What a sheet's inputs are judged beside. */
+interface Beside {
+  stateOf: () => BatchEditorState;
+  latest: () => LocalData;
+  opened: ReloadRecordBatch;
+  /** What stands in the record, or what the batch was begun with. */
+  storedBatch: () => ReloadRecordBatch | null;
+  begunAs: () => ReloadRecordBatch;
+  knownIn: (document: LocalData) => KnownCharge;
+  /** The doubtful texts that the user said are right, by the input's key. */
+  confirmed: ReadonlyMap<string, unknown>;
+}
+
+/** Says what there is to ask of a sheet's inputs, once they are left, and what stands at them. */
+export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, knownIn, confirmed }: Beside) {
+  const grainsIn = (input: BatchInput): number => grainsTyped(input, inputText(stateOf(), input));
+
+  /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
+  function isAsStored(input: BatchInput): boolean {
+    const stored = storedBatch();
+    const state = stateOf();
+    if (stored?.loadId !== state.batch.loadId) return false;
+    if (fieldProblem(input, inputText(state, input), stored)) return false;
+    if (input.load(state.batch) !== input.load(stored)) return false;
+    // A load may hold more than is published: whoever loads more of it is asked once more.
+    return !state.isBegun || chargeCaution(grainsIn(input), knownIn(latest())) === '';
+  }
+
+  /** Whether the batch goes to another load than it was begun or saved under. */
+  function isMoved(): boolean {
+    const { batch, isBegun } = stateOf();
+    const before = (!isBegun && storedBatch()) || opened;
+    return before.loadId !== batch.loadId;
+  }
+
+  /** What the app has filled in is no entry, unless somebody has said the same on the sheet. */
+  function isFilledIn(): boolean {
+    const { batch, isBegun } = stateOf();
+    return isBegun && batch.powderChargeGrains === begunAs().powderChargeGrains && !hasChargeOnSheet(batch);
+  }
+
+  function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
+    const { batch, held } = stateOf();
+    const document = latest();
+    const grains = grainsIn(input);
+    const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
+    const stored = stateOf().isBegun ? null : storedBatch();
+    const before = stored ? input.load(stored) : '';
+    return grains
+      ? (loweredDoubt(grains, grainsTyped(input, before), knownIn(document), before) ??
+          chargeDoubt(grains, knownIn(document), ofBatch) ??
+          (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
+          (input.key === 'powderChargeGrains' && isMoved()
+            ? formerLoadDoubt(grains, knownIn(document))
+            : undefined))
+      : input.besideLoad?.(input.read(text), knownIn(document), batch);
+  }
+
+  /** What is stored is doubtful only where another charge beside it has made it so since. */
+  function wordsDoubt(input: BatchInput): Doubt | undefined {
+    const state = stateOf();
+    const stored = storedBatch();
+    const [charge, before] = [state.batch, stored].map((batch) => batch?.powderChargeGrains);
+    const isKnown = isAsStored(input);
+    if (isKnown && charge === before) return undefined;
+    const { wordsDoubt: doubtOf = roundsWeightDoubt } = input;
+    const known = { ...knownIn(latest()), roundCount: state.batch.intendedRoundCount };
+    // Rounds may have been weighed one by one where nothing else says what they hold.
+    const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
+    const ofEach = loadedChargeText(state.batch);
+    const doubtBeside = (grains: number | null | undefined, text = inputText(state, input)) =>
+      doubtOf(text, {
+        ...known,
+        ofLoad: grains || ofRounds,
+        ...(!grains && ofEach && { loadedText: `${ofEach} gr` }),
+      });
+    const doubt = doubtBeside(charge);
+    if (isKnown) return doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
+    const answered = [
+      [textOf(confirmed.get(input.key)), charge],
+      [stored?.loadId === state.batch.loadId ? input.load(stored) : '', before],
+    ] as const;
+    const isAnswered = answered.some(
+      ([text, grains]) => doubt?.isAnsweredBy?.(text) && doubtBeside(grains, text)?.message === doubt.message,
+    );
+    return isAnswered ? undefined : doubt;
+  }
+
+  return {
+    isFilledIn,
+
+    /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
+    unsaved: (inputs: readonly BatchInput[]): BatchInput[] =>
+      inputs.filter((input) => !isAsStored(input) || wordsDoubt(input)),
+
+    /** What there is to say of an input once it is left. Nobody is asked whether what is stored is right. */
+    judge(input: BatchInput): FieldProblem | undefined {
+      const state = stateOf();
+      const text = inputText(state, input);
+      const keys = CHARGE_OF_BATCH.includes(input.key) ? CHARGE_OF_BATCH : [input.key];
+      const isConfirmed = keys.some((key) => isSameAnswer(confirmed.get(key), text));
+      const isSettled = isConfirmed || isAsStored(input);
+      const problem = judgeField(input, text, state.batch, isSettled);
+      const asOffered = (told: FieldProblem | undefined) =>
+        withSoundOffer(told, knownIn(latest()), (typed) => grainsTyped(input, typed));
+      if (problem || isConfirmed) return asOffered(withTooMuch(problem, grainsIn(input), knownIn(latest())));
+      const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
+      return asOffered(doubt && { key: input.key, mayStand: true, ...doubt });
+    },
+
+    /**
+     * What stands at a stored charge for as long as it is above its published maximum, or has shown too much pressure, whoever said that
+     * it is right, and above a noted one until somebody has. Rounds with no more than their batch says leave that to the batch's own.
+     */
+    notice(input: BatchInput): string | undefined {
+      const known = knownIn(latest());
+      const { published } = known;
+      const grains = grainsIn(input);
+      const isTold =
+        !CHARGE_OF_BATCH.includes(input.key) && grains <= (stateOf().batch.powderChargeGrains ?? 0);
+      const above =
+        published && isAboveMaximum(grains, published.mostGrains)
+          ? `Above the published maximum of ${weighed(published.mostGrains)}.`
+          : '';
+      const noted = notedBelow(grains, known)?.message;
+      const notice = [above, pressureNotice(grains, known), noted].filter(Boolean).join(' ');
+      return notice && !isTold && isAsStored(input) ? notice : undefined;
+    },
+  };
+}

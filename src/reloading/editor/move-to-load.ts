@@ -1,0 +1,80 @@
+import type { LocalData } from '../../document/local-data';
+import type { Dialogs } from '../../platform/dialogs';
+import { asCalledNow } from '../../records/part-names';
+import type { LoadProfile } from '../../records/record-types';
+import { isSurelyCalled } from '../../records/renamed-part';
+import { otherParts } from '../../records/rounds-as-loaded';
+import { textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { bulletText, type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
+import { movedBulletQuestion, movedPowderQuestion } from '../book/import-question';
+import { tooMuchNotice } from './batch-notices';
+
+// A batch was begun under the wrong load. What was said of its rounds alone goes along; whose powder and bullet are in them, only its owner knows.
+
+/** The batch as it is stored, and as it is typed. */
+interface Moved {
+  row: ReloadBatchRow | undefined;
+  typed: ReloadBatchRow | undefined;
+  /** What the charge of one that isn't stored yet was typed for. */
+  charged: LoadedWith | undefined;
+}
+
+/** What its rounds were said to have in place of their load's. */
+function ownParts(row: ReloadBatchRow, before: LoadProfile | undefined): LoadedWith {
+  const said = partsOf(before ? asCalledNow(row, before) : row);
+  const isOwn = (part: 'primer' | 'brass') =>
+    said[part] && bareName(said[part]) !== bareName(textOf(before?.[part]));
+  // One that only came from the wrong load was never said of the rounds.
+  const isOwnBullet = [before, row.loadSaid].every(
+    (load) => !load || otherParts(said, load).includes('bullet'),
+  );
+  return {
+    ...(isOwn('primer') && { primer: said.primer }),
+    ...(isOwn('brass') && { brass: said.brass }),
+    ...(isOwnBullet && { bullet: said.bullet, bulletWeightGrains: said.bulletWeightGrains }),
+  };
+}
+
+/** Hands `move` what goes along to the other load, once its owner has said what they alone know. */
+export function settleMove(
+  load: LoadProfile,
+  { row, typed, charged: begunWith }: Moved,
+  { document, dialogs }: { document: LocalData; dialogs: Dialogs },
+  move: (rounds: LoadedWith) => void,
+): void {
+  const before = document.loads.find(({ id }) => id === row?.loadId);
+  const own = row ? ownParts(row, before) : {};
+  // A charge belongs to its powder, also where that was only the load's: with another one, it would be held to the wrong maximum.
+  const charged = row ? partsInRounds(partsOf(before ? asCalledNow(row, before) : row), before) : begunWith;
+  const { powder = '', bullet, bulletWeightGrains } = charged ?? {};
+
+  const settleBullet = (rounds: LoadedWith) => {
+    const asCharged = { ...rounds, bullet, bulletWeightGrains };
+    const isTooMuch = (batch: ReloadBatchRow, held: LoadedWith) =>
+      tooMuchNotice({ ...batch, ...partsOf(load), ...held, loadId: load.id }, document) !== '';
+    // Nobody's warning ends because the other load has a lighter bullet.
+    const isReleased = [row, typed].some(
+      (batch) => batch && isTooMuch(batch, asCharged) && !isTooMuch(batch, rounds),
+    );
+    if (!bullet || !isReleased) {
+      move(rounds);
+      return;
+    }
+    const bullets = { said: bulletText(asCharged), ofLoad: bulletText(load) };
+    dialogs.show(
+      movedBulletQuestion(bullets, load, document, (isAsSaid) => move(isAsSaid ? asCharged : rounds)),
+    );
+  };
+
+  if (!powder || isSurelyCalled('powder', powder, load.powder)) {
+    settleBullet(own);
+    return;
+  }
+  dialogs.show(
+    movedPowderQuestion({ said: powder, powder }, load, document, (kept) =>
+      settleBullet(kept ? { ...own, powder: kept } : own),
+    ),
+  );
+}
