@@ -11,6 +11,7 @@ import { type KnownOfResults, type ReadResult, tellingResults } from './telling-
 import {
   isNoGroup,
   LARGE_MISS_MOA,
+  leastOf,
   type Missing,
   type RepeatedMiss,
   shotCountOf,
@@ -47,7 +48,7 @@ function likeliest(missedRads: readonly number[]): readonly number[] {
 }
 
 /** The clicks that results are held against. */
-interface Now extends Pick<Missing, 'solvedRad'> {
+interface Now extends Pick<Missing, 'solvedRad'>, Pick<KnownOfLoad, 'isZeroSure'> {
   solution: BallisticSolution;
 }
 
@@ -63,7 +64,8 @@ export function repeatedMiss(
 ): RepeatedMiss | null {
   const known: KnownNow = { ...NOTHING_SAID, turnedAt: beside.zeroedAt ?? '', ...beside };
   const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
-  const now: Now = { solution, solvedRad: unroundedRad(solution).elevation + known.missingRad };
+  const solvedRad = unroundedRad(solution).elevation + known.missingRad;
+  const now: Now = { solution, solvedRad, isZeroSure: known.isZeroSure };
   const miss = telling.length > 0 ? missTold(now, telling, known) : null;
   if (!ofOpenZero || miss) return miss;
   const then = missTold(now, [{ ...ofOpenZero, formerZero: null }], known);
@@ -124,11 +126,21 @@ const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
       : missedRads,
   );
 
+/**
+ * Whether the middle of them is likelier to hit than the clicks as they are: otherwise these stay, and no word says that they miss.
+ * Where nobody knows the zero, a group there tells more than any that leaves so much open.
+ */
+function isWorthDialling(neededRads: readonly number[], isZeroSure: boolean): boolean {
+  const openRad = Math.max(...neededRads) - Math.min(...neededRads);
+  const isLittleOpen = openRad <= LARGE_MISS_MOA * RADIANS_PER_MOA;
+  return isLittleOpen || (isZeroSure && Math.abs(leastOf(neededRads)) >= openRad / 2);
+}
+
 const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
   Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
 
 function missOf(
-  { solution, solvedRad }: Now,
+  { solution, solvedRad, isZeroSure }: Now,
   result: ReadResult,
   waysMissed: WaysMissed,
   told: readonly ReadResult[],
@@ -137,12 +149,14 @@ function missOf(
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
+  const neededRads = ways.flat();
+  if (!isWorthDialling(neededRads, isZeroSure)) return null;
   const airNow = unsolvedNow(solution, result.shot);
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
     missedRads: ways.flatMap(likeliest),
-    neededRads: ways.flat(),
+    neededRads,
     shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
   });
   return (

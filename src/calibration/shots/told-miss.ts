@@ -56,8 +56,8 @@ export interface Missing {
   solvedRad: number;
   /** The least of them is told where it is a click at every distance, and not only at some. */
   missedRads: readonly number[];
-  /** Those that are likely enough to dial by. */
-  neededRads?: readonly number[];
+  /** Those that are likely enough to dial by; null where they are too far apart. */
+  neededRads?: readonly number[] | null;
   isOfOtherZero?: boolean;
   /** How many shots have shown it, where others than those of this result did, too. */
   shotCount?: number;
@@ -106,7 +106,6 @@ export function toldMiss(
   const leastMoa = Math.min(LEAST_MISS_MOA, Math.max(LEAST_MISS_MOA / 2, clickMoa));
   if (missedMoa < leastMoa || clicksOf(missedRad) === clicksOf(0)) return null;
   const { actualInitialDial: dial } = result.shot;
-  const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
   return {
     ...result,
     turret,
@@ -114,8 +113,8 @@ export function toldMiss(
     isOfFew: isOfFewShots(result, missedRad, shotCount),
     side: SIDES[turret][missedRad > 0 ? 0 : 1],
     neededClicks:
-      !isOfOtherZero && (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA
-        ? [clicksOf(least), clicksOf(most)]
+      !isOfOtherZero && neededRads
+        ? [clicksOf(Math.min(...neededRads)), clicksOf(Math.max(...neededRads))]
         : null,
     isOfOtherZero,
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
