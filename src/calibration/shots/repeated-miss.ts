@@ -15,6 +15,7 @@ import {
   type Missing,
   type RepeatedMiss,
   shotCountOf,
+  speaksFor,
   toldMiss,
 } from './told-miss';
 import { isOtherAir, isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
@@ -99,15 +100,32 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): Re
   const nearest = nearestTo(distanceM, told);
   const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
   const isNoLess = isFarthest && ofNow.includes(nearest) && ways.every((way) => way.isNoLess);
-  const miss = missOf(now, nearest, isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed, told);
+  const waysTold = isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed;
+  const missBy = (result: ReadResult) => missOf(now, result, waysTold, told);
+  const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
   const [last] = here;
   return (
     miss && {
       ...miss,
-      ...(last && last !== nearest && isNoGroup(last) && { laterOfFew: last }),
+      ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
       ...(lastBeforeMove && { movedSince: lastBeforeMove.shot.usedAt }),
     }
   );
+}
+
+/** Told by the first result that is no contradiction beside the clicks that all of them ask for. */
+function agreeing(
+  { solution, solvedRad }: Now,
+  [nearest, ...others]: readonly [ReadResult, ...ReadResult[]],
+  missBy: (result: ReadResult) => RepeatedMiss | null,
+): RepeatedMiss | null {
+  const miss = missBy(nearest);
+  if (!miss || speaksFor(miss, solution, solvedRad)) return miss;
+  for (const other of others) {
+    const told = missBy(other);
+    if (told && speaksFor(told, solution, solvedRad)) return told;
+  }
+  return { ...miss, isUntold: true };
 }
 
 function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {

@@ -1,6 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
 import { isSameClick } from '../../records/sight';
@@ -31,6 +32,8 @@ export interface RepeatedMiss extends ShotResult {
   isOfOtherZero: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
+  /** What was seen of it would contradict these clicks: they are for other air, or follow from all results together. */
+  isUntold?: boolean;
   /** Alone, it may have been chance: others say the same. */
   isOfMany?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
@@ -72,6 +75,25 @@ export function middleOf(
 ): number {
   const middle = (least + most) / 2;
   return side === 'high' || side === 'right' ? Math.floor(middle) : Math.ceil(middle);
+}
+
+/**
+ * Whether a result and the clicks that it is the reason for agree as they are read: what hit low asks for more than is calculated, and
+ * where it was shot, for more than was dialled there.
+ */
+export function speaksFor(
+  { shot, observation, neededClicks, side }: RepeatedMiss,
+  { distanceM, inputs }: BallisticSolution,
+  solvedRad: number,
+): boolean {
+  const { actualInitialDial: dial, target } = shot;
+  const lacked = (observation.observedCorrection?.elevation.clicks ?? Number.NaN) - dial.elevationClicks;
+  // It is told as right.
+  if (!neededClicks || Math.abs(lacked) < 0.5) return true;
+  const firedRad = dial.elevationClicks * clickRadians(dial);
+  const compared = isNearlyAt(target.distanceM, distanceM) ? [solvedRad, firedRad] : [solvedRad];
+  const asked = middleOf(neededClicks, side);
+  return compared.every((rad) => (asked - wholeClicks(rad, inputs)) * lacked > 0);
 }
 
 export const shotCountOf = ({ observation }: ShotResult): number => observation.group.shotCount ?? 1;
