@@ -39,7 +39,7 @@ test.each([
     [-20],
     null,
     26,
-    /^The calibration was shot at -20.°C\. At 26.°C the load is faster, and hits higher/,
+    /^The calibration was shot at -20.°C\. Now it is 26.°C: warm powder is faster, and these clicks may hit high/,
   ],
   ['shot and used in spring', [12], 14, 21, /^$/],
   ['measured again in the heat', [12], 30, 32, /^$/],
@@ -48,7 +48,7 @@ test.each([
     [],
     30,
     2,
-    /^The muzzle velocity was measured at 30.°C\. At 2.°C the load is slower, and hits lower/,
+    /^The muzzle velocity was measured at 30.°C\. Now it is 2.°C: cold powder is slower, and these clicks may hit low/,
   ],
 ])('a load that was %s', (_, calibratedAtC, velocityAtC, temperatureC, text) => {
   const environment = { ...createDefaultEnvironment(), temperatureC };

@@ -68,10 +68,13 @@ function temperatureNotices(
   return sources.flatMap(([what, thenC = null]): FlightNotice[] => {
     if (!isOther(thenC)) return [];
     const [then, now] = [thenC, nowC].map((temperature) => temperatureText(temperature, units));
-    const change = thenC < nowC ? 'faster, and hits higher' : 'slower, and hits lower';
+    const change =
+      thenC < nowC
+        ? 'warm powder is faster, and these clicks may hit high'
+        : 'cold powder is slower, and these clicks may hit low';
     return [
       {
-        text: `The ${what} at ${then}. At ${now} the load is ${change}: measure its velocity now, or confirm these clicks by shooting.`,
+        text: `The ${what} at ${then}. Now it is ${now}: ${change}. Measure the velocity today, or check the clicks with a group.`,
         aloud: { doubt: 'other temperature' },
       },
     ];
@@ -85,6 +88,6 @@ export function unknownTemperatureText(
 ): string {
   const isUnknown = load?.id === solution.loadId && calibratedAtC().length === 0 && velocityAtC() === null;
   return isUnknown && showsVelocityError(solution)
-    ? 'How warm it was when this load’s velocity was measured isn’t known. Enter it, or measure again if today is much warmer or colder.'
+    ? 'Cold powder is slower, and nobody has entered how warm it was when this load’s velocity was measured. Enter that, or measure again on a much colder or warmer day.'
     : '';
 }

@@ -58,6 +58,25 @@ describe('finds the coefficient that made the results', () => {
   });
 });
 
+test.each([
+  [20, 9, 0.5, true],
+  // It sends them down, and these went high.
+  [20, 9, -0.5, false],
+  [0, 9, 0.5, false],
+])(
+  'of a wind of %i km/h from %i o’clock, a far group that went %d MOA low says nothing of the coefficient: %s',
+  (windSpeedKmh, windFromClock, lowMoa, isOfWind) => {
+    const conditions: Partial<Environment> = { windSpeedKmh: 0, windFromClock };
+    const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions });
+    shooter.startDay({ 300: 'calibration_fit', 400: 'blind_holdout', 600: 'calibration_fit' });
+    shooter.enterResult(shooter.fire(300));
+    conditions.windSpeedKmh = windSpeedKmh;
+    shooter.enterResult(shooter.fire(600), {}, lowMoa);
+    if (isOfWind) expect(() => fitOf(shooter)).toThrow(/^These shots ask for no other G7: their crosswind/);
+    else expect(fitOf(shooter).fittedBcG7 < exampleLoad.bcG7).toBe(lowMoa > 0);
+  },
+);
+
 describe('refuses', () => {
   const closeUp = { distancesM: [300, 400], trueBcG7: 0.26 };
 

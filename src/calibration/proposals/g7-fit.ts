@@ -1,3 +1,5 @@
+import { RADIANS_PER_MOA } from '../../ballistics/angles';
+import { liftOfShotRad } from '../../ballistics/crosswind-lift';
 import { immutableSnapshot, recordFingerprint, requireFinite } from '../../shared/record-integrity';
 import { countDistances } from '../ledger/distances';
 import type {
@@ -18,6 +20,8 @@ import { bestBc, type Evaluation, evaluator, sum } from './g7-search';
 import { NOTHING_TO_FIND, sameMissText } from './same-miss';
 
 const NO_CHANGE = `The multi-distance evidence does not support a material G7 change. The calculator already agrees with it.\n\n${NOTHING_TO_FIND}`;
+
+const OF_WIND = `These shots ask for no other G7: their crosswind may have done what they missed by, because it sends bullets up or down a little.\n\n${NOTHING_TO_FIND}`;
 
 export interface G7FitOptions {
   lowerBcG7?: number;
@@ -95,9 +99,8 @@ export function* g7FitSteps(
   const stepBc = Math.min(room, Math.max(1e-5, 0.001 * fittedBcG7));
   const above = yield* evaluate(fittedBcG7 + stepBc);
   const below = yield* evaluate(fittedBcG7 - stepBc);
-  const sensitivities = points.map((_, i) =>
-    Math.abs((above.predictedMoa[i]! - below.predictedMoa[i]!) / (2 * stepBc)),
-  );
+  const slopes = points.map((_, i) => (above.predictedMoa[i]! - below.predictedMoa[i]!) / (2 * stepBc));
+  const sensitivities = slopes.map(Math.abs);
   const information = sum(points.map(({ weight }, i) => weight * sensitivities[i]! ** 2));
   const leastSensitivity = Math.min(...sensitivities);
   const greatestSensitivity = Math.max(...sensitivities);
@@ -117,6 +120,16 @@ export function* g7FitSteps(
       ? refusal('These results contradict each other, and no other G7 explains them better than chance.')
       : new Error(NO_CHANGE);
   }
+
+  // What the usual lift of their winds makes of the coefficient: no solution knows it.
+  const liftedBc =
+    sum(
+      points.map(
+        ({ shot, weight }, i) => (weight * slopes[i]! * (liftOfShotRad(shot) ?? 0)) / RADIANS_PER_MOA,
+      ),
+    ) / information;
+  const inCalm = fittedBcG7 + liftedBc - baseBcG7;
+  if (inCalm * (fittedBcG7 - baseBcG7) <= 0 || mayBeChance(inCalm, proof)) throw new Error(OF_WIND);
 
   const candidateValues = immutableSnapshot(
     { ...baseProfile.values, bcG7: fittedBcG7 },

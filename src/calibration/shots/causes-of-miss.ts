@@ -28,8 +28,10 @@ export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 export const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
 /** A scope that comes from another rifle may be off by any angle. */
 export const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
-const VELOCITY = 0.12;
-const DRAG_PER_KM = 0.05;
+export const USUAL_VELOCITY = 0.04;
+/** Of another barrel, or typed wrongly. */
+export const WRONG_VELOCITY = 0.12;
+const DRAG_PER_KM = 0.04;
 /** A coefficient that was fitted beside a wrong velocity makes up for that, and no longer beside the right one. */
 const DOUBTFUL_DRAG_PER_KM = 0.15;
 /** Usual loads gain up to 3 fps with each degree, and each per cent of velocity is two and a half of the angle. */
@@ -75,11 +77,11 @@ const effectAt = (
 const dot = (one: readonly number[], other: readonly number[]): number =>
   one.reduce((sum, value, index) => sum + value * other[index]!, 0);
 
-export const firstBelief = (zeroRad: number, isDragInDoubt: boolean): Belief => ({
+export const firstBelief = (zeroRad: number, velocity: number, isDragInDoubt: boolean): Belief => ({
   causes: [0, 0, 0, POWDER_PER_C, 0, LIFTED, 0],
   spread: [
     zeroRad,
-    VELOCITY,
+    velocity,
     isDragInDoubt ? DOUBTFUL_DRAG_PER_KM : DRAG_PER_KM,
     POWDER_SPREAD_PER_C,
     0,

@@ -458,19 +458,19 @@ test('what results say waits for no sessions that are still to be read', () => {
   expect(isReadLater(chronographSessions)).toBe(true);
 });
 
-test('a G7 that was found with a wrong velocity is nothing to reckon other distances with, until its owner calls it right', () => {
+test('a G7 that was found with a wrong velocity leaves more clicks open at other distances, until its owner calls it right', () => {
   const shooter = createShooter({ trueBcG7: 0.33, conditions: { windSpeedKmh: 0 } });
   shooter.calibrate();
   shooter.load = { ...shooter.load, muzzleVelocityFps: shooter.load.muzzleVelocityFps + 50 };
   shooter.enterResult(shooter.fire(600), {}, -2);
   const { solution } = shooter.calculate(800);
-  const clicksTold = (confirmedChanges: string[]) =>
-    learnedMisses({ ...documentOf(shooter), confirmedChanges }, solution).map(
-      ({ neededClicks }) => neededClicks !== null,
-    );
-  expect(clicksTold([])).toEqual([false]);
+  const openClicks = (confirmedChanges: string[]) => {
+    const [miss] = learnedMisses({ ...documentOf(shooter), confirmedChanges }, solution);
+    const [least, most] = miss!.neededClicks!;
+    return most - least;
+  };
   const { id } = shooter.ledger.calibrationProposals[0]!;
-  expect(clicksTold([`${id} muzzleVelocityFps`])).toEqual([true]);
+  expect(openClicks([])).toBeGreaterThan(1.5 * openClicks([`${id} muzzleVelocityFps`]));
 });
 
 test('a scope that was knocked far up is known to be another one sideways, too, though it had been sure there', () => {

@@ -8,8 +8,8 @@ import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile'
 import { learnedMisses, quietMiss } from './learned-miss';
 import { wasBeside, windBeside } from './quiet-miss';
 import type { SavedShot } from './saved-notice';
-import { askedByFewText, toDialText, wasCentred } from './shot-texts';
-import { SHOTS_OF_GROUP } from './told-miss';
+import { askedByFewText, learnedText, toDialText, wasCentred } from './shot-texts';
+import { type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from './velocity-doubt';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 
@@ -43,6 +43,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
     return 'Until then, the SOLUTION tab tells this miss beside all clicks.';
   const misses = learnedMisses(document, solution).filter(isThis);
+  if (misses[0]?.isUntold) return learnedText(...(misses as [RepeatedMiss]));
   if (misses.length === 0) {
     const quiet = quietMiss(document, solution);
     return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
+import { createDefaultData } from '../../document/defaults';
 import { createShooter, impactCm } from '../testing/outing';
+import { quietMiss } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';
+import { missText } from './shot-texts';
 import { middleOf } from './told-miss';
 
 /** Usual powder, in fps for each degree Celsius. */
@@ -34,7 +37,11 @@ function shotAt(temperaturesC: readonly number[], distancesM: readonly number[])
     const neededCm = impactCm(0, loadAt(temperatureC), solution.inputs.environment);
     const needed = Math.atan(-neededCm / distanceM / 100) / clickRadians(solution.inputs);
     const dialled = miss?.neededClicks ? middleOf(miss.neededClicks, miss.side) : solution.elevationClicks;
-    return { miss, offClicks: Math.abs(dialled - needed) };
+    const document = {
+      ...createDefaultData(),
+      ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+    };
+    return { document, solution, miss, offClicks: Math.abs(dialled - needed) };
   };
 }
 
@@ -43,6 +50,15 @@ test('a group that hit high in the heat asks for other clicks there, and for non
   expect(at(34, 900)).toMatchObject({ miss: { side: 'high' } });
   expect(at(34, 900).offClicks).toBeLessThan(1);
   for (const distanceM of [200, 300, 600, 900]) expect(at(5, distanceM).miss).toBeNull();
+});
+
+test.each([
+  [34, 5, /hit .* high at 900 m and 34 °C\. Warm powder is faster, and shoots higher: today, that asks/],
+  [-14, 20, /hit .* low at 900 m and -14 °C\. Cold powder is slower, and shoots lower: today, that asks/],
+])('of a group at %i °C, the page says at %i °C why it asks for nothing', (thenC, nowC, told) => {
+  const { document, solution } = shotAt([thenC], [900])(nowC, 900);
+  const quiet = quietMiss(document, solution)!;
+  expect(`${missText(quiet, true)} ${quiet.why}`).toMatch(told);
 });
 
 test('groups of hot and cold days tell how much warmth the load takes up', () => {

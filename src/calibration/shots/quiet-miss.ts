@@ -13,10 +13,13 @@ import type { ShotResult } from '../ledger/shot-results';
 import { fewShotsText, wasCentred, windOfShot } from './shot-texts';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
+import { isOtherWarmth, unsolvedNow, unsolvedThen } from './unsolved-air';
 
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
 export interface QuietMiss extends ShotResult {
   why: string;
+  /** Its powder was warmer or colder by what moves such a hit. */
+  isWarmthOther?: boolean;
   /** Another wind than the solution was told of blew: it may still do so. */
   isWindWrong?: boolean;
 }
@@ -37,7 +40,10 @@ export function quietMissOf(result: ShotResult, solution: BallisticSolution): Qu
     windText(result) !== '' &&
     isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
     inputs.environment.windSpeedKmh === then.environment.windSpeedKmh;
-  return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
+  const isWarmthOther = warmthOf(result, solution) !== '';
+  return why
+    ? { ...result, why, ...(isWindWrong && { isWindWrong }), ...(isWarmthOther && { isWarmthOther }) }
+    : null;
 }
 
 function otherClicksText(
@@ -53,10 +59,22 @@ function otherClicksText(
 }
 
 /** At the zero, the page says already that it hit. */
-const besideText = (result: ShotResult, { distanceM, inputs }: BallisticSolution): string =>
+const besideText = (result: ShotResult, solution: BallisticSolution): string =>
   solvedText(result) ||
   windText(result) ||
-  (isNearlyAt(distanceM, inputs.zeroDistanceM) ? '' : heightText(result));
+  (isNearlyAt(solution.distanceM, solution.inputs.zeroDistanceM) ? '' : heightText(result, solution));
+
+/** How the powder of a result was beside that of now, where that moves such a hit; otherwise empty. */
+function warmthOf({ shot }: ShotResult, solution: BallisticSolution): '' | 'warm' | 'cold' {
+  const then = unsolvedThen(solution, shot);
+  if (!isOtherWarmth(solution, then, unsolvedNow(solution, shot))) return '';
+  return then.warmerC > 0 ? 'warm' : 'cold';
+}
+
+const OF_POWDER = {
+  warm: 'Warm powder is faster, and shoots higher: today, that asks for no other clicks.',
+  cold: 'Cold powder is slower, and shoots lower: today, that asks for no other clicks.',
+} as const;
 
 /** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
 function solvedText(result: ShotResult): string {
@@ -85,14 +103,16 @@ function solvedText(result: ShotResult): string {
 }
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
-function heightText(result: ShotResult): string {
+function heightText(result: ShotResult, solution: BallisticSolution): string {
   const sidewaysRad = readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY;
   if (wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad()) return '';
   if (!wasBeside(result, 'elevation')) return 'That asks for no other clicks: so little may be chance.';
   if (isNoGroup(result)) return fewShotsText(result);
   const centredRad = result.observation.observedCorrection!.elevation.radians;
-  const isOfWind = Math.abs(missedInAnyWind(result.shot, centredRad)) < leastMissRad();
-  return isOfWind ? 'The wind of that day may have done it.' : '';
+  const missedRad = missedInAnyWind(result.shot, centredRad);
+  if (Math.abs(missedRad) < leastMissRad()) return 'The wind of that day may have done it.';
+  const warmth = warmthOf(result, solution);
+  return warmth && warmth === (missedRad < 0 ? 'warm' : 'cold') ? OF_POWDER[warmth] : '';
 }
 
 /** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */

@@ -9,6 +9,8 @@ import {
   type SeenMiss,
   SURE_ZERO_RAD,
   taught,
+  USUAL_VELOCITY,
+  WRONG_VELOCITY,
   withFormerZero,
   withPlace,
 } from './causes-of-miss';
@@ -23,14 +25,21 @@ export interface SeenZero {
 
 /**
  * What is as odd as a group that is so many times farther from where it is expected than usual: a scope that was moved without a word,
- * one that comes from another rifle, a place with a miss of its own, and a shot or two that tell nothing, because they were pulled.
+ * one that comes from another rifle, a velocity that is quite another one, a place with a miss of its own, and a shot or two that tell nothing, because they were pulled.
  */
 const IS_MOVED = 3 ** 2;
 const IS_OF_OTHER = 4 ** 2;
+const IS_OF_VELOCITY = 1.75 ** 2;
 const IS_OF_PLACE = 1.5 ** 2;
 const IS_FLUKE = 2.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
-const MOST_ACCOUNTS = 6;
+const MOST_ACCOUNTS = 12;
+
+/** By which share of the angle a load's velocity may be wrong, and how odd that is. */
+const VELOCITIES = [
+  { share: USUAL_VELOCITY, oddness: 0 },
+  { share: WRONG_VELOCITY, oddness: IS_OF_VELOCITY },
+] as const;
 
 /** What is farther from a hit is a miss, and no chance. */
 const SURE_DEVIATIONS = 1.9;
@@ -163,14 +172,16 @@ export function reckonedMiss(
   there: Place,
   isDragInDoubt = false,
 ): Reckoned {
-  const first = zerosOf(now).map(
-    ({ zeroRad, oddness, former }): Account => ({
-      belief: firstBelief(zeroRad, isDragInDoubt),
-      oddness,
-      isOfFormerZero: false,
-      former,
-      tells: [],
-    }),
+  const first = zerosOf(now).flatMap(({ zeroRad, oddness, former }) =>
+    VELOCITIES.map(
+      (velocity): Account => ({
+        belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
+        oddness: oddness + velocity.oddness,
+        isOfFormerZero: false,
+        former,
+        tells: [],
+      }),
+    ),
   );
   const accounts = formerZeros.reduce<readonly Account[]>(
     (known, zero) =>

@@ -146,7 +146,7 @@ test('a load that was changed since is judged by what its new clicks would have 
   expect(missAt(500)).toBeNull();
 });
 
-test('beside another velocity, a group tells its clicks in air like that of its day, and else only what is true with both', () => {
+test('beside another velocity, a group tells its clicks in air like that of its day, and else those between both', () => {
   const { shooter, edit } = afterResult(HIGH);
   const told = (change: Partial<Environment> = {}) => {
     const environment = { ...createDefaultEnvironment(), targetDistanceM: 500, ...change };
@@ -157,11 +157,11 @@ test('beside another velocity, a group tells its clicks in air like that of its 
   // The new velocity explains the miss.
   edit({ muzzleVelocityFps: 2890 });
   expect([told(), told({ temperatureC: 0 })]).toEqual([null, null]);
-  // It makes the miss larger, or the load is slower in the cold: then nobody knows by how much it is high.
+  // It makes the miss larger, or the load is slower in the cold: then it may be either.
   edit({ muzzleVelocityFps: 2580 });
   expect(told()).toMatch(/45 UP hit 20 cm high at 500 m\. 40 UP would centre such a group now\.$/);
   expect(told({ temperatureC: 0 })).toMatch(
-    /45 UP hit 20 cm high at 500 m and 24 °C\. By that, today’s clicks hit high\. Shoot a group here to see how far\.$/,
+    /45 UP hit 20 cm high at 500 m and 24 °C\. \d+ to \d+ UP would centre such a group now\.$/,
   );
 
   // What the calibration has learnt from is no miss because the load is faster in the heat.
@@ -237,9 +237,11 @@ test.each([
   },
 );
 
-test('far beyond the miss, only its side is sure, and near the zero it is none', () => {
-  const { missAt } = afterGroups(SLOWER, [500]);
-  expect(missAt(1000)).toMatchObject({ side: 'low', neededClicks: null });
+test('far beyond the miss, the middle of what may be right is told, and near the zero it is none', () => {
+  const { missAt, trueClicksAt } = afterGroups(SLOWER, [500]);
+  const [near, far] = missAt(1000)!.neededClicks!;
+  expect(far - near).toBeGreaterThan(4);
+  expect(Math.abs((near + far) / 2 - trueClicksAt(1000))).toBeLessThan(5);
   expect(missAt(150)).toBeNull();
   // A little beyond the zero, two clicks of luck would be six at the next distance.
   const shooter = createShooter({ trueBcG7: 0.315 });
@@ -310,7 +312,7 @@ test('a miss that its crosswind explains asks for clicks in that wind only, and 
 });
 
 test.each([
-  ['3', 'moa', 0.25, 0.55],
+  ['3', 'moa', 0.25, 0.6],
   ['5', 'moa', 0.25, 0.55],
   ['5', 'mil', 0.1, 0.45],
 ] as const)(

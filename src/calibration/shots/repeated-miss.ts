@@ -11,9 +11,11 @@ import { type KnownOfResults, type ReadResult, tellingResults } from './telling-
 import {
   isNoGroup,
   LARGE_MISS_MOA,
+  leastOf,
   type Missing,
   type RepeatedMiss,
   shotCountOf,
+  speaksFor,
   toldMiss,
 } from './told-miss';
 import { isOtherAir, isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
@@ -47,7 +49,7 @@ function likeliest(missedRads: readonly number[]): readonly number[] {
 }
 
 /** The clicks that results are held against. */
-interface Now extends Pick<Missing, 'solvedRad'> {
+interface Now extends Pick<Missing, 'solvedRad'>, Pick<KnownOfLoad, 'isZeroSure'> {
   solution: BallisticSolution;
 }
 
@@ -63,7 +65,8 @@ export function repeatedMiss(
 ): RepeatedMiss | null {
   const known: KnownNow = { ...NOTHING_SAID, turnedAt: beside.zeroedAt ?? '', ...beside };
   const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
-  const now: Now = { solution, solvedRad: unroundedRad(solution).elevation + known.missingRad };
+  const solvedRad = unroundedRad(solution).elevation + known.missingRad;
+  const now: Now = { solution, solvedRad, isZeroSure: known.isZeroSure };
   const miss = telling.length > 0 ? missTold(now, telling, known) : null;
   if (!ofOpenZero || miss) return miss;
   const then = missTold(now, [{ ...ofOpenZero, formerZero: null }], known);
@@ -97,15 +100,32 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): Re
   const nearest = nearestTo(distanceM, told);
   const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
   const isNoLess = isFarthest && ofNow.includes(nearest) && ways.every((way) => way.isNoLess);
-  const miss = missOf(now, nearest, isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed, told);
+  const waysTold = isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed;
+  const missBy = (result: ReadResult) => missOf(now, result, waysTold, told);
+  const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
   const [last] = here;
   return (
     miss && {
       ...miss,
-      ...(last && last !== nearest && isNoGroup(last) && { laterOfFew: last }),
+      ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
       ...(lastBeforeMove && { movedSince: lastBeforeMove.shot.usedAt }),
     }
   );
+}
+
+/** Told by the first result that is no contradiction beside the clicks that all of them ask for. */
+function agreeing(
+  { solution, solvedRad }: Now,
+  [nearest, ...others]: readonly [ReadResult, ...ReadResult[]],
+  missBy: (result: ReadResult) => RepeatedMiss | null,
+): RepeatedMiss | null {
+  const miss = missBy(nearest);
+  if (!miss || speaksFor(miss, solution, solvedRad)) return miss;
+  for (const other of others) {
+    const told = missBy(other);
+    if (told && speaksFor(told, solution, solvedRad)) return told;
+  }
+  return { ...miss, isUntold: true };
 }
 
 function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {
@@ -124,11 +144,21 @@ const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
       : missedRads,
   );
 
+/**
+ * Whether the middle of them is likelier to hit than the clicks as they are: otherwise these stay, and no word says that they miss.
+ * Where nobody knows the zero, a group there tells more than any that leaves so much open.
+ */
+function isWorthDialling(neededRads: readonly number[], isZeroSure: boolean): boolean {
+  const openRad = Math.max(...neededRads) - Math.min(...neededRads);
+  const isLittleOpen = openRad <= LARGE_MISS_MOA * RADIANS_PER_MOA;
+  return isLittleOpen || (isZeroSure && Math.abs(leastOf(neededRads)) >= openRad / 2);
+}
+
 const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
   Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
 
 function missOf(
-  { solution, solvedRad }: Now,
+  { solution, solvedRad, isZeroSure }: Now,
   result: ReadResult,
   waysMissed: WaysMissed,
   told: readonly ReadResult[],
@@ -137,12 +167,14 @@ function missOf(
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
+  const neededRads = ways.flat();
+  if (!isWorthDialling(neededRads, isZeroSure)) return null;
   const airNow = unsolvedNow(solution, result.shot);
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
     missedRads: ways.flatMap(likeliest),
-    neededRads: ways.flat(),
+    neededRads,
     shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
   });
   return (

@@ -296,6 +296,7 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean)
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
   const needed = misses.map(neededText).filter(Boolean);
+  if (miss.isUntold) return `In the air of now, all your results together ask for ${needed.join(' / ')}.`;
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {

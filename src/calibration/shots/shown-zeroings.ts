@@ -6,7 +6,7 @@ import { sightOf } from '../../records/sight';
 import { rememberedFor } from '../../shared/remembered';
 import { flightLedger } from './flight-ledger';
 import { isSameRound, roundOf } from './same-round';
-import { isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
+import { isApartAtZero, isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
 import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
 
 export type Zeroed = Pick<
@@ -84,10 +84,11 @@ const isSameAmmunition = ({ shot: { snapshot } }: ZeroResult, { shot }: ZeroResu
   return isSightedSo(shot, rifle.id, sighting) && isSameRound(snapshot.load, shot.snapshot.load);
 };
 
-/** On a turret that it missed by, it hits now, or misses to the other side. */
-function isMissMended({ missingClicks: before }: ZeroResult, { missingClicks: now }: ZeroResult): boolean {
+/** On a turret that it missed by, it hits now, or misses to the other side, and by more than chance does. */
+function isMissMended(miss: ZeroResult, result: ZeroResult): boolean {
+  const [before, now] = [miss.missingClicks, result.missingClicks];
   const isMended = (turret: 'elevation' | 'wind') =>
-    before[turret] !== 0 && before[turret] * now[turret] <= 0;
+    before[turret] !== 0 && before[turret] * now[turret] <= 0 && isApartAtZero(turret, miss, result);
   return isMended('elevation') || (!now.isWindOpen && isMended('wind'));
 }
 

@@ -75,7 +75,10 @@ export function sidewaysMiss(
     turret: 'wind',
     solvedRad,
     missedRads: [missingRad],
-    neededRads: [missingRad - ofWindRad, missingRad + ofWindRad],
+    neededRads:
+      2 * ofWindRad <= LARGE_MISS_MOA * RADIANS_PER_MOA
+        ? [missingRad - ofWindRad, missingRad + ofWindRad]
+        : null,
     isOfOtherZero: !hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot),
   });
   return miss && lastHere && lastHere !== told && isNoGroup(lastHere)

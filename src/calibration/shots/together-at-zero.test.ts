@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import { createShooter } from '../testing/outing';
+import { knownZeroings } from './shown-zeroings';
 import { zeroOfLoad } from './zero-of-load';
 
 type Group = readonly [shotCount: number, lowMoa: number];
@@ -62,3 +63,17 @@ test.each<[groups: readonly Group[], state: string]>([
   const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
   expect(zeroOfLoad(document, shooter.calculate(400).solution)?.state).toBe(state);
 });
+
+test.each([
+  ['0.5', '1', 0],
+  ['4', '5', 1],
+])(
+  'a hit after %s cm to the right by %s shots speaks for a scope that was turned: %i',
+  (cm, shotCount, count) => {
+    const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
+    shooter.enterResult(shooter.fire(100), { shotCount, impactHorizontal: `+${cm}`, impactVertical: '+1.6' });
+    shooter.enterResult(shooter.fire(100), { shotCount: '2', impactHorizontal: '-0.2', impactVertical: '0' });
+    const { rifle, ledger: calibration } = shooter;
+    expect(knownZeroings({ ...createDefaultData(), rifles: [rifle], calibration })).toHaveLength(count);
+  },
+);

@@ -1,6 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/scope-click';
 import { isSameClick } from '../../records/sight';
@@ -31,6 +32,8 @@ export interface RepeatedMiss extends ShotResult {
   isOfOtherZero: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
+  /** What was seen of it would contradict these clicks: they are for other air, or follow from all results together. */
+  isUntold?: boolean;
   /** Alone, it may have been chance: others say the same. */
   isOfMany?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
@@ -56,8 +59,8 @@ export interface Missing {
   solvedRad: number;
   /** The least of them is told where it is a click at every distance, and not only at some. */
   missedRads: readonly number[];
-  /** Those that are likely enough to dial by. */
-  neededRads?: readonly number[];
+  /** Those that are likely enough to dial by; null where they are too far apart. */
+  neededRads?: readonly number[] | null;
   isOfOtherZero?: boolean;
   /** How many shots have shown it, where others than those of this result did, too. */
   shotCount?: number;
@@ -72,6 +75,25 @@ export function middleOf(
 ): number {
   const middle = (least + most) / 2;
   return side === 'high' || side === 'right' ? Math.floor(middle) : Math.ceil(middle);
+}
+
+/**
+ * Whether a result and the clicks that it is the reason for agree as they are read: what hit low asks for more than is calculated, and
+ * where it was shot, for more than was dialled there.
+ */
+export function speaksFor(
+  { shot, observation, neededClicks, side }: RepeatedMiss,
+  { distanceM, inputs }: BallisticSolution,
+  solvedRad: number,
+): boolean {
+  const { actualInitialDial: dial, target } = shot;
+  const lacked = (observation.observedCorrection?.elevation.clicks ?? Number.NaN) - dial.elevationClicks;
+  // It is told as right.
+  if (!neededClicks || Math.abs(lacked) < 0.5) return true;
+  const firedRad = dial.elevationClicks * clickRadians(dial);
+  const compared = isNearlyAt(target.distanceM, distanceM) ? [solvedRad, firedRad] : [solvedRad];
+  const asked = middleOf(neededClicks, side);
+  return compared.every((rad) => (asked - wholeClicks(rad, inputs)) * lacked > 0);
 }
 
 export const shotCountOf = ({ observation }: ShotResult): number => observation.group.shotCount ?? 1;
@@ -106,7 +128,6 @@ export function toldMiss(
   const leastMoa = Math.min(LEAST_MISS_MOA, Math.max(LEAST_MISS_MOA / 2, clickMoa));
   if (missedMoa < leastMoa || clicksOf(missedRad) === clicksOf(0)) return null;
   const { actualInitialDial: dial } = result.shot;
-  const [least, most] = [Math.min(...neededRads), Math.max(...neededRads)];
   return {
     ...result,
     turret,
@@ -114,8 +135,8 @@ export function toldMiss(
     isOfFew: isOfFewShots(result, missedRad, shotCount),
     side: SIDES[turret][missedRad > 0 ? 0 : 1],
     neededClicks:
-      !isOfOtherZero && (most - least) / RADIANS_PER_MOA <= LARGE_MISS_MOA
-        ? [clicksOf(least), clicksOf(most)]
+      !isOfOtherZero && neededRads
+        ? [clicksOf(Math.min(...neededRads)), clicksOf(Math.max(...neededRads))]
         : null,
     isOfOtherZero,
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),

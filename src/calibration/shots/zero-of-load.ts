@@ -1,5 +1,5 @@
 import { clickRadians } from '../../ballistics/angles';
-import { centreSpreadRad, leastMissRad } from '../../ballistics/group-centre';
+import { leastMissRad } from '../../ballistics/group-centre';
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
@@ -21,6 +21,7 @@ import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '
 import {
   disprovedBy,
   flewAsZeroedUntil,
+  isApartAtZero,
   isSightedSo,
   resultsAtZero,
   togetherAtZero,
@@ -440,11 +441,7 @@ function lastHitBefore(
 /** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */
 function isBeyond(miss: ZeroResult, hit?: ZeroResult): boolean {
   const { elevation, wind, isWindOpen } = miss.missingClicks;
-  const openOf = ({ shot, observation }: ZeroResult) =>
-    2 * centreSpreadRad(observation.group, shot.target.distanceM);
-  const chanceRad = Math.hypot(hit ? openOf(hit) : leastMissRad(), openOf(miss));
-  const isApart = (turret: 'elevation' | 'wind') =>
-    Math.abs(miss.missingClicks.exactRad[turret] - (hit?.missingClicks.exactRad[turret] ?? 0)) > chanceRad;
+  const isApart = (turret: 'elevation' | 'wind') => isApartAtZero(turret, miss, hit);
   return (elevation !== 0 && isApart('elevation')) || (wind !== 0 && !isWindOpen && isApart('wind'));
 }
 

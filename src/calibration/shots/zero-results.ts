@@ -143,6 +143,15 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
   return missingClicks ? { ...told, missingClicks } : last;
 }
 
+/** Whether no chance brings a miss together with that hit, or with the middle. */
+export function isApartAtZero(turret: 'elevation' | 'wind', miss: ZeroResult, hit?: ZeroResult): boolean {
+  const openOf = ({ shot, observation }: ZeroResult) =>
+    2 * centreSpreadRad(observation.group, shot.target.distanceM);
+  const chanceRad = Math.hypot(hit ? openOf(hit) : leastMissRad(), openOf(miss));
+  const apartRad = miss.missingClicks.exactRad[turret] - (hit?.missingClicks.exactRad[turret] ?? 0);
+  return Math.abs(apartRad) > chanceRad;
+}
+
 /**
  * The last result at what the record calls the zero by now, and didn't when it was shot. Where it hit on the turrets' scales holds, unless the
  * scope was zeroed anew.

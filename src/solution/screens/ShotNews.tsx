@@ -41,6 +41,7 @@ function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSoluti
   const [miss, ...others] = misses as [RepeatedMiss, ...RepeatedMiss[]];
   const wind = isNearlyAt(miss.shot.target.distanceM, distanceM) ? windBeside(misses) : '';
   const isOfBoth = wind !== '' || misses.some(({ turret }) => turret === 'wind');
+  if (miss.isUntold) return learnedText(miss, ...others);
   const isAskedAbove = misses.every(({ neededClicks }) => neededClicks) && !wasCentred(miss, isOfBoth);
   return [
     isAskedAbove ? missText(miss, isOfBoth) : learnedText(miss, ...others),

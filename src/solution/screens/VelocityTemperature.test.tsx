@@ -32,12 +32,12 @@ test('who still knows how warm it was when the velocity was measured needn’t m
   });
   core.documents.changeSettings({ temperatureUnit: 'f' });
   renderIn(core, <Line />);
-  fireEvent.click(screen.getByRole('button', { name: /^How warm it was/ }));
+  fireEvent.click(screen.getByRole('button', { name: /how warm it was/ }));
   const save = () => fireEvent.click(screen.getByRole('button', { name: 'SAVE TEMPERATURE' }));
   save();
   screen.getByText(/must be a valid number/);
   fireEvent.change(screen.getByLabelText(/^Temperature/), { target: { value: '65' } });
   save();
-  expect(screen.queryByText(/^How warm it was/)).toBeNull();
+  expect(screen.queryByText(/how warm it was/)).toBeNull();
   expect(firingContext(core.documents.latest()).velocityAtC()).toBeCloseTo(18.33);
 });
