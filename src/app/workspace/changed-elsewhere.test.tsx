@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { describe, expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
@@ -176,3 +177,47 @@ test('what another phone saves while the editor asks something isn’t replaced,
   await act(async () => answer('CHANGE IT'));
   expect(core.documents.latest().rifles[0]).toMatchObject({ name: 'Stalker', zeroDistanceM: 150 });
 });
+
+test.each([
+  {
+    what: 'a charge that was typed for one powder',
+    kind: 'loads',
+    enter: () => type(/^Charge/, '41.2'),
+    leave: 'Go to Solution',
+    elsewhere: { powder: 'Heron 60' },
+    goOn: 'SAVE CHANGES',
+    question: /^41\.2 gr was entered as the charge of Kestrel N 150\./,
+  },
+  {
+    what: 'a click that was typed for one scope',
+    kind: 'rifles',
+    enter() {
+      type(/^Barrel length/, '700');
+      type(LABELS.clickValue, '0.05');
+    },
+    leave: 'SAVE CHANGES',
+    elsewhere: { scope: 'Hawk 4-16' },
+    goOn: 'IT WAS CHANGED',
+    question: /^0\.05 MRAD was entered as the click of Ridge 10x\./,
+  },
+] as const)(
+  '$what isn’t saved with another one that came while the app asked something',
+  async ({ kind, enter, leave, elsewhere, goOn, question }) => {
+    const record = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
+    const { core, answer } = signedInApp(normalizePersonalItemData({ ...createDefaultData(), ...record }));
+    renderIn(core, <MainScreen />);
+    act(() => core.navigation.goTo({ tab: 'records', recordTab: kind }));
+    await press('EDIT');
+    enter();
+    await press(leave);
+    const changed = (document: LocalData) => ({
+      ...document,
+      [kind]: document[kind].map((each) => ({ ...each, ...elsewhere })),
+    });
+    act(() => core.documents.update(changed));
+    const before = core.documents.latest()[kind];
+    await act(async () => answer(goOn));
+    expect(core.documents.latest()[kind]).toEqual(before);
+    screen.getByText(question);
+  },
+);

@@ -140,9 +140,9 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   }
 
   function storeWith(settled: DocumentChange | undefined, unsaved: RecordDraft<Form>, way: SaveWay) {
-    // Behind a dialog, or over a new name, nobody was asked about what another phone has changed.
+    // Behind a dialog, or over a new name, the entries were judged beside what another phone has changed since.
     const followed = followRecord(unsaved, saving, documents.latest());
-    if (followed.overtaken.size > unsaved.overtaken.size) {
+    if (followed.record !== unsaved.record) {
       setDraft(followed);
       setAnswered(way);
       return;
