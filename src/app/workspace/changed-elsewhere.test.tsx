@@ -221,3 +221,31 @@ test.each([
     screen.getByText(question);
   },
 );
+
+test('what was typed for one specification stays with it while the ones before it are removed elsewhere', async () => {
+  const specified = (fieldKey: string, label: string, value: number) => ({ fieldKey, label, value });
+  const length = specified('projectile_length_in', 'Projectile length', 1.42);
+  const values = [
+    specified('projectile_weight_gr', 'Projectile weight', 140),
+    specified('bc_g7', 'Working G7 BC', 0.3),
+    length,
+  ];
+  const components = [{ id: 'bullet', categoryCode: 'projectile', name: 'Karoo 140', values }];
+  const document = normalizePersonalItemData({ ...createDefaultData(), components } as unknown as LocalData);
+  const { core } = signedInApp(document);
+  renderIn(core, <MainScreen />);
+  act(() => core.navigation.goTo({ tab: 'records', recordTab: 'cabinet' }));
+  await FORMS['in the cabinet’s editor'].open('Karoo 140');
+  type(/^Working G7 BC/, '0.31');
+  type(/^Projectile length/, '1.435');
+  act(() =>
+    core.documents.update((now) => ({
+      ...now,
+      components: now.components.map((part) => ({ ...part, values: part.values.slice(2) })),
+    })),
+  );
+  await press('Save item changes');
+  screen.getByText(/^You had entered Working G7 BC 0\.31, and that value was removed elsewhere since\./);
+  await press('Save item changes');
+  expect(core.documents.latest().components).toMatchObject([{ values: [{ ...length, value: 1.435 }] }]);
+});
