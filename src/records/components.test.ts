@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import { lifecycleOf, putAway } from '../document/items/lifecycle';
-import { componentValuesForLoad, ensureManualComponent, mergeComponentEditorValues } from './components';
+import {
+  componentValuesForLoad,
+  componentValueTexts,
+  ensureManualComponent,
+  mergeComponentEditorValues,
+} from './components';
 import type { ComponentRecord, ComponentValue, LoadProfile } from './record-types';
 import { normalizeComponents } from './repair/component';
 
@@ -143,13 +148,30 @@ test.each([
     published,
   ],
 ])('%s', (_, form, first) => {
-  const other = { ...published, fieldKey: 'other' };
-  expect(mergeComponentEditorValues([published, other], form, 'now')).toEqual([first, other]);
+  const other = { ...published, fieldKey: 'other', label: 'Other' };
+  const typed = { ...componentValueTexts(published), ...form };
+  // Another specification takes nobody's place.
+  const kept = first.fieldKey === published.fieldKey ? [other] : [published, other];
+  expect(mergeComponentEditorValues([published, other], typed, 'now')).toEqual([first, ...kept]);
+});
+
+test('a value that was removed elsewhere comes back for whoever keeps theirs, and no other one goes', () => {
+  const weight = { ...published, fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140 };
+  const typed = { ...componentValueTexts(weight), value: '141' };
+  const [kept, ...others] = mergeComponentEditorValues([published], typed, 'now');
+  expect(kept).toMatchObject({ fieldKey: weight.fieldKey, value: 141 });
+  expect(others).toEqual([published]);
+});
+
+test('the same value under a better name is no second one', () => {
+  const lot = { ...published, fieldKey: 'lott', label: 'Lott', value: 'L5' };
+  const typed = { ...componentValueTexts(lot), specification: 'Lot' };
+  expect(mergeComponentEditorValues([lot], typed, 'now')).toMatchObject([{ label: 'Lot', value: 'L5' }]);
 });
 
 test('a specification whose name and value were emptied is gone', () => {
   const other = { ...published, fieldKey: 'other' };
-  const emptied = { specification: '', value: ' ', unit: 'gr' };
+  const emptied = { ...componentValueTexts(published), specification: '', value: ' ', unit: 'gr' };
   expect(mergeComponentEditorValues([published, other], emptied, 'now')).toEqual([other]);
 });
 

@@ -305,40 +305,59 @@ export function componentValuesForLoad(role: 'projectile' | 'powder', load: Load
     }));
 }
 
-/** The one value that the component form edits: the first. */
+/** The one value that the component form edits. */
 export interface ComponentValueTexts {
+  /** The stored value that the form shows; none where a new one is entered. */
+  shown?: Pick<ComponentValue, 'fieldKey' | 'label'>;
   specification: string;
   value: string;
   unit: string;
 }
 
-export function componentValueTexts(value: ComponentValue | undefined): ComponentValueTexts {
-  return {
-    specification: value ? specificationName(value) : '',
-    value: formatCatalogValue(value?.value ?? ''),
-    unit: value?.unit ?? '',
-  };
-}
+export const componentValueTexts = (value: ComponentValue | undefined): ComponentValueTexts => ({
+  shown: value && { fieldKey: value.fieldKey, label: value.label },
+  specification: value ? specificationName(value) : '',
+  value: formatCatalogValue(value?.value ?? ''),
+  unit: value?.unit ?? '',
+});
+
+/** The form shows a catalogue's key in words, which must not become its label. */
+const isCalledSo = (value: Pick<ComponentValue, 'fieldKey' | 'label'>, name: string): boolean =>
+  [specificationName(value), value.label || value.fieldKey].includes(name.trim());
+
+/** The value that a form is about: the one that it names, else the one that it shows. */
+export const valueInForm = (
+  values: readonly ComponentValue[],
+  { shown, specification }: Pick<ComponentValueTexts, 'shown' | 'specification'>,
+): ComponentValue | undefined =>
+  values.find((value) => isCalledSo(value, specification)) ??
+  values.find(({ fieldKey }) => fieldKey === fieldKeyOf(specification)) ??
+  values.find(({ fieldKey }) => fieldKey === shown?.fieldKey);
 
 /** Whether a number would lose what is written: "0412", "21E4", more than 15 digits, or "1.000" pieces. */
 export const isCode = (typed: string): boolean =>
   /^\s*(?:0\d|\d+e\d+\s*$)/i.test(typed) || typed.replace(/\D/g, '').length > 15 || losesThousands(typed);
 
-/** The values of a component after its form was saved: one that was emptied is gone. An unchanged published value stays published. */
+/**
+ * The values of a component after its form was saved: one that was emptied is gone. An unchanged published value stays published.
+ * Another name over another value is one more specification, and over the same value its better name.
+ */
 export function mergeComponentEditorValues(
   stored: ComponentValue[],
   form: ComponentValueTexts,
   updatedAt: string,
 ): ComponentValue[] {
-  const [first, ...others] = stored;
-  const before = componentValueTexts(first);
-  // The form shows a catalogue's key in words, which must not become its label.
-  const isSameName = [before.specification, first?.label || first?.fieldKey].includes(form.specification);
-  const isUnchanged = isSameName && form.value === before.value && form.unit === before.unit;
+  const known = valueInForm(stored, form);
+  const before = componentValueTexts(known);
   const label = form.specification.trim();
   const text = form.value.trim();
-  if (!isUnchanged && !label && !text) return others;
-  if (isUnchanged || !label || !text) return stored;
+  if (!label && !text) return stored.filter((value) => value !== known);
+  if (!label || !text) return stored;
+  // Another phone may have removed the one that is shown.
+  const named = [known, form.shown].find((value) => value && isCalledSo(value, label));
+  const fieldKey = named?.fieldKey ?? fieldKeyOf(label);
+  if (known && named && form.value === before.value && form.unit === before.unit) return stored;
+  const replaced = known?.fieldKey === fieldKey || form.value === before.value ? known : undefined;
   const click = CLICK.test(label) && clickWithUnit(`${text} ${form.unit}`);
   if (click) {
     const { unit, value } = click;
@@ -346,18 +365,18 @@ export function mergeComponentEditorValues(
     return [
       { ...SCOPE_CLICK, value: readTypedNumber(value) ?? value, unit, origin: 'user_entered', updatedAt },
       // The form of a rifle may have put one beside it.
-      ...others.filter(({ fieldKey }) => fieldKey !== SCOPE_CLICK.fieldKey),
+      ...stored.filter((value) => value !== replaced && value.fieldKey !== SCOPE_CLICK.fieldKey),
     ];
   }
   const edited: ComponentValue = {
-    fieldKey: (isSameName && first?.fieldKey) || fieldKeyOf(label),
-    label: (isSameName && first?.label) || label,
+    fieldKey,
+    label: named?.label || label,
     value: isCode(text) ? text : (numberOrNull(text) ?? text),
     unit: form.unit.trim() || null,
     origin: 'user_entered',
     updatedAt,
   };
-  return [edited, ...others];
+  return replaced ? stored.map((value) => (value === replaced ? edited : value)) : [edited, ...stored];
 }
 
 /** "Click value", "Clicks", "One click" */

@@ -350,7 +350,7 @@ const twinsOf = (
 
 /**
  * The part that a load or rifle has named and nobody has written anything of yet. Whoever enters it by itself completes that,
- * and makes no second one. Of several values, a form shows only the first.
+ * and makes no second one.
  */
 export function partToComplete(
   document: Pick<NamingParts, 'components'>,
@@ -359,9 +359,8 @@ export function partToComplete(
   const isNew = document.components.every(({ id }) => id !== typed.id);
   const [noted, ...others] = isNew ? twinsOf(document, typed) : [];
   if (!noted || others.length > 0 || !isNotedByItself(noted)) return undefined;
-  const { manufacturer, model, partNumber, notes, values } = noted;
-  const isBlank = [manufacturer, model, partNumber, ownNote(notes)].every((text) => !text);
-  return isBlank && (values.length === 0 || typed.values.length === 0) ? noted : undefined;
+  const { manufacturer, model, partNumber, notes } = noted;
+  return [manufacturer, model, partNumber, ownNote(notes)].every((text) => !text) ? noted : undefined;
 }
 
 /** Whoever enters a part may have forgotten that it is there. */

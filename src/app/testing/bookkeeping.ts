@@ -27,6 +27,13 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
       throw new Error(`The ${kind} ${name} was not saved.`);
     }
     const before = ledger.get(saved.id);
+    // A charge that was typed for another powder than the other phone has written there meanwhile.
+    const isOfOther = before && !typed.powder && found.powder && found.powder !== before.texts.powder;
+    if (kind === 'load' && isOfOther && typed.charge === saved.texts.charge && !work.isChargeAsked) {
+      throw new Error(
+        `${typed.charge} gr was typed for ${found.powder}, and is saved with ${saved.texts.powder}.`,
+      );
+    }
     const meant = Object.entries(saved.texts).map(([key, text]) => {
       // What the other phone has changed meanwhile may stand there, or what the person saw.
       const known = typed[key] ?? before?.texts[key] ?? found[key] ?? '';

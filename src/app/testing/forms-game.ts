@@ -23,6 +23,21 @@ const RECIPE = ['powder', 'charge', 'velocity'];
 /** With another one of these, it may be another record. */
 const IDENTITY = ['name', 'caliber', 'bullet', 'weight', 'powder'];
 
+/** What is entered beside another value, which the other phone may change. */
+const SEEN_TOGETHER: Record<'load' | 'rifle', readonly (readonly [here: string, there: string])[]> = {
+  load: [
+    ['charge', 'powder'],
+    ['charge', 'notes'],
+    ['powder', 'charge'],
+    ['velocity', 'charge'],
+  ],
+  rifle: [
+    ['caliber', 'barrel'],
+    ['barrel', 'scope'],
+    ['scope', 'zero'],
+  ],
+};
+
 /** What a person does with a record in the cabinet. */
 const ACTIONS = {
   active: ['archive', 'trash', 'edit'],
@@ -245,13 +260,35 @@ export async function simulate(seed: number, steps = STEPS) {
     const chosen = await openCard(kind);
     if (!chosen) return;
     const here = await change(chosen.id, someFields(kind).slice(0, 2).concat('notes'));
-    await person.takeOtherPhone();
-    if (!(await openCard(kind, chosen.id))) return;
     const there = chance(0.5) ? someFields(kind).slice(0, 2) : Object.keys(here.typed).slice(0, 1);
-    await save(await change(chosen.id, there.length > 0 ? there : ['notes']));
-    await person.takeOtherPhone();
+    await changeWithOtherPhone(chosen, there.length > 0 ? there : ['notes']);
     const open = (await toPage(WORDS[kind].page)) && phone().works.find(({ id }) => id === chosen.id);
     if (open && phone().textIn(fieldOf(kind, 'notes')) === open.typed.notes) await save(open);
+  }
+
+  /** Where the other phone shows another rifle's loads, the cabinet has them all. */
+  async function changeWithOtherPhone({ kind, id }: Entry, keys: readonly string[]): Promise<void> {
+    await person.takeOtherPhone();
+    if (await openCard(kind, id)) await save(await change(id, keys));
+    else await changeInCabinet(id, keys);
+    await person.takeOtherPhone();
+  }
+
+  /** Changes a record with the other phone while this one asks something about it, and answers then. */
+  async function changeBehindQuestion(): Promise<void> {
+    const kind = pick(['rifle', 'load', 'load'] as const)!;
+    const chosen = await openCard(kind);
+    if (!chosen) return;
+    const [here, there] = pick(SEEN_TOGETHER[kind])!;
+    const work = await change(chosen.id, [here]);
+    const changeIt = () => changeWithOtherPhone(chosen, [there]);
+    if (chance(0.3)) {
+      await save(work, undefined, changeIt);
+      return;
+    }
+    await phone().press('Go to Solution');
+    if (phone().question()) await changeIt();
+    await person.answer();
   }
 
   /** Types into the form that was opened of a record. */
@@ -390,6 +427,14 @@ export async function simulate(seed: number, steps = STEPS) {
     await person.book(work, false);
   }
 
+  async function changeInCabinet(id: string, keys: readonly string[]): Promise<void> {
+    const entry = ledger.get(id)!;
+    if (hasNamesake(entry) || !(await toPage('cabinet'))) return;
+    await findInCabinet(entry, 'edit');
+    await saveEditor(await typeInEditor(entry, keys));
+    await leaveCabinet();
+  }
+
   /** Types into the cabinet's editor, and saves other things of the same record with the other phone before they save that. */
   async function changeBehindEditor(): Promise<void> {
     const chosen = pick(inUse(pick(['rifle', 'load', 'component', 'equipment'] as const)!));
@@ -404,11 +449,7 @@ export async function simulate(seed: number, steps = STEPS) {
     await findInCabinet(chosen, 'edit');
     const here = await typeInEditor(chosen, keys());
     await person.takeOtherPhone();
-    if (await toPage('cabinet')) {
-      await findInCabinet(ledger.get(id)!, 'edit');
-      await saveEditor(await typeInEditor(ledger.get(id)!, keys()));
-      await leaveCabinet();
-    }
+    await changeInCabinet(id, keys());
     await person.takeOtherPhone();
     if (phone().textIn(editorField(kind, 'notes')) !== undefined) await saveEditor(here);
     await leaveCabinet();
@@ -451,6 +492,7 @@ export async function simulate(seed: number, steps = STEPS) {
     [6, correct],
     [2, renameCartridge],
     [3, changeBehindForm],
+    [3, changeBehindQuestion],
     [3, changeBehindEditor],
     [6, () => add('reloadBatch')],
     [2, () => typeOver('reloadBatch')],

@@ -52,6 +52,7 @@ export const saying = (before: string, name: string, after = ''): RegExp =>
 export const sheetOf = (id: string) => reloadBatchDisplayNumber('', id).replace('UNDATED-', '');
 
 const DELETED_MEANWHILE = / was deleted for good while /;
+const ASKS_OF_CHARGE = /^[\d.]+\sgr (was|is) /;
 const ASKS_WHETHER_IT_HOLDS = /^(Measured with|Worked up for) /;
 
 /** What somebody with two phones can do at their screens, and how they answer what they are asked. */
@@ -280,7 +281,12 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     return true;
   }
 
-  async function save(work: Work, button: string | RegExp = WORDS[work.kind].save): Promise<void> {
+  /** `meanwhile` happens while the first question stands open. */
+  async function save(
+    work: Work,
+    button: string | RegExp = WORDS[work.kind].save,
+    meanwhile?: () => Promise<void>,
+  ): Promise<void> {
     await restoreRifleOf(work);
     tell(`saves the ${work.kind}`);
     // What is said of the saved rounds may have been put right since they began.
@@ -299,6 +305,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       isUsed = !isChoice || wantsUse;
       if (isChoice) tell(wantsUse ? 'to use it' : 'only');
       await phone.press(isChoice && wantsUse ? AND_USE : plain);
+      if (phone.question()) await meanwhile?.();
+      meanwhile = undefined;
       await answer(work);
     }
     async function press(): Promise<void> {
@@ -312,12 +320,13 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         } else {
           // With the last answer, the save goes on by itself. What has become a new record meanwhile is in use then.
           isUsed ||= work.id === null && !phone.sees(AND_USE);
+          work.isChargeAsked ||= phone.reads(ASKS_OF_CHARGE);
           if (!(await compare(work))) await phone.press(DOUBT);
           await answer(work);
         }
       }
     }
-    if (chance(0.1)) {
+    if (!meanwhile && chance(0.1)) {
       tell('while the storage is full');
       phone.fillStorage(true);
       await press();

@@ -36,6 +36,8 @@ export interface Work {
   wasWrong?: boolean;
   /** They were asked for which barrel a load is. */
   isBarrelSaid?: boolean;
+  /** They were asked whether the charge is right. */
+  isChargeAsked?: boolean;
 }
 
 /** Forgets what doesn't hold for the new record. Gives what they had typed of it. */

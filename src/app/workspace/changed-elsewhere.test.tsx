@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { describe, expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
+import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
@@ -175,4 +176,76 @@ test('what another phone saves while the editor asks something isn’t replaced,
   await press('Save item changes');
   await act(async () => answer('CHANGE IT'));
   expect(core.documents.latest().rifles[0]).toMatchObject({ name: 'Stalker', zeroDistanceM: 150 });
+});
+
+test.each([
+  {
+    what: 'a charge that was typed for one powder',
+    kind: 'loads',
+    enter: () => type(/^Charge/, '41.2'),
+    leave: 'Go to Solution',
+    elsewhere: { powder: 'Heron 60' },
+    goOn: 'SAVE CHANGES',
+    question: /^41\.2 gr was entered as the charge of Kestrel N 150\./,
+  },
+  {
+    what: 'a click that was typed for one scope',
+    kind: 'rifles',
+    enter() {
+      type(/^Barrel length/, '700');
+      type(LABELS.clickValue, '0.05');
+    },
+    leave: 'SAVE CHANGES',
+    elsewhere: { scope: 'Hawk 4-16' },
+    goOn: 'IT WAS CHANGED',
+    question: /^0\.05 MRAD was entered as the click of Ridge 10x\./,
+  },
+] as const)(
+  '$what isn’t saved with another one that came while the app asked something',
+  async ({ kind, enter, leave, elsewhere, goOn, question }) => {
+    const record = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
+    const { core, answer } = signedInApp(normalizePersonalItemData({ ...createDefaultData(), ...record }));
+    renderIn(core, <MainScreen />);
+    act(() => core.navigation.goTo({ tab: 'records', recordTab: kind }));
+    await press('EDIT');
+    enter();
+    await press(leave);
+    const changed = (document: LocalData) => ({
+      ...document,
+      [kind]: document[kind].map((each) => ({ ...each, ...elsewhere })),
+    });
+    act(() => core.documents.update(changed));
+    const before = core.documents.latest()[kind];
+    await act(async () => answer(goOn));
+    expect(core.documents.latest()[kind]).toEqual(before);
+    screen.getByText(question);
+  },
+);
+
+test('what was typed for one specification stays with it while the ones before it are removed elsewhere', async () => {
+  const specified = (fieldKey: string, label: string, value: number) => ({ fieldKey, label, value });
+  const length = specified('projectile_length_in', 'Projectile length', 1.42);
+  const values = [
+    specified('projectile_weight_gr', 'Projectile weight', 140),
+    specified('bc_g7', 'Working G7 BC', 0.3),
+    length,
+  ];
+  const components = [{ id: 'bullet', categoryCode: 'projectile', name: 'Karoo 140', values }];
+  const document = normalizePersonalItemData({ ...createDefaultData(), components } as unknown as LocalData);
+  const { core } = signedInApp(document);
+  renderIn(core, <MainScreen />);
+  act(() => core.navigation.goTo({ tab: 'records', recordTab: 'cabinet' }));
+  await FORMS['in the cabinet’s editor'].open('Karoo 140');
+  type(/^Working G7 BC/, '0.31');
+  type(/^Projectile length/, '1.435');
+  act(() =>
+    core.documents.update((now) => ({
+      ...now,
+      components: now.components.map((part) => ({ ...part, values: part.values.slice(2) })),
+    })),
+  );
+  await press('Save item changes');
+  screen.getByText(/^You had entered Working G7 BC 0\.31, and that value was removed elsewhere since\./);
+  await press('Save item changes');
+  expect(core.documents.latest().components).toMatchObject([{ values: [{ ...length, value: 1.435 }] }]);
 });

@@ -170,14 +170,18 @@ describe('the specifications of a component', () => {
   };
   const document = workspace({ components: [component] });
 
-  test('keep their places and what kind of value they are', () => {
-    const typed = { 'componentValue.0': '142,5', 'componentValue.1': ' Ja ', 'componentUnit.2': 'calibers' };
+  test('keep what kind of value they are', () => {
+    const typed = {
+      'componentValue.weight': '142,5',
+      'componentValue.boat_tail': ' Ja ',
+      'componentUnit.ogive': 'calibers',
+    };
     expect(read('component', typed, document).values).toMatchObject([
       { fieldKey: 'weight', value: 142.5, unit: 'gr' },
       { fieldKey: 'boat_tail', value: true, unit: null },
       { fieldKey: 'ogive', value: 'secant', unit: 'calibers' },
     ]);
-    expect(() => read('component', { 'componentValue.1': 'maybe' }, document)).toThrow(
+    expect(() => read('component', { 'componentValue.boat_tail': 'maybe' }, document)).toThrow(
       'Boat tail must be Yes or No.',
     );
   });
@@ -186,8 +190,8 @@ describe('the specifications of a component', () => {
     const lines = editForm(document, own('component'), {})?.lines ?? [];
     const at = lines.indexOf('Specifications and measurements');
     expect(lines[at + 1]).toMatchObject([
-      { key: 'componentValue.0', label: 'Weight', hint: 'Origin: user entered', keyboard: 'decimal' },
-      { key: 'componentUnit.0', label: 'Unit' },
+      { key: 'componentValue.weight', label: 'Weight', hint: 'Origin: user entered', keyboard: 'decimal' },
+      { key: 'componentUnit.weight', label: 'Unit' },
     ]);
   });
 });

@@ -17,6 +17,7 @@ import { enteredAsOne, fieldsOfKind } from '../../records/record-fields';
 import { renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { listed } from '../../shared/words';
 import type { FormField, FormLine } from '../../ui/form/fields';
 import type { Overtaken } from '../../ui/form/overtaken';
 import { chargeWarning } from '../charge-limits';
@@ -24,6 +25,7 @@ import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
 import type { EditKind } from './kinds/edit-kind';
 import { tellingOfNewName } from './other-part';
+import { nameOfSpecification } from './specifications';
 import { toldInClicks } from './told-in-clicks';
 
 /** One item's new values, read and not yet checked. */
@@ -322,6 +324,25 @@ export function withEntry(
 
 export function editorFieldsChanged(baseline: Draft, draft: Draft): boolean {
   return Object.keys({ ...baseline, ...draft }).some((key) => (baseline[key] ?? '') !== (draft[key] ?? ''));
+}
+
+/** The entries without those for which the item has no field any more, and what to say of these. */
+export function withoutLostEntries(
+  document: LocalData,
+  target: PersonalItemRef,
+  { baseline, draft, ...entries }: Entries,
+): { entries: Entries; told: string } | null {
+  const shown = new Set(fieldsOf(target.kind, storedItem(document, target) ?? {}).map(({ key }) => key));
+  const lost = Object.entries(draft).filter(
+    ([key, text = '']) => !shown.has(key) && text !== (baseline[key] ?? ''),
+  );
+  if (lost.length === 0) return null;
+  const kept = Object.entries(draft).filter(([key]) => shown.has(key));
+  const told = lost.flatMap(([key, text]) => {
+    const name = nameOfSpecification(key);
+    return name ? `${name} ${text}` : [];
+  });
+  return { entries: { ...entries, baseline, draft: Object.fromEntries(kept) }, told: listed(told) };
 }
 
 /** With another name and other values, the record may have been meant to become a second one. */

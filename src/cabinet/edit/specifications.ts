@@ -14,22 +14,35 @@ const NO = ['false', 'no', 'n', 'nee', '0'];
 
 const specificationsOf = ({ values }: Stored): Stored[] => listOf(values).filter(isRecord);
 
+/** Its place in the list would tell nothing: another page or phone may have removed the one before it. */
+const keysOf = ({ fieldKey }: Stored) => ({
+  value: `componentValue.${textOf(fieldKey)}`,
+  unit: `componentUnit.${textOf(fieldKey)}`,
+});
+
+/** What the value of this field is called, also once it is gone; undefined for any other field. */
+export function nameOfSpecification(key: string): string | undefined {
+  const [, fieldKey] = /^componentValue\.(.+)/.exec(key) ?? [];
+  return fieldKey && specificationName({ fieldKey });
+}
+
 /** The specification values of a component: for each, its value and its unit side by side. */
 export function specificationFields(component: Stored): EditField[][] {
-  return specificationsOf(component).map((specification, i) => {
-    const value = text(`componentValue.${i}`, specificationName(specification), undefined, {
+  return specificationsOf(component).map((specification) => {
+    const keys = keysOf(specification);
+    const value = text(keys.value, specificationName(specification), undefined, {
       hint: `Origin: ${isClickOfRifle(specification) ? 'the form of its rifle' : spaced(textOf(specification.origin))}`,
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
       doubt: (typed, part) =>
-        namedLengthDoubt(specificationName(specification), typed, textOf(part[`componentUnit.${i}`])),
-      doubtAmong: besidePublished(ABOUT.component, `componentUnit.${i}`),
+        namedLengthDoubt(specificationName(specification), typed, textOf(part[keys.unit])),
+      doubtAmong: besidePublished(ABOUT.component, keys.unit),
       load: () => textOf(specification.value),
       read: (typed) => readValue(typed, specification),
     });
     const isClick = specification.fieldKey === SCOPE_CLICK.fieldKey;
     return [
-      isClick ? clickOf(value, `componentUnit.${i}`) : value,
-      text(`componentUnit.${i}`, 'Unit', undefined, {
+      isClick ? clickOf(value, keys.unit) : value,
+      text(keys.unit, 'Unit', undefined, {
         load: () => textOf(specification.unit),
         read: (typed) => typed.trim() || null,
       }),
@@ -53,11 +66,10 @@ function readValue(typed: string, specification: Stored): unknown {
 /** Puts the values that were read back into the component's list, each in its own place. */
 export function readSpecifications(read: Stored, component: Stored): Stored {
   const { categoryCode, name, manufacturer, model, partNumber, notes } = read;
-  const values = specificationsOf(component).map((specification, i) => ({
-    ...specification,
-    value: read[`componentValue.${i}`],
-    unit: read[`componentUnit.${i}`],
-  }));
+  const values = specificationsOf(component).map((specification) => {
+    const keys = keysOf(specification);
+    return { ...specification, value: read[keys.value], unit: read[keys.unit] };
+  });
   return { categoryCode, name, manufacturer, model, partNumber, notes, values };
 }
 

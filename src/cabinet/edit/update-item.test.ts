@@ -430,7 +430,7 @@ test.each<[PersonalItemKind, object, Draft, object, object]>([
   [
     'component',
     specified(0.3, 1.2),
-    { 'componentValue.0': '0.31' },
+    { 'componentValue.bc_g7': '0.31' },
     specified(0.3, 1.3),
     specified(0.31, 1.3),
   ],

@@ -33,6 +33,7 @@ import {
   overtakenEntries,
   untouched,
   withEntry,
+  withoutLostEntries,
 } from '../edit/edit-form';
 import { withItemAnew, withItemBack } from '../edit/outlived-item';
 import { withEntries } from '../edit/update-item';
@@ -199,6 +200,14 @@ export function useItemEditor({
         const anew = { ...target, id: makeId(target.kind) };
         const answeredAnew = withCalledRight(anew, doubts);
         void storeAs(anew, (current) => answeredAnew(withItemAnew(current, anew, deleted, entries)));
+        return;
+      }
+      const rest = withoutLostEntries(data, target, entries);
+      if (rest) {
+        setEntries(rest.entries);
+        setError(
+          `You had entered ${rest.told}, and that value was removed elsewhere since. Add it on the Parts page if it is right; save again for the rest.`,
+        );
         return;
       }
       const answered = withCalledRight(target, doubts);

@@ -14,6 +14,7 @@ import {
   ensureManualComponent,
   mergeComponentEditorValues,
   publishedComponentValues,
+  valueInForm,
 } from '../components';
 import { namedLengthDoubt } from '../plausible/named-length';
 import { clickDoubt } from '../plausible/plausible-click';
@@ -62,7 +63,7 @@ const IDENTITY = [
 const REMARKS = [text('notes', ...NOTES_LOOK)];
 const TOLD = [...IDENTITY, ...REMARKS];
 
-/** A part of the user's own as it is typed, with the first of its values. */
+/** A part of the user's own as it is typed, with one of its values. */
 interface ComponentForm extends ComponentValueTexts, TextsOf<(typeof TOLD)[number]> {
   categoryCode: string;
 }
@@ -128,9 +129,12 @@ export const emptyComponentForm = (): ComponentForm => ({
   categoryCode: 'projectile',
 });
 
-const componentFormOf = (component: ComponentRecord): ComponentForm => ({
+/** Of several values it shows the first, and goes on with the one that it is about. */
+const componentFormOf = (component: ComponentRecord, form?: ComponentForm): ComponentForm => ({
   ...textsOfRecord(TOLD, component),
-  ...componentValueTexts(component.values[0]),
+  ...componentValueTexts(
+    form?.shown || form?.specification ? valueInForm(component.values, form) : component.values[0],
+  ),
   // One that came with a rifle has the catalogue's own code.
   categoryCode: partKind(component.categoryCode),
 });
@@ -151,7 +155,10 @@ function toldOfPart(form: ComponentForm, stored: ComponentForm): Measured<Compon
 
 export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   kind: 'component',
-  fields: { ...RECORD_FIELDS.component, specification: 'values', value: 'values', unit: 'values' },
+  fields: {
+    ...RECORD_FIELDS.component,
+    ...{ shown: 'values', specification: 'values', value: 'values', unit: 'values' },
+  },
   formOf: componentFormOf,
   idPrefix: 'component',
   lines: [PART_TYPE, ...COMPONENT_FIELDS],
@@ -162,7 +169,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
     return {
       ...form,
       title: form.specification,
-      before: componentValueTexts(stored?.values[0]),
+      before: componentValueTexts(stored && valueInForm(stored.values, form)),
       secondRecordDoubt: (name) =>
         secondRecordDoubt(document, componentRecord({ ...form, name }, recordId, stored)),
       about: ABOUT.component({ ...form, id: recordId }),

@@ -20,7 +20,7 @@ export function followRecord<Form extends object, Item extends PersonalRecord>(
   if (record === former) return before;
   if (!record) return outcome?.saved === false ? before : ofNobody(before, saving, document);
   const [known] = asNamedAlike(former, record);
-  const [then, now] = [saving.formOf(known as Item), saving.formOf(record)];
+  const [then, now] = [known as Item, record].map((each) => saving.formOf(each, before.form)) as [Form, Form];
   const [untouched, form] = withNamesFollowed(before.untouched, before.form, { ...record, ...now });
   return {
     ...before,

@@ -186,7 +186,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   fields: { readonly [Member in keyof Form]: FieldsByMember[string] };
   /** The same of what is entered as one, where that is less than a field: see `ENTERED_AS_ONE`. */
   enteredAsOne?: FieldsByMember;
-  formOf(record: Item): Form;
+  /** `form` tells what of the record it is about, where it shows only some of it. */
+  formOf(record: Item, form?: Form): Form;
   /** What the form says in the record, as far as it can be read, where values may belong to what stood beside them. */
   asTyped?(form: Form, id: string): object;
   idPrefix: string;

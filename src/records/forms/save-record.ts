@@ -40,7 +40,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   if (!record) return ofNobody(draft, saving, documents.latest());
   const now = documents.latest();
   const back = backFrom(saving.find(former, recordId));
-  const form = { ...saving.formOf(record), ...typedTexts(draft.form, saving.lines) };
+  const form = { ...saving.formOf(record, draft.form), ...typedTexts(draft.form, saving.lines) };
   const saved = { ...draftOf(form, recordId), record, hasStayed: true };
   // A second tap on the button has no news, and mustn't hide those of the first.
   if (draft.outcome?.saved && !back && pairInUse(former) === pairInUse(now)) {

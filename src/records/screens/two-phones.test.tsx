@@ -217,3 +217,51 @@ test.each([
     expect(latest()[part]).toMatchObject(['saved' in more ? more.saved : elsewhere]);
   },
 );
+
+test('one more specification takes no other one’s place, and a value that was removed elsewhere is asked about as itself', async () => {
+  const weight = { fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' };
+  const bc = { fieldKey: 'bc_g7', label: 'Working G7 BC', value: 0.315, unit: null };
+  const part = { id: 'c1', categoryCode: 'projectile', name: 'Karoo 140', values: [weight, bc] };
+  const { latest, update } = openRecords(ComponentRecords, { components: [part] } as unknown as LocalData);
+  press('EDIT');
+  type('Specification value', '141');
+  await act(async () =>
+    update((document) => ({
+      ...document,
+      components: document.components.map((each) => ({ ...each, ...LATER, values: each.values.slice(1) })),
+    })),
+  );
+  press('SAVE COMPONENT');
+  screen.getByText(/^This was changed to nothing meanwhile, and here stands Projectile weight 141 gr\./);
+  press('KEEP Projectile weight 141 gr');
+  await screen.findByText(/saved on this device/);
+  expect(latest().components).toMatchObject([{ values: [{ ...weight, value: 141 }, bc] }]);
+
+  type('One key specification', 'Lot');
+  type('Specification value', 'L5');
+  type('Unit', '');
+  press('SAVE COMPONENT');
+  const lot = { label: 'Lot', value: 'L5', unit: null };
+  expect(latest().components).toMatchObject([{ values: [lot, { ...weight, value: 141 }, bc] }]);
+  type('Specification value', 'L6');
+  press('SAVE COMPONENT');
+  expect(latest().components).toMatchObject([{ values: [{ ...lot, value: 'L6' }, { value: 141 }, bc] }]);
+});
+
+test('a lot that is entered for a bullet which a load has named stands beside its weight', () => {
+  const weight = { fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' };
+  const noted = {
+    id: 'component-0123456789abcdef',
+    categoryCode: 'projectile',
+    name: 'Karoo',
+    values: [weight],
+  };
+  const { latest } = openRecords(ComponentRecords, { components: [noted] } as unknown as LocalData);
+  type('Part name', 'Karoo');
+  type('One key specification', 'Lot');
+  type('Specification value', 'L5');
+  press('ADD CUSTOM COMPONENT');
+  expect(latest().components).toMatchObject([
+    { id: noted.id, values: [{ label: 'Lot', unit: null }, weight] },
+  ]);
+});

@@ -192,7 +192,9 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   }
 
   function change(next: Form) {
-    setDraft((current) => withEntries(current, next));
+    // An answer may come once another phone has changed the record: it was given beside the former one, and follows it.
+    const isOutdated = ({ recordId: id, record }: typeof draft) => id === recordId && record !== draft.record;
+    setDraft((current) => withEntries(isOutdated(current) ? draft : current, next));
   }
 
   function take({ form: next, status, notice }: FormChange<Form>) {

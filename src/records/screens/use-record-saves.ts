@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
 import type { DocumentChange } from '../../document/document-store';
+import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { makeId } from '../../shared/ids';
-import { membersOf, textOf } from '../../shared/stored-values';
+import { textOf } from '../../shared/stored-values';
 import type { FormState } from '../../ui/form/Form';
 import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
@@ -129,18 +130,10 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     const noted = unsaved.isStored ? undefined : saving.completes?.(unsaved.form, documents.latest());
     if (!noted) return unsaved;
     const known = draftOfRecord(noted, saving);
-    const isSaid = (form: Form, key: string) => textOf(membersOf(form)[key]).trim() !== '';
-    const fieldOf = (key: string) => saving.fields[key as keyof Form];
-    // A unit without its value is none of the value that was noted.
-    const kept = new Set(
-      Object.keys(known.form)
-        .filter((key) => isSaid(known.form, key) && !isSaid(unsaved.form, key))
-        .map(fieldOf),
-    );
-    const entered = Object.entries(unsaved.form).filter(
-      ([key]) => isSaid(unsaved.form, key) && !kept.has(fieldOf(key)),
-    );
-    return { ...known, form: { ...known.form, ...Object.fromEntries(entered) } };
+    // A unit alone says nothing of the value that was noted.
+    const said = Object.entries(unsaved.form).filter(([key, text]) => key !== 'unit' && textOf(text).trim());
+    const entered = new Set(said.map(([key]) => textOf(saving.fields[key as keyof Form])));
+    return { ...known, form: withFieldsOf(saving.fields, known.form, unsaved.form, entered) };
   }
 
   function store(begun: RecordDraft<Form>, way: SaveWay) {
@@ -152,9 +145,9 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   }
 
   function storeWith(settled: DocumentChange | undefined, unsaved: RecordDraft<Form>, way: SaveWay) {
-    // Behind a dialog, or over a new name, nobody was asked about what another phone has changed.
+    // Behind a dialog, or over a new name, the entries were judged beside what another phone has changed since.
     const followed = followRecord(unsaved, saving, documents.latest());
-    if (followed.overtaken.size > unsaved.overtaken.size) {
+    if (followed.record !== unsaved.record) {
       setDraft(followed);
       setAnswered(way);
       return;

@@ -12,6 +12,7 @@ import { editReloadBatchRow } from '../batch/edit-flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
+import { reloadBatches } from '../document-parts';
 import { batchNotice } from '../editor/batch-notices';
 import { ENTRY_HEADER } from '../editor/entry-form';
 import { patchCellAt, REVIEW_HEADER } from '../editor/review-form';
@@ -119,6 +120,36 @@ test.each([
   await book.photo.capture('camera');
   book.photo.importWorksheetPhotoIntoBatch();
   expect(documents.latest().reloadBatches).toMatchObject([{ recordV2: { powderChargeGrains: ofLoad } }]);
+});
+
+test('an answer about a photo that another phone has put away meanwhile imports no other one', async () => {
+  const { book, documents, server, shown, habit, press } = openWithForm();
+  habit.says = '';
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  await book.photo.capture('camera');
+  book.photo.importWorksheetPhotoIntoBatch();
+  const { id } = book.photo.currentDraft()!;
+  documents.update((document) =>
+    withDraftChanged(document, id, () => ({ archivedAt: '2026-05-01T08:00:00.000Z' })),
+  );
+  press('TODAY');
+  expect(documents.latest().reloadBatches).toEqual([]);
+  expect(shown.at(-1)).toMatchObject({ title: 'This photo is no longer here' });
+});
+
+test('a photo that two phones import apart from each other makes one batch', async () => {
+  const { book, documents, server } = openWithForm();
+  server.read = () => ({ ...readings('71'), handwrittenBatchNumber: '8' });
+  await book.photo.capture('camera');
+  const before = documents.latest();
+  const [local, remote] = [1, 2].map(() => {
+    documents.update(() => before);
+    book.photo.importWorksheetPhotoIntoBatch();
+    return documents.latest().reloadBatches;
+  });
+  const joined = reloadBatches.join({ local: local!, remote: remote!, changedBy: () => 'both' });
+  expect(joined).toMatchObject([{ recordV2: { handwrittenBatchNumber: '8' } }]);
 });
 
 test('a photo that was taken under the wrong load goes to the right one', async () => {

@@ -23,7 +23,7 @@ import { chargeColumn } from '../worksheet/charge-column';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../worksheet/template';
 import { batchName } from './card-texts';
 import { type LoadOnSheet, otherLoadOnSheet, otherPowderOnSheet } from './load-on-sheet';
-import { newWorksheetBatch } from './new-batch';
+import { idOfPhotographed, newWorksheetBatch } from './new-batch';
 
 export interface WorksheetImport {
   batch: ReloadRecordBatch;
@@ -74,7 +74,7 @@ export function planWorksheetImport(
     tellsCharge(worksheetExtraction, worksheetTemplate) || (loadedAt === UNDATED && !said);
   const loaded = isOtherCharge ? { ...recipe, powderChargeGrains: 0 } : recipe;
   const before = withBlankSheetNumbered(
-    stored ?? newWorksheetBatch(load, loaded, worksheetTemplate, loadedAt),
+    stored ?? newWorksheetBatch(load, loaded, worksheetTemplate, loadedAt, idOfPhotographed(document, draft)),
     worksheetExtraction.handwrittenPageNumber,
   );
   const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);

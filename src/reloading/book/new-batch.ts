@@ -1,10 +1,15 @@
+import type { LocalData } from '../../document/local-data';
+import { formerRecord } from '../../records/former-records';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
+import { sha256Text } from '../../shared/sha256';
 import { localDateOnly, nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import type { SeenRecipe } from '../batch/seen-recipe';
+import { findBatchRow } from '../batch/stored-batches';
+import type { ReloadPhotoDraft } from '../photo/draft';
 import type { ReloadWorksheetTemplate } from '../worksheet/template';
 
 /** Where one value stands for all rounds, their lengths begin as the load has them. Each round of its own is measured. */
@@ -16,15 +21,23 @@ export const withLengthsOfLoad = (
     ? Object.entries(lengths).reduce((begun, [key, mm]) => enterReloadBatchNumber(begun, key, mm), batch)
     : batch;
 
+/** Two phones that import one photo, apart from each other, make one batch of it. One that was deleted stays what it was. */
+export function idOfPhotographed(document: LocalData, photo: Pick<ReloadPhotoDraft, 'id'>): string {
+  const id = `reload-${sha256Text(photo.id).slice(0, 16)}`;
+  const isTaken = findBatchRow(document, id) ?? formerRecord(document, { kind: 'reloadBatch', id });
+  return isTaken ? makeId('reload') : id;
+}
+
 /** An empty batch, to be filled on this form. */
 export function newWorksheetBatch(
   { id: loadId }: Pick<LoadProfile, 'id'>,
   { powderChargeGrains }: Pick<ReloadRecordBatch, 'powderChargeGrains'>,
   template: ReloadWorksheetTemplate,
   loadedAt = localDateOnly(),
+  id = makeId('reload'),
 ): ReloadRecordBatch {
   return createReloadRecordBatch({
-    id: makeId('reload'),
+    id,
     loadId,
     loadedAt,
     lot: '',

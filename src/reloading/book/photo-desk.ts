@@ -1,12 +1,12 @@
+import type { Notice } from '../../core/asking';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
-import type { Dialogs } from '../../platform/dialogs';
+import type { DialogRequest, Dialogs } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
 import type { PhotoSource } from '../../platform/photos';
 import { activeLoad } from '../../records/active-pair';
 import { knownInAccount } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
-import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { partsOf } from '../batch/loaded-with';
@@ -45,6 +45,7 @@ import {
   queuedPhotoDrafts,
 } from './lists';
 import { otherLoadOnSheet, otherPowderOnSheet } from './load-on-sheet';
+import { idOfPhotographed } from './new-batch';
 
 export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'files'> {
   documents: Pick<DocumentStore, 'latest' | 'update' | 'commit'>;
@@ -52,6 +53,11 @@ export interface PhotoDeskPorts extends Omit<CapturePorts & ExtractionPorts, 'fi
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
 }
+
+const PUT_AWAY: Notice = {
+  title: 'This photo is no longer here',
+  message: 'Another phone has put it away or imported it since you were asked. Nothing was imported here.',
+};
 
 const ELSEWHERE = 'This photo is on the phone that took it. Have it read there.';
 
@@ -115,6 +121,16 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       selectedBesideLoadId: documents.latest().activeLoadId,
     });
 
+  /** An answer is about the photo that was at hand: once that is gone, the next one is, of which nobody has said anything. */
+  function askAbout({ id }: ReloadPhotoDraft, question: DialogRequest): void {
+    takeUp(id);
+    const buttons = question.buttons?.map(({ onPress, ...button }) => ({
+      ...button,
+      onPress: onPress && (() => (currentDraft()?.id === id ? onPress() : dialogs.show(PUT_AWAY))),
+    }));
+    dialogs.show({ ...question, buttons });
+  }
+
   /** The rounds on the photo are this load's. The load in use stays: that is for its owner to change. */
   function giveTo(load: LoadProfile, { id }: ReloadPhotoDraft): void {
     takeUp(id);
@@ -162,7 +178,7 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       },
     });
     if (question) {
-      dialogs.show(question);
+      askAbout(draft, question);
       return;
     }
     if (!documents.commit((current) => withWorksheetImported(current, draft, plan))) return;
@@ -195,7 +211,8 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
         giveTo(other, draft);
         stay();
       };
-      dialogs.show(
+      askAbout(
+        draft,
         otherLoadQuestion(otherLoad, load, { stay, giveTo: giveAndSave, document: documents.latest() }),
       );
       return;
@@ -205,23 +222,34 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     const otherRecipe = otherRecipeNotice({ recipe, compared: recipe }, now, PHOTO_TAKEN);
     if (otherRecipe && !said) {
       const answer = (loaded: SeenRecipe) => saveTable({ ...answers, recipe: loaded });
-      dialogs.show(recipeQuestion(otherRecipe, { recipe, load }, answer));
+      askAbout(draft, recipeQuestion(otherRecipe, { recipe, load }, answer));
       return;
     }
     const otherPowder = isPowderRight
       ? undefined
       : otherPowderOnSheet(documents.latest(), draft, recipe, load);
     if (otherPowder) {
-      dialogs.show(powderQuestion(otherPowder, recipe, (told) => saveTable({ ...answers, ...told })));
+      askAbout(
+        draft,
+        powderQuestion(otherPowder, recipe, (told) => saveTable({ ...answers, ...told })),
+      );
       return;
     }
     const day = rows[0]?.loadedAt || loadedAt;
     if (!day) {
-      dialogs.show(dateQuestion((said) => saveTable({ ...answers, recipe, loadedAt: said })));
+      askAbout(
+        draft,
+        dateQuestion((said) => saveTable({ ...answers, recipe, loadedAt: said })),
+      );
       return;
     }
     const known = knownInAccount({ ...load, ...recipe }, documents.latest());
-    const given = { id: makeId('reload'), loadId: load.id, loadedAt: day, at: nowIso() };
+    const given = {
+      id: idOfPhotographed(documents.latest(), draft),
+      loadId: load.id,
+      loadedAt: day,
+      at: nowIso(),
+    };
     const row = batchOfPhotoTable(draft, rows, given, known);
     const isStored = documents.commit((document) =>
       withDraftChanged(withNewRow(document, row, partsOf(recipe)), draft.id, () => ({

@@ -75,6 +75,12 @@ test('a comma between thousands is offered to be left out, where the value is pl
   const velocity = { ...numberField('velocity', 'Velocity'), doubt };
   const offered = ['2,650', '2,65', '0,265'].map((typed) => judgeField(velocity, typed, {}, false)?.instead);
   expect(offered).toEqual(['2650', '900', '900']);
+  const inFps = {
+    ...velocity,
+    suffix: 'fps',
+    doubt: (value: number) => (value < 850 ? { message: '' } : undefined),
+  };
+  expect(judgeField(inFps, '2.650', {}, false)).toMatchObject({ mayStand: true, instead: '2650' });
   const limited = numberField('velocity', 'Velocity', { min: 300 });
   expect(judgeField(limited, '2,650', {}, false)).toMatchObject({ instead: '2650' });
 });

@@ -8,6 +8,7 @@ import {
   readTypedCount,
   readTypedNumber,
   withoutThousandsComma,
+  withoutThousandsPoint,
 } from './typed-number';
 import { unitCalled } from './typed-unit';
 
@@ -268,12 +269,13 @@ export function judgeField(
   const whole = withoutThousandsComma(typed);
   const mayStand = whole && isToldInThousands(field) && !fieldProblem(field, whole, subject);
   const thousands = mayStand ? whole : soundOf(whole);
+  const pointed = isToldInThousands(field) ? soundOf(withoutThousandsPoint(typed)) : undefined;
   const message = fieldProblem(field, typed, subject);
   if (message) {
     return {
       key,
       message,
-      instead: thousands,
+      instead: thousands ?? pointed,
       readings: field.readings?.(typed),
     };
   }
@@ -281,7 +283,7 @@ export function judgeField(
   if (!doubt) return undefined;
   // Whoever means 2.65 writes it with a point: kept, "2,650" would pass for what it isn't.
   if (thousands) return { key, message: readingNote(typed) ?? doubt.message, instead: thousands };
-  return { key, mayStand: true, ...doubt, instead: soundOf(doubt.instead) };
+  return { key, mayStand: true, ...doubt, instead: soundOf(doubt.instead) ?? pointed };
 }
 
 /** The same of a text that took the place of `known`: what was answered there, beside the same values, isn't asked again. */

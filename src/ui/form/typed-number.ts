@@ -63,6 +63,10 @@ const LOOKS_LIKE_THOUSANDS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
 export const withoutThousandsComma = (typed: string): string | undefined =>
   LOOKS_LIKE_THOUSANDS.test(typed.trim()) ? typed.trim().replace(',', '') : undefined;
 
+/** The same for whoever writes them as "2.650", which may as well be a decimal. */
+export const withoutThousandsPoint = (typed: string): string | undefined =>
+  /^[+-]?[1-9]\d{0,2}\.\d{3}$/.test(typed.trim()) ? typed.trim().replace('.', '') : undefined;
+
 /** Whoever keeps "2,650" must see that they keep 2.65. */
 export const asItCounts = (typed: string): string =>
   withoutThousandsComma(typed) === undefined ? typed.trim() : String(readTypedNumber(typed));
