@@ -171,7 +171,9 @@ function missOf(
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
-  const neededRads = toDialOf(ways.flat(), isZeroSure);
+  // Where the group was shot, its zero is part of what it shows.
+  const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
+  const neededRads = toDialOf(ways.flat(), isZeroSure || isHere);
   if (!neededRads) return null;
   const airNow = unsolvedNow(solution, result.shot);
   const miss = toldMiss(result, solution, {
