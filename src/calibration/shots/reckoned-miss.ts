@@ -172,8 +172,10 @@ export function reckonedMiss(
   there: Place,
   isDragInDoubt = false,
 ): Reckoned {
+  // Beside a zero that nobody knows, a group tells little of the velocity: it may be any.
+  const velocities = now.isSure ? VELOCITIES : [{ share: WRONG_VELOCITY, oddness: 0 }];
   const first = zerosOf(now).flatMap(({ zeroRad, oddness, former }) =>
-    VELOCITIES.map(
+    velocities.map(
       (velocity): Account => ({
         belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
         oddness: oddness + velocity.oddness,

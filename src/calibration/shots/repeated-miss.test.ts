@@ -237,11 +237,13 @@ test.each([
   },
 );
 
-test('far beyond the miss, the middle of what may be right is told, and near the zero it is none', () => {
+test('far beyond the miss, clicks are told that are much nearer than the calculated ones, and near the zero it is none', () => {
   const { missAt, trueClicksAt } = afterGroups(SLOWER, [500]);
   const [near, far] = missAt(1000)!.neededClicks!;
   expect(far - near).toBeGreaterThan(4);
-  expect(Math.abs((near + far) / 2 - trueClicksAt(1000))).toBeLessThan(5);
+  const calculated = createShooter().calculate(1000).solution.elevationClicks;
+  const offOf = (clicks: number) => Math.abs(clicks - trueClicksAt(1000));
+  expect(offOf((near + far) / 2)).toBeLessThan(0.6 * offOf(calculated));
   expect(missAt(150)).toBeNull();
   // A little beyond the zero, two clicks of luck would be six at the next distance.
   const shooter = createShooter({ trueBcG7: 0.315 });

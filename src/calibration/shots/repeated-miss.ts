@@ -145,13 +145,17 @@ const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
   );
 
 /**
- * Whether the middle of them is likelier to hit than the clicks as they are: otherwise these stay, and no word says that they miss.
- * Where nobody knows the zero, a group there tells more than any that leaves so much open.
+ * The angles to dial between, of all that may be missing. Where these are far apart, they come of a group that was shot much nearer: then no
+ * more is asked for than where they were close together, because the calculated clicks are the other half of what is known. Null where
+ * these are as likely to hit, or nobody knows the zero: a group there tells more.
  */
-function isWorthDialling(neededRads: readonly number[], isZeroSure: boolean): boolean {
-  const openRad = Math.max(...neededRads) - Math.min(...neededRads);
-  const isLittleOpen = openRad <= LARGE_MISS_MOA * RADIANS_PER_MOA;
-  return isLittleOpen || (isZeroSure && Math.abs(leastOf(neededRads)) >= openRad / 2);
+function toDialOf(missedRads: readonly number[], isZeroSure: boolean): readonly number[] | null {
+  const openRad = Math.max(...missedRads) - Math.min(...missedRads);
+  const share = (LARGE_MISS_MOA * RADIANS_PER_MOA) / openRad;
+  if (share >= 1) return missedRads;
+  if (!isZeroSure || Math.abs(leastOf(missedRads)) < openRad / 2) return null;
+  const middleRad = (Math.min(...missedRads) + Math.max(...missedRads)) / 2;
+  return missedRads.map((rad) => rad - (1 - share) * middleRad);
 }
 
 const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
@@ -167,8 +171,10 @@ function missOf(
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
-  const neededRads = ways.flat();
-  if (!isWorthDialling(neededRads, isZeroSure)) return null;
+  // Where the group was shot, its zero is part of what it shows.
+  const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
+  const neededRads = toDialOf(ways.flat(), isZeroSure || isHere);
+  if (!neededRads) return null;
   const airNow = unsolvedNow(solution, result.shot);
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
