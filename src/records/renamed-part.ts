@@ -370,7 +370,7 @@ export function secondRecordDoubt(document: NamingParts, typed: ComponentRecord)
   const [known] = twinsOf(document, typed);
   return (
     known && {
-      message: `“${known.name}” is among your parts already, and nothing tells this one from it. Is it a second one?`,
+      message: `“${known.name}” is among your parts already, and nothing tells this one from it. EDIT on its card adds to that one. Is this a second one?`,
       kept: 'YES, A SECOND ONE',
     }
   );

@@ -20,6 +20,11 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 /** The next line of a notebook, where the loads of one bullet have one name. */
 const RECIPE = ['powder', 'charge', 'velocity'];
 
+const MEASURED: Readonly<Partial<Record<FormKind, Texts>>> = {
+  rifle: { twist: '8', sight: '45' },
+  load: { bc: '0.3', length: '1.35' },
+};
+
 /** With another one of these, it may be another record. */
 const IDENTITY = ['name', 'caliber', 'bullet', 'weight', 'powder'];
 
@@ -160,8 +165,16 @@ export async function simulate(seed: number, steps = STEPS) {
     const keys = [...NEEDED[kind], ...someFields(kind), ...(isNew ? [] : ['notes'])];
     const unsaid = keys.filter((key) => key === NAME[kind] || !(key in chosen)).filter(isAsked(kind));
     await type(work, invent(kind, new Set(unsaid)));
+    if (isNew) await measure(kind);
     if (chance(0.7)) await save(work);
     else if (isNew && phone().sees('CANCEL') && chance(0.2)) await giveUp(work);
+  }
+
+  /** Fills in what nobody changes later: no other save may take it away. */
+  async function measure(kind: FormKind): Promise<void> {
+    for (const [key, text] of Object.entries(MEASURED[kind] ?? {})) {
+      if (phone().textIn(fieldOf(kind, key)) === '') await phone().type(fieldOf(kind, key), text);
+    }
   }
 
   async function giveUp(work: Work): Promise<void> {

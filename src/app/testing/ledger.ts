@@ -1,10 +1,11 @@
+import { isSaidAlike } from '../../document/items/fields';
 import { COLLECTION_OF_KIND } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { CartridgeAnswer, RifleProfile } from '../../records/record-types';
 import { answerAbout, isOneCartridge } from '../../records/same-cartridge';
-import { membersOf, textOf } from '../../shared/stored-values';
+import { membersOf, type Stored, textOf } from '../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
 export const MEMBERS = {
@@ -67,7 +68,24 @@ export interface Entry {
   owner: string;
   /** What a load was made for, whatever barrel its rifle has by now. */
   cartridge: string;
+  /** All else that the record says: nobody changes that by saving another one. */
+  rest: Stored;
 }
+
+/** What the app notes at a record by itself, also because of another one. */
+const NOTED = new Set([
+  ...[
+    'id',
+    'lifecycle',
+    'archivedAt',
+    'trashedAt',
+    'createdAt',
+    'updatedAt',
+    'logged',
+    'fieldTimes',
+    'cartridge',
+  ],
+]);
 
 export const nameOf = ({ texts }: Pick<Entry, 'texts'>): string => texts.name ?? texts.title ?? '';
 
@@ -93,6 +111,8 @@ export function recordsIn(document: LocalData): Entry[] {
       // What a worksheet says stands in a record of its own.
       const record = { ...membersOf(item), ...membersOf(membersOf(item).recordV2) };
       const texts = Object.entries(MEMBERS[kind]).map(([key, member]) => [key, plain(record[member])]);
+      const known = new Set<string>([...NOTED, ...Object.values(MEMBERS[kind]), OWNERS[kind] ?? '']);
+      const rest = Object.entries(record).filter(([member]) => !known.has(member));
       return {
         kind,
         id: item.id,
@@ -100,6 +120,8 @@ export function recordsIn(document: LocalData): Entry[] {
         state: lifecycleOf(item).state,
         owner: textOf(record[OWNERS[kind] ?? '']),
         cartridge: kind === 'load' ? textOf(record.cartridge) : '',
+        // A batch follows its load in many ways.
+        rest: kind === 'reloadBatch' ? {} : Object.fromEntries(rest),
       };
     }),
   );
@@ -147,6 +169,12 @@ export function createLedger() {
     const faults = Object.entries(entry.texts)
       .filter(([key, text]) => plain(text) !== found.texts[key])
       .map(([key, text]) => `${name}: ${key} is “${found.texts[key]}”, not “${text}”.`);
+    for (const member of Object.keys({ ...entry.rest, ...found.rest })) {
+      const [was, is] = [entry, found].map(({ rest }) => rest[member]);
+      if (!isSaidAlike(was ?? null, is ?? null)) {
+        faults.push(`${name}: ${member} was ${JSON.stringify(was)} and is ${JSON.stringify(is)}.`);
+      }
+    }
     if (found.state !== entry.state) faults.push(`${name} is ${found.state}, not ${entry.state}.`);
     if (found.owner !== entry.owner) faults.push(`${name} belongs to ${nameById(found.owner)}.`);
     // What was begun under a former name of its cartridge may still say that.

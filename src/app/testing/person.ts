@@ -449,6 +449,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         const document = await phone.stored();
         ledger.takeUp(document);
         return ledger.faults(document).length === 0;
+      }).catch(async (error) => {
+        await check();
+        throw error;
       });
     },
 

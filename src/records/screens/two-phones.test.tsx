@@ -265,3 +265,24 @@ test('a lot that is entered for a bullet which a load has named stands beside it
     { id: noted.id, values: [{ label: 'Lot', unit: null }, weight] },
   ]);
 });
+
+test('a bullet that is chosen while another phone changes the charge doesn’t bring the former one back', async () => {
+  const own = { ...load, bulletWeightGrains: 130, powder: 'Vorn 16', powderChargeGrains: 41 };
+  const catalogClient = catalogOf(catalogReply('projectile', 'Xan', { 'projectile.weight_gr': 140 }));
+  const { latest, update, dialogs } = openRecords(
+    LoadRecords,
+    { ...records, loads: [own] },
+    { catalogClient },
+  );
+  press('EDIT');
+  press('SELECT PROJECTILE');
+  fireEvent.click(await screen.findByRole('button', { name: /^Xan/ }));
+  fireEvent.click(await screen.findByRole('button', { name: 'SAVE FOR OFFLINE USE' }));
+  const lowered = { ...own, ...LATER, powderChargeGrains: 39 };
+  await act(async () => update((document) => ({ ...document, loads: [lowered] })));
+  const published = dialogs.at(-1)?.buttons?.find(({ label }) => label === 'TAKE THE PUBLISHED');
+  act(() => published?.onPress?.());
+  press('SAVE CHANGES');
+  press(/^Keep 39 as/);
+  expect(latest().loads).toMatchObject([{ bullet: 'Xan', bulletWeightGrains: 140, powderChargeGrains: 39 }]);
+});
