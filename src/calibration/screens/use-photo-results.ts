@@ -18,7 +18,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
   const { dialogs } = platform;
   const { enterResult } = useSubject(createResultRequests);
-  const { askOfMissAfterFit } = useSubject(createCalibration);
+  const { askOfMissAfterFit, noteAtSheet } = useSubject(createCalibration);
   const before = useRef<LocalData | null>(null);
   const latest = useRef(form);
   latest.current = form;
@@ -56,11 +56,26 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         return shot ? settledAtZero(document, shot) : '';
       },
       isPutAway: (shotEventId) => !findShot(toldLedger(documents.latest()), shotEventId),
+      noteAtSheet(shotEventId, sheet) {
+        const note = noteAtSheet(shotEventId, sheet);
+        return (
+          note &&
+          (() => {
+            const typed = latest.current.typedFor(shotEventId);
+            const notedId = note();
+            if (notedId && typed) {
+              latest.current.fillIn(notedId, typed);
+              latest.current.wentAlong(shotEventId);
+            }
+            return notedId;
+          })
+        );
+      },
       onTaken(shotEventId) {
         latest.current.wentAlong(shotEventId);
         if (before.current) askOfMissAfterFit(before.current, shotEventId);
       },
     }),
-    [documents, dialogs, enterResult, askOfMissAfterFit],
+    [documents, dialogs, enterResult, askOfMissAfterFit, noteAtSheet],
   );
 }
