@@ -25,6 +25,8 @@ export interface PhotoResults {
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
   /** Why what the photo of a shot asked for at the zero is none to dial any more; empty while it is. */
   settled?: (shotEventId: string) => string;
+  /** What the result of a shot away from the zero asks for, beside all others; before it is saved, where that will be told. */
+  next?: (shotEventId: string) => string;
   /** Whether the owner has put away what the shot had shown. */
   isPutAway?: (shotEventId: string) => boolean;
   /** How a shot is noted at the sheet on its photo, which gives its new id; null where it can't have gone there. */
