@@ -6,6 +6,7 @@ import type { LocalData } from '../document/local-data';
 import { boxNoteOf } from '../records/boxes';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/retold-velocities';
 import { localDateOnly } from '../shared/times';
+import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
 import { createLedgerSteps } from './ledger/ledger-steps';
@@ -29,6 +30,7 @@ import type { ResultEntries } from './shots/result-entries';
 import { createResultRequests } from './shots/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/save-result';
 import { savedNotice } from './shots/saved-notice';
+import { mayHaveGoneAt, noteAtSheet } from './shots/shown-sheet';
 import { knownZeroings } from './shots/shown-zeroings';
 import { windQuestion } from './shots/side-wind';
 import { turretTests } from './shots/turret-tests';
@@ -195,6 +197,14 @@ export function createCalibration(core: Core) {
       };
       const onAgain = keepResult && (() => record(keepResult));
       ask(dialogs, mistakeQuestion(documents.latest().calibration, shot, onAgain), () => record(then));
+    },
+
+    /** How a shot is noted at the sheet on its photo, where it may have gone there: gives the new id. */
+    noteAtSheet(shotEventId: string, sheet: TargetLink): (() => string | null) | null {
+      const isPossible = () => mayHaveGoneAt(documents.latest(), shotEventId, sheet);
+      const note = () =>
+        steps.take((ledger, { at }) => noteAtSheet(ledger, shotEventId, sheet.targetId, at), withResult);
+      return isPossible() ? () => (isPossible() && note()?.shotEventId) || null : null;
     },
 
     endCalibration,

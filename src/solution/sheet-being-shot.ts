@@ -14,6 +14,7 @@ import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units';
 import { sheetsAtHand } from '../targets/calibration/last-printed';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
+import { printedLink } from '../targets/photos/printed-targets';
 import { firingContext } from './firing-context';
 
 /** A printed sheet that may hang on the frame. */
@@ -75,9 +76,7 @@ export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanc
     const shot = lastShotAtSheet(calibration, sheet.targetId);
     const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
     if ((shot && row) || !mayHangHere) return [];
-    const printed = targetPhotoWorkspace.printedTargets.findLast(
-      ({ targetId }) => targetId === sheet.targetId,
-    );
+    const printed = printedLink({ targetPhotoWorkspace }, sheet.targetId);
     const forLoadId = shot?.snapshot.load.id ?? row?.loadId ?? printed?.printedForLoadId;
     const known = {
       sheet,

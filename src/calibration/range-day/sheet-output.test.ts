@@ -5,9 +5,11 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { createDefaultData } from '../../document/defaults';
 import type { DocumentChange } from '../../document/document-store';
 import { nextTurn, systemTimers } from '../../shared/timers';
+import { sheetsAtHand } from '../../targets/calibration/last-printed';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
 import type { PrintableTargetOutput } from '../../targets/calibration/target-output';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
+import { normalizeTargetPhotoWorkspaceState } from '../../targets/photos/workspace/restore';
 import { storedLedger } from '../testing/ledger-fixture';
 import { createSheetOutput } from './sheet-output';
 
@@ -145,9 +147,9 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
     calibration: { ...document.calibration, shotEvents: [shot] },
   }));
   expect(await printed()).toMatchObject({ loadLabel: 'As shot', distanceLabel: '300 m' });
-  expect(sheet.isUsedUp()).toBe(false);
+  expect(sheet.usedUpText()).toBe('');
   change((document) => ({ ...document, activeLoadId: 'other' }));
-  expect(sheet.isUsedUp()).toBe(true);
+  expect(sheet.usedUpText()).toContain('It belongs to other shots.');
   expect(await printed()).toMatchObject({ loadLabel: 'Other' });
   const ofOther = inUse.getState().targetId;
   expect(inUse.getState().targetId).not.toBe(first.targetId);
@@ -172,6 +174,39 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
     })),
   }));
   expect(await printed()).toMatchObject({ loadLabel: 'COMPARE ITS CHARGE FIRST: Other' });
+});
+
+test('a printed sheet that nobody has shot at stays the same one when the app is opened again', async () => {
+  const { sheet, inUse, asked, change, first, printedTargets } = openOutput();
+  const print = async () => {
+    const printing = sheet.runTargetAction('print');
+    await nextTurn(systemTimers);
+    asked.at(-1)?.end();
+    await printing;
+  };
+  const openAgain = () => {
+    const kept = JSON.parse(JSON.stringify({ schemaVersion: 1, printedTargets: printedTargets() }));
+    change((document) => ({ ...document, targetPhotoWorkspace: normalizeTargetPhotoWorkspaceState(kept) }));
+    sheet.reset();
+    inUse.setState(sheetsAtHand(printedTargets())[0]!, true);
+  };
+  change((document) => ({
+    ...document,
+    rifles: [exampleRifle],
+    loads: [exampleLoad],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: exampleLoad.id,
+    environment: { ...document.environment, targetDistanceM: 300 },
+  }));
+  sheet.meanDistance('solution');
+  await print();
+  openAgain();
+  expect(sheet.usedUpText()).toBe('');
+  await print();
+  expect(asked.map(({ targetId }) => targetId)).toEqual([first.targetId, first.targetId]);
+  expect(printedTargets()).toMatchObject([{ printedForM: 300, context: { distanceLabel: '300 m' } }]);
+  change((document) => ({ ...document, rifles: [{ ...exampleRifle, name: 'Another' }] }));
+  expect(sheet.usedUpText()).toMatch(/^You printed it for another rifle, load or distance: keep it for that/);
 });
 
 test('a planned sheet stays the same one when the app was opened again before it is printed once more', async () => {

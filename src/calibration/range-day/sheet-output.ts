@@ -8,7 +8,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import { activeLoad } from '../../records/active-pair';
 import type { Timers } from '../../shared/timers';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
-import { withPrintedTargets } from '../../targets/photos/printed-targets';
+import { printedLink, withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
 import { isPlannedSheetDone } from '../ledger/standing-shots';
@@ -64,30 +64,32 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
   function isPrintedForAnother(): boolean {
     const document = documents.latest();
     const sheet = inUse.getState();
-    const printed = document.targetPhotoWorkspace.printedTargets.findLast(
-      ({ targetId }) => targetId === sheet.targetId,
-    );
+    const printed = printedLink(document, sheet.targetId);
     if (!printed) return false;
-    // One that was taken up again when the app was opened has lost its labels.
-    const before = sheet.context ?? plannedLabels(document, sheet.targetId);
+    const before = printed.context ?? sheet.context ?? plannedLabels(document, sheet.targetId);
     const now = labelled(sheet).context;
     const isSame = (label: 'profileLabel' | 'loadLabel') => before?.[label] === now?.[label];
+    // Older releases kept no labels of what was printed.
+    const isSamePair = before
+      ? isSame('profileLabel') && isSame('loadLabel')
+      : printed.printedForLoadId === activeLoad(document)?.id;
     const distanceM = chosenDistanceM(document, sheet, state.getState().sheetDistance);
     const isSameDistance =
       !distanceM || !printed.printedForM || Math.round(distanceM) === Math.round(printed.printedForM);
-    return !(isSame('profileLabel') && isSame('loadLabel') && isSameDistance);
+    return !(isSamePair && isSameDistance);
   }
 
-  /** Whether the next paper can't be this sheet once more. */
-  function isUsedUp(): boolean {
+  /** Why the next paper can't be this sheet once more; empty where it can. */
+  function usedUpText(): string {
     const document = documents.latest();
     const { targetId } = inUse.getState();
     // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.
-    return (
-      isPlannedSheetDone(document.calibration, targetId) ||
-      isSheetOfAnother(document, targetId) ||
-      isPrintedForAnother()
-    );
+    if (isPlannedSheetDone(document.calibration, targetId) || isSheetOfAnother(document, targetId)) {
+      return 'It belongs to other shots. The next paper gets an ID of its own.';
+    }
+    return isPrintedForAnother()
+      ? 'You printed it for another rifle, load or distance: keep it for that. The next paper gets an ID of its own.'
+      : '';
   }
 
   function use(target: PrintableTarget, targetStatusText: string): void {
@@ -147,12 +149,12 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     ...state,
 
     outputs,
-    isUsedUp,
+    usedUpText,
 
     /** What the next paper may be meant for: a new one is none of those that were shot at. */
     distances() {
       const { targetId, mode } = inUse.getState();
-      return distancesOfSheet(documents.latest(), { mode, targetId: isUsedUp() ? '' : targetId });
+      return distancesOfSheet(documents.latest(), { mode, targetId: usedUpText() ? '' : targetId });
     },
 
     /** Takes a sheet in use that was made for a row of a Range Day, and says so. */
@@ -163,7 +165,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     meanDistance: (sheetDistance: SheetDistance) => state.setState({ sheetDistance }),
 
     runTargetAction(kind: OutputKind): Promise<void> {
-      if (isUsedUp()) newPrintableTarget();
+      if (usedUpText()) newPrintableTarget();
       const target = labelled(inUse.getState());
       inUse.setState(target, true);
       const document = documents.latest();
@@ -171,6 +173,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
       const printedForLoadId = activeLoad(document)?.id;
       const link = {
         ...createTargetPhotoTargetLink(target),
+        ...(target.context && { context: target.context }),
         ...(printedForM && { printedForM }),
         ...(printedForLoadId && { printedForLoadId }),
       };

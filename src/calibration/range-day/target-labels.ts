@@ -10,6 +10,7 @@ import {
   type PrintableTarget,
   type PrintableTargetContext,
 } from '../../targets/calibration/printable-target';
+import { printedLink } from '../../targets/photos/printed-targets';
 import { lastShotAtSheet } from '../ledger/standing-shots';
 
 export const plannedDistanceLabel = (
@@ -33,8 +34,8 @@ export function targetLabels(
 export type SheetDistance = 'zero' | 'solution';
 
 /**
- * What a sheet says that was neither shot at nor planned; the likelier distance comes first. Nobody means the example that a new phone
- * begins with.
+ * What a sheet says that was neither shot at nor planned; the likelier distance comes first, and that which its paper names
+ * already before any. Nobody means the example that a new phone begins with.
  */
 export function distancesOfSheet(
   document: LocalData,
@@ -51,7 +52,10 @@ export function distancesOfSheet(
   const zero = { value: 'zero', metres: activeRifle(document)?.zeroDistanceM ?? 0 } as const;
   const isSame = Math.round(zero.metres) === Math.round(solution.metres);
   const both = mode === 'trajectory-validation' ? [solution, zero] : [zero, solution];
-  return (isSame ? [solution] : both).filter(({ metres }) => metres > 0);
+  const distances = (isSame ? [solution] : both).filter(({ metres }) => metres > 0);
+  const { printedForM = 0 } = printedLink(document, targetId) ?? {};
+  const onPaper = distances.filter(({ metres }) => Math.round(metres) === Math.round(printedForM));
+  return [...new Set([...onPaper, ...distances])];
 }
 
 export const sheetDistanceLabel = (

@@ -789,6 +789,15 @@ test('a note that was typed for a shot stands with the result that its photo giv
   screen.getByText(/^No used solutions are waiting/);
 });
 
+test('a photo asks for no other clicks than SOLUTION does', async () => {
+  const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 170.5) } as const;
+  const { finalize } = await openMeasured({}, { steps: [...REVIEW_STEPS.slice(0, -1), low] });
+  const beside = () => screen.getByText(/^Correction: 1 click UP /).nextSibling?.textContent;
+  expect(beside()).toMatch(/^Dial nothing by it yet: save the result/);
+  await finalize();
+  expect(beside()).toBe('That asks for no other clicks: so little may be chance.');
+});
+
 test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {
   const { finalize, lastDialog } = await openMeasured(
     {},

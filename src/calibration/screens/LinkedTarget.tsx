@@ -39,8 +39,6 @@ const DISTANCE_NAMES: Readonly<Record<SheetDistance, string>> = {
   solution: 'SET ON SOLUTION',
 };
 
-const USED_UP = 'It belongs to other shots. The next paper gets an ID of its own.';
-
 const labelOf = (choices: readonly { value: string; label: string }[], value: string) =>
   choices.find((choice) => choice.value === value)?.label;
 
@@ -64,7 +62,7 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
     requests.answered();
     onceDrawn(() => place.current && page?.scrollTo(place.current));
   }, [requests, isAsked, shown, page]);
-  const status = sheet.isUsedUp() ? USED_UP : withChosenUnits(targetStatusText, settings);
+  const status = sheet.usedUpText() || withChosenUnits(targetStatusText, settings);
   const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${status}`;
   const kinds = Object.keys(sheet.outputs) as OutputKind[];
   const buttons = kinds.map((kind) => ({ kind, ...sheet.outputs[kind] }));

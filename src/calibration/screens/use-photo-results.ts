@@ -5,20 +5,25 @@ import type { LocalData } from '../../document/local-data';
 import type { PhotoResults } from '../../targets/photos/finish-review';
 import { createCalibration } from '../calibration';
 import { findShot } from '../ledger/ledger-lookup';
+import { effectiveObservationForShot } from '../ledger/shot-results';
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/beside-photo';
 import { entriesOnPhoto } from '../shots/correction';
+import { nextClicksText } from '../shots/next-steps';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
 import { withMeasuredResult } from '../shots/save-result';
 import { settledAtZero } from '../shots/settled-at-zero';
 import type { ResultForm } from './use-result-form';
 
+/** One group may be chance: what it asks for is told beside all others. */
+const UNSAVED = 'Dial nothing by it yet: save the result, and read here what to dial next.';
+
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */
 export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
   const { dialogs } = platform;
   const { enterResult } = useSubject(createResultRequests);
-  const { askOfMissAfterFit } = useSubject(createCalibration);
+  const { askOfMissAfterFit, noteAtSheet } = useSubject(createCalibration);
   const before = useRef<LocalData | null>(null);
   const latest = useRef(form);
   latest.current = form;
@@ -55,12 +60,32 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const shot = findShot(document.calibration, shotEventId);
         return shot ? settledAtZero(document, shot) : '';
       },
+      next(shotEventId) {
+        const document = documents.latest();
+        const result = effectiveObservationForShot(document.calibration, shotEventId);
+        return result ? nextClicksText(document, shotEventId) : UNSAVED;
+      },
       isPutAway: (shotEventId) => !findShot(toldLedger(documents.latest()), shotEventId),
+      noteAtSheet(shotEventId, sheet) {
+        const note = noteAtSheet(shotEventId, sheet);
+        return (
+          note &&
+          (() => {
+            const typed = latest.current.typedFor(shotEventId);
+            const notedId = note();
+            if (notedId && typed) {
+              latest.current.fillIn(notedId, typed);
+              latest.current.wentAlong(shotEventId);
+            }
+            return notedId;
+          })
+        );
+      },
       onTaken(shotEventId) {
         latest.current.wentAlong(shotEventId);
         if (before.current) askOfMissAfterFit(before.current, shotEventId);
       },
     }),
-    [documents, dialogs, enterResult, askOfMissAfterFit],
+    [documents, dialogs, enterResult, askOfMissAfterFit, noteAtSheet],
   );
 }

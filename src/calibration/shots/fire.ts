@@ -157,7 +157,7 @@ function rowFor(
   return rows.find((row) => isSameDistance(row.distanceM, distanceM) && !shotOfRow(ledger, row.id));
 }
 
-function nextSequence({ shotEvents }: CalibrationLedger, rangeSessionId: string): number {
+export function nextSequence({ shotEvents }: CalibrationLedger, rangeSessionId: string): number {
   const ofSession = shotEvents.filter((shot) => shot.rangeSessionId === rangeSessionId);
   return 1 + ofSession.reduce((highest, { sequence }) => Math.max(highest, sequence), 0);
 }

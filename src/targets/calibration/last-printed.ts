@@ -3,12 +3,12 @@ import { createPrintableTarget, type PrintableTarget } from './printable-target'
 /** As many as anybody has with them. */
 const MOST_AT_HAND = 12;
 
-/** The sheets that may hang on the frame, the one printed last first. Their labels aren't in the record. */
+/** The sheets that may hang on the frame, the one printed last first. */
 export function sheetsAtHand(printed: readonly PrintableTarget[]): PrintableTarget[] {
   const sheets = new Map<string, PrintableTarget>();
   for (let i = printed.length - 1; i >= 0 && sheets.size < MOST_AT_HAND; i -= 1) {
-    const { targetId, mode, paperSize } = printed[i]!;
-    if (!sheets.has(targetId)) sheets.set(targetId, createPrintableTarget({ targetId, mode, paperSize }));
+    const sheet = printed[i]!;
+    if (!sheets.has(sheet.targetId)) sheets.set(sheet.targetId, createPrintableTarget(sheet));
   }
   return [...sheets.values()];
 }

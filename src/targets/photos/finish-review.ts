@@ -11,6 +11,7 @@ import {
 import type { TargetPhotoGroup } from './evidence/group';
 import type { KnownGroup } from './evidence/known-group';
 import { conditionsOf, type OpenReview } from './open-review';
+import type { TargetLink } from './target-link';
 
 /** The calibration's own way to take in a result, with all that is kept of it; fails with a sentence. */
 export type TakeResult = (document: LocalData, input: DopeObservationInput) => LocalData;
@@ -24,8 +25,12 @@ export interface PhotoResults {
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
   /** Why what the photo of a shot asked for at the zero is none to dial any more; empty while it is. */
   settled?: (shotEventId: string) => string;
+  /** What the result of a shot away from the zero asks for, beside all others; before it is saved, where that will be told. */
+  next?: (shotEventId: string) => string;
   /** Whether the owner has put away what the shot had shown. */
   isPutAway?: (shotEventId: string) => boolean;
+  /** How a shot is noted at the sheet on its photo, which gives its new id; null where it can't have gone there. */
+  noteAtSheet?: (shotEventId: string, sheet: TargetLink) => (() => string | null) | null;
   /** The result is stored. */
   onTaken?: (shotEventId: string) => void;
 }

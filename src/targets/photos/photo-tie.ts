@@ -90,7 +90,21 @@ export const NO_SHEET: Notice = {
 export const noShotText = ({ shotTargetId }: PendingPhotoCapture, { targetId }: TargetLink): string =>
   `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}, and no shot at ${targetId} waits for its result.
 
-If you chose the wrong photo, press DELETE THIS PHOTO, and take that of ${shotTargetId}. If these are the holes of your shot after all, measure them on the paper with a ruler, enter them under Pending results, and then delete the photo.`;
+If you chose the wrong photo, press DELETE THIS PHOTO, and take that of ${shotTargetId}. If these are the holes of your shot after all, press RECORDED BY MISTAKE under Pending results, record the shot again on the Solution tab with the sheet ${targetId}, and come back to this photo. Where that sheet can’t be chosen, measure the holes with a ruler, enter them under Pending results, and then delete the photo.`;
+
+/** Asked when the photo shows another sheet than was noted, and nobody else has shot at it. */
+export function otherSheetQuestion(
+  { calibration: { shotEvents } }: PhotosAndShots,
+  { shotEventId, shotTargetId }: PendingPhotoCapture,
+  { targetId }: TargetLink,
+): Question {
+  const shot = shotEvents.find(({ id }) => id === shotEventId)!;
+  return {
+    title: 'Was it this sheet?',
+    message: `The photo shows sheet ${targetId}, and ${shotTargetId} was noted for ${shotText(shot)}. No other shot was noted at ${targetId}.`,
+    confirm: 'IT WAS THIS SHEET',
+  };
+}
 
 /** Asked when the code on a photo can't be read, or is of a sheet that the account doesn't know. */
 export const unprovenSheetQuestion = (code: string, { targetId }: TargetLink): Question => ({

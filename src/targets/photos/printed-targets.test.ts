@@ -15,13 +15,21 @@ test('a sheet that is printed or shot again is one sheet, the last one, and stil
   expect(reopened.printedTargets).toEqual([second, at100]);
 });
 
-test('two phones that have printed one sheet for two distances agree on one', () => {
+test('two phones that have printed one sheet for two distances or rifles agree on one', () => {
   const link = createTargetPhotoTargetLink(newSheet());
-  const phones = [100, 300, undefined].map((printedForM) =>
-    normalizeTargetPhotoWorkspaceState({ schemaVersion: 1, printedTargets: [{ ...link, printedForM }] }),
+  const context = { profileLabel: 'Ridge' };
+  const papers = [
+    { printedForM: 100 },
+    { printedForM: 100, context },
+    { printedForM: 100, context: { profileLabel: 'Vale' } },
+    { printedForM: 300 },
+    {},
+  ];
+  const phones = papers.map((paper) =>
+    normalizeTargetPhotoWorkspaceState({ schemaVersion: 1, printedTargets: [{ ...link, ...paper }] }),
   );
   for (const own of phones) {
     const joined = phones.reduce((known, other) => mergeTargetPhotoWorkspaceStates(known, other), own);
-    expect(joined.printedTargets).toEqual([{ ...link, printedForM: 100 }]);
+    expect(joined.printedTargets).toEqual([{ ...link, printedForM: 100, context }]);
   }
 });

@@ -13,3 +13,10 @@ export function withPrintedTargets(document: LocalData, links: readonly TargetLi
   }, workspace.printedTargets);
   return { ...document, targetPhotoWorkspace: { ...workspace, printedTargets } };
 }
+
+/** What is known of the paper of a sheet, as it was printed last. */
+export const printedLink = (
+  { targetPhotoWorkspace }: Pick<LocalData, 'targetPhotoWorkspace'>,
+  targetId: string,
+): TargetLink | undefined =>
+  targetPhotoWorkspace.printedTargets.findLast((link) => link.targetId === targetId);

@@ -49,6 +49,8 @@ export interface Measured {
   shot: PhotographedShot | undefined;
   /** Why the scope isn't to be zeroed by it any more. */
   settled?: string;
+  /** What the next shot is to be dialled by, away from the zero. */
+  next?: string;
   /** Another result of its shot counts, or none: what this one would ask for is none to dial. */
   isOutdated?: boolean;
 }
@@ -102,11 +104,14 @@ function beyondText(shot: PhotographedShot | undefined): string {
 /** What the group asks for, and how to zero the scope by it: whoever is to leave that as it is reads no clicks to dial. */
 function correctionLines(
   asked: string,
-  { shot, group, settled }: Omit<Measured, 'target' | 'marks'>,
+  { shot, group, settled, next }: Omit<Measured, 'target' | 'marks'>,
 ): string[] {
   const correction = `Correction: ${asked}${beyondText(shot)}`;
   const missing = shot && missingOnPhoto(shot, group);
-  const text = missing && howToZero(missing);
+  const { roundedVertical, roundedHorizontal } = group.centre!.correctionClicks;
+  const isCentred = roundedVertical === 0 && roundedHorizontal === 0;
+  if (!missing) return next && !isCentred ? [correction, next] : [correction];
+  const text = howToZero(missing);
   if (!text) return [correction];
   if (settled || !isHitAtZero(missing)) return [correction, settled || text];
   return [`${correction}, but ${text.charAt(0).toLowerCase()}${text.slice(1)}`];

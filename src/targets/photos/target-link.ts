@@ -11,7 +11,7 @@ import {
 } from '../calibration/template';
 
 /** How the photo of a shot sheet finds the sheet that was printed. */
-export type TargetLink = Pick<PrintableTarget, 'targetId' | 'mode' | 'paperSize'> &
+export type TargetLink = Pick<PrintableTarget, 'targetId' | 'mode' | 'paperSize' | 'context'> &
   PrintableTargetTemplateIdentity & {
     /** The distance that the paper names. Sheets of older releases don't say, and planned ones stand in their plan. */
     printedForM?: number;
@@ -68,11 +68,14 @@ export function validateTargetLink(link: TargetLink): TargetLink {
   return read;
 }
 
-/** Of two distances or loads that a sheet was printed for, all phones keep the same: the shorter one, the first id. */
+/** Of what two phones printed on one sheet, all keep the same: the shorter distance, then the load and labels that come first. */
 function isKeptBefore(link: TargetLink, known: TargetLink): boolean {
   const [distanceM, knownM] = [link, known].map(({ printedForM }) => printedForM ?? Infinity);
   if (distanceM !== knownM) return distanceM! < knownM!;
-  return (link.printedForLoadId ?? '\uffff') < (known.printedForLoadId ?? '\uffff');
+  const [printed, knownPrinted] = [link, known].map(({ printedForLoadId = '\uffff', context = {} }) =>
+    JSON.stringify([printedForLoadId, ...Object.values(context)]),
+  );
+  return printed! < knownPrinted!;
 }
 
 /** The links with more after them, each kept once. */

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createCalibration } from '../../calibration/calibration';
 import { withMeasuredResult } from '../../calibration/shots/save-result';
 import { createShooter } from '../../calibration/testing/outing';
 import type { LocalData } from '../../document/local-data';
@@ -215,6 +216,24 @@ test('a photo goes to the shot that was fired at the sheet on it, whatever is co
     await answer('CANCEL');
     expect(await unproven).toBe(false);
   }
+});
+
+test('a photo of another sheet than was noted takes its shot along, once its owner has said so', async () => {
+  const { photos, capture, core, document, platform, answer, shot } = atTheTarget();
+  const shown = sheetOf('QNT-777777777777');
+  core.documents.update((now) => withPrintedTargets(now, [sheetOf(shot.targetId), shown]));
+  platform.codeScanner.readCodes = async () => [shown.qrPayload];
+  await capture();
+  const resolve = () => photos.resolveQr(shown.qrPayload, core.subject(createCalibration).noteAtSheet);
+  const refused = resolve();
+  await answer('CANCEL');
+  expect(await refused).toBe(false);
+  const agreed = resolve();
+  await answer('IT WAS THIS SHEET');
+  expect(await agreed).toBe(true);
+  const anew = document().calibration.shotEvents.at(-1)!;
+  expect(anew).toMatchObject({ targetId: shown.targetId, usedAt: shot.usedAt });
+  expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [anew.id] }]);
 });
 
 test('a photo of a sheet that was shot from two distances goes to the shot that it shows', async () => {

@@ -11,11 +11,13 @@ import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { createTargets } from '../targets';
 import { capturePhoto, type PendingPhotoCapture } from './capture';
+import type { PhotoResults } from './finish-review';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
 import {
   isSheetOfOthers,
   NO_SHEET,
   noShotText,
+  otherSheetQuestion,
   provesSheet,
   SHEET_OF_OTHERS,
   secondShotQuestion,
@@ -130,25 +132,33 @@ export function createWaitingPhoto(
     });
 
   /** The photo with the shot at this sheet that it shows: the chosen one, unless others may be meant. */
-  async function withItsShot(target: TargetLink): Promise<PendingPhotoCapture | null> {
+  async function withItsShot(
+    target: TargetLink,
+    noteAtSheet: PhotoResults['noteAtSheet'],
+  ): Promise<PendingPhotoCapture | null> {
     const { pending } = desk.getState();
     if (!pending) return null;
     const shots = shotsAtSheet(documents.latest(), pending, target.targetId);
+    const goesWith = (shotEventId: string) => {
+      const linked = { ...pending, shotEventId, shotTargetId: target.targetId };
+      wait(linked);
+      return linked;
+    };
     if (shots.length === 0) {
-      refuse('Target resolution failed', noShotText(pending, target));
-      return null;
+      const note = noteAtSheet?.(pending.shotEventId, target);
+      if (!note) refuse('Target resolution failed', noShotText(pending, target));
+      const isNoted = note && (await agreed(otherSheetQuestion(documents.latest(), pending, target)));
+      const notedId = isNoted ? note() : null;
+      return notedId ? goesWith(notedId) : null;
     }
     if (shots.length === 1 && shots[0]!.id === pending.shotEventId) return pending;
     const shot = await askWhichShot(pending, target, shots);
-    if (!shot || desk.getState().pending !== pending) return null;
-    const linked = { ...pending, shotEventId: shot.id, shotTargetId: shot.targetId };
-    wait(linked);
-    return linked;
+    return shot && desk.getState().pending === pending ? goesWith(shot.id) : null;
   }
 
   /** Ties the photo to this sheet, and to its shot. */
-  async function tie(sheet: ResolvedSheet): Promise<boolean> {
-    const photo = await withItsShot(sheet.target);
+  async function tie(sheet: ResolvedSheet, noteAtSheet: PhotoResults['noteAtSheet']): Promise<boolean> {
+    const photo = await withItsShot(sheet.target, noteAtSheet);
     if (!photo) return false;
     const twice = secondShotQuestion(documents.latest(), photo);
     if ((twice && !(await agreed(twice))) || !beginReview(photo, sheet)) return false;
@@ -166,12 +176,13 @@ export function createWaitingPhoto(
   }
 
   /** Ties the photo to the sheet whose code it shows; true once its review is open. */
-  async function resolveQr(payload: string): Promise<boolean> {
+  async function resolveQr(payload: string, noteAtSheet?: PhotoResults['noteAtSheet']): Promise<boolean> {
     const [code, known] = [codeOnPhoto(payload), knownTargets()];
     const lookup = resolveTargetQrPayload(code, known);
     if (lookup.status === 'resolved') {
       const at = nowIso();
-      return tie({ target: lookup.target, targetResolution: qrResolutionFromLookup(lookup, at), at });
+      const targetResolution = qrResolutionFromLookup(lookup, at);
+      return tie({ target: lookup.target, targetResolution, at }, noteAtSheet);
     }
     const reason = lookup.status === 'invalid' ? lookup.reason : UNRESOLVED[lookup.status];
     const elsewhere = printedElsewhere(code, 'QNT1')?.message;
@@ -223,7 +234,12 @@ export function createWaitingPhoto(
       },
 
       /** The same as `resolveQr`, for a sheet whose printed id the user has read on the paper. */
-      async confirmTarget(linkKey: string, typedId: string, rawPayload: string): Promise<boolean> {
+      async confirmTarget(
+        linkKey: string,
+        typedId: string,
+        rawPayload: string,
+        noteAtSheet?: PhotoResults['noteAtSheet'],
+      ): Promise<boolean> {
         const target = knownTargets().find((link) => targetPhotoTargetLinkKey(link) === linkKey);
         if (!target) {
           refuse('Target required', 'Choose the exact printed target first.');
@@ -238,13 +254,13 @@ export function createWaitingPhoto(
         // The ID was typed in already: where several sheets may be on the photo, one press says too little.
         if (!provesSheet(code, target) && (code || known.length > 1)) {
           const { status } = resolveTargetQrPayload(code, known);
-          if (status === 'resolved' || status === 'ambiguous') return resolveQr(code);
+          if (status === 'resolved' || status === 'ambiguous') return resolveQr(code, noteAtSheet);
           if (!(await agreed(unprovenSheetQuestion(code, target)))) return false;
         }
         const at = nowIso();
         const reason = 'User inspected the paper and explicitly confirmed the printed TallowVane target ID.';
         const targetResolution = createManualTargetResolution(target, { rawPayload, reason, resolvedAt: at });
-        return tie({ target, targetResolution, at });
+        return tie({ target, targetResolution, at }, noteAtSheet);
       },
 
       discardPhoto: (then?: () => void) =>

@@ -95,7 +95,9 @@ export function EvidenceHistory({
           const note = isOutdated ? OUTDATED[standing] : role;
           const { group, annotations: marks } = evidence;
           const settled = shot && results.settled?.(shot.id);
-          const texts = group && measuredTexts({ target, marks, group, shot, settled, isOutdated }, settings);
+          const next = shot && results.next?.(shot.id);
+          const measured = group && { target, marks, group, shot, settled, next, isOutdated };
+          const texts = measured && measuredTexts(measured, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>
               <Text style={textStyles.cardBody}>{evidenceTitle(evidence)}</Text>

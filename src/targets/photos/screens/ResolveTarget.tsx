@@ -12,6 +12,7 @@ import { textStyles } from '../../../ui/styles/text';
 import { outdoorColors as colors } from '../../../ui/theme';
 import { createTargets } from '../../targets';
 import type { PendingPhotoCapture } from '../capture';
+import type { PhotoResults } from '../finish-review';
 import { isSheetOfOthers, SHEET_OF_OTHERS } from '../photo-tie';
 import { targetPhotoTargetLinkKey } from '../target-link';
 import { createTargetPhotos } from '../target-photos';
@@ -21,12 +22,13 @@ const MOST_CHOICES = 12;
 
 interface ResolveTargetProps {
   pending: PendingPhotoCapture;
+  results: Pick<PhotoResults, 'noteAtSheet'>;
   /** The photo has found its sheet, or was given up. */
   onResolved: () => void;
 }
 
 /** Ties a photo that has just been taken to the very sheet that it shows. */
-export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
+export function ResolveTarget({ pending, results, onResolved }: ResolveTargetProps) {
   const { navigation } = useCore();
   const { uri, width, height, sha256, shotTargetId, code } = pending;
   const { resolveQr, discardPhoto, knownTargets } = useSubject(createTargetPhotos);
@@ -69,13 +71,16 @@ export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
       <Button
         disabled={!payload.trim()}
         label="RESOLVE QR"
-        onPress={() => void resolveQr(payload).then((isResolved) => isResolved && onResolved())}
+        onPress={() =>
+          void resolveQr(payload, results.noteAtSheet).then((isResolved) => isResolved && onResolved())
+        }
       />
       <Text style={textStyles.cardMeta}>OR EXPLICIT MANUAL CONFIRMATION</Text>
       <ManualConfirmation
         key={targetId}
         onResolved={onResolved}
         payload={payload}
+        results={results}
         shotTargetId={shotTargetId}
       />
       <Button label="DELETE THIS PHOTO" onPress={() => discardPhoto(onResolved)} variant="ghost" />
@@ -83,12 +88,12 @@ export function ResolveTarget({ pending, onResolved }: ResolveTargetProps) {
   );
 }
 
-interface ManualConfirmationProps extends Pick<ResolveTargetProps, 'onResolved'> {
+interface ManualConfirmationProps extends Pick<ResolveTargetProps, 'onResolved' | 'results'> {
   payload: string;
   shotTargetId: string;
 }
 
-function ManualConfirmation({ payload, shotTargetId, onResolved }: ManualConfirmationProps) {
+function ManualConfirmation({ payload, results, shotTargetId, onResolved }: ManualConfirmationProps) {
   const { knownTargets, targetOfShot, confirmTarget } = useSubject(createTargetPhotos);
   const [proposed] = useState(() => targetOfShot(shotTargetId));
   const [linkKey, setLinkKey] = useState(targetPhotoTargetLinkKey(proposed));
@@ -118,7 +123,9 @@ function ManualConfirmation({ payload, shotTargetId, onResolved }: ManualConfirm
       <Button
         label="CONFIRM PRINTED TARGET ID MANUALLY"
         onPress={() =>
-          void confirmTarget(linkKey, typedId, payload).then((isResolved) => isResolved && onResolved())
+          void confirmTarget(linkKey, typedId, payload, results.noteAtSheet).then(
+            (isResolved) => isResolved && onResolved(),
+          )
         }
         variant="secondary"
       />

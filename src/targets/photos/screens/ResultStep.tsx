@@ -31,9 +31,6 @@ export interface ResultStepProps {
 
 const RECORD_ONLY_LEAVES = 'FINALIZE RECORD ONLY only keeps the photo: the shot still has no result then.';
 const SAVES_RESULT = `FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. ${RECORD_ONLY_LEAVES}`;
-/** Where no calibration is fitted to the shot, the button's name sounds like the wrong one. */
-const SAVES_RESULT_TOO = `To save this group as the result of the shot, press FINALIZE CALIBRATION CANDIDATE all the same. ${RECORD_ONLY_LEAVES}`;
-
 const NOT_YET_A_RESULT = `This group can’t be saved as the result of the shot yet. ${RECORD_ONLY_LEAVES}`;
 
 /** `hasResult`: what the photo shows can't become the result of its shot any more. */
@@ -100,6 +97,7 @@ export function ResultStep({
                 group: result.group,
                 shot,
                 settled: results.settled?.(shot.id),
+                next: results.next?.(shot.id),
                 isOutdated: results.isPutAway?.(shot.id),
               }
             }
@@ -118,9 +116,7 @@ export function ResultStep({
         value={confidence}
       />
       {!hasResult && (
-        <Text style={textStyles.cardBody}>
-          {isEligible ? (note ? SAVES_RESULT_TOO : SAVES_RESULT) : byHand || NOT_YET_A_RESULT}
-        </Text>
+        <Text style={textStyles.cardBody}>{isEligible ? SAVES_RESULT : byHand || NOT_YET_A_RESULT}</Text>
       )}
       <View style={buttonStyles.buttonRow}>
         {savesResult ? [saveResult, keepRecord] : [keepRecord, saveResult]}

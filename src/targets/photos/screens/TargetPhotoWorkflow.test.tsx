@@ -172,9 +172,7 @@ test('what saves the result that a RECORD ONLY shot waits for stands first, unti
   await open();
   const ways = () =>
     screen.getAllByRole('button', { name: /^FINALIZE/ }).map(({ textContent }) => textContent);
-  await screen.findByText(
-    /^To save this group as the result of the shot, press FINALIZE CALIBRATION CANDIDATE/,
-  );
+  await screen.findByText(/^FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot/);
   expect(ways()[0]).toBe('FINALIZE CALIBRATION CANDIDATE');
   await press('FINALIZE CALIBRATION CANDIDATE');
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);

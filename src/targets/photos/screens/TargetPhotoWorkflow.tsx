@@ -69,7 +69,9 @@ export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetP
         you confirm them.
       </Text>
       <Capture selectedShot={selectedShot} statusRef={status} />
-      {pending && <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} />}
+      {pending && (
+        <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} results={results} />
+      )}
       {workspace.drafts.length > 1 && <OpenReviews openId={draft!.id} workspace={workspace} />}
       {open && <Review onFinished={showOutcome} open={open} place={resultStep} results={results} />}
       {draft && (

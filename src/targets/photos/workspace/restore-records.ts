@@ -1,7 +1,8 @@
 import { preferStored } from '../../../shared/prefer-stored';
 import { immutableSnapshot, requireText } from '../../../shared/record-integrity';
 import { isSameContent } from '../../../shared/same-content';
-import { listOf, numberOrNull, textOf } from '../../../shared/stored-values';
+import { listOf, membersOf, numberOrNull, textOf } from '../../../shared/stored-values';
+import { normalizePrintableTargetContext } from '../../calibration/printable-target';
 import { readPhotoFacts, type TargetPhotoOriginal } from '../photo-original';
 import { resolveTargetQrPayload } from '../qr-resolution';
 import type { TargetLink } from '../target-link';
@@ -9,6 +10,7 @@ import { restoring } from './restoring';
 
 export const restorePrintedTarget = restoring((stored) => {
   const { targetId, templateVersion, templateChecksum, qrPayload, mode, paperSize } = stored;
+  const context = normalizePrintableTargetContext(membersOf(stored.context));
   const link = {
     targetId: requireText(targetId, 'Printed target ID'),
     templateVersion: requireText(templateVersion, 'Printed target template version'),
@@ -16,6 +18,7 @@ export const restorePrintedTarget = restoring((stored) => {
     qrPayload: requireText(qrPayload, 'Printed target QR payload'),
     mode,
     paperSize,
+    ...(context && { context }),
     ...(numberOrNull(stored.printedForM) && { printedForM: stored.printedForM }),
     ...(textOf(stored.printedForLoadId) && { printedForLoadId: stored.printedForLoadId }),
   } as TargetLink;
