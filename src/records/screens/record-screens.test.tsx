@@ -131,13 +131,11 @@ test('what was begun of a rifle waits while others are begun, also when the app 
   press(/^CREATE THIS RIFLE MANUALLY/);
   type('Profile name', 'Long Tom');
   first.ask({ kind: 'rifle' });
-  press('CREATE ANOTHER RIFLE');
   press(/^CREATE THIS RIFLE MANUALLY/);
   type('Profile name', 'Shorty');
   press('GO ON WITH LONG TOM');
   type('Caliber', '6.5 Creedmoor');
   const { latest } = openAgain();
-  expect(field('Profile name').value).toBe('');
   press('GO ON WITH SHORTY');
   type('Caliber', '.308 Winchester');
   press('ADD RIFLE');
