@@ -26,8 +26,10 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
   const { ledger, inUse, nameOf, follow, toPage, toWorkspace, tell } = person;
   const phone = person.phone();
   const { rifle, load } = ledger.pair();
-  const { page, another, editing } = WORDS[kind];
+  const { page, another: beginAnother, editing } = WORDS[kind];
   const own: OpenedForm = { owner: kind === 'load' ? rifle : '', isNew: true };
+  /** What a button gives that promises a new record. */
+  const another: OpenedForm = { ...own, isEmpty: true };
 
   /** The rifle for which the screen says that the load is. */
   const toldOwner = () =>
@@ -52,7 +54,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       async go() {
         if (!(await toPage(page))) return null;
         const waits = /^NEW LOAD FOR /;
-        if (phone.sees(waits) && !(await follow(waits))) return null;
+        if (phone.sees(waits)) return (await follow(waits)) ? another : null;
         return { ...own, isNew: !phone.reads(editing) };
       },
     },
@@ -62,7 +64,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       async go() {
         const isOpen =
           (await toPage('cabinet')) && (await follow(`cabinet-kind-${kind}`, `cabinet-create-${kind}`));
-        return isOpen ? own : null;
+        return isOpen ? another : null;
       },
     },
     {
@@ -70,11 +72,11 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       isThere: (kind === 'rifle' || kind === 'load') && inUse('rifle').length > 0,
       async go() {
         if (!(await toChooser())) return null;
-        if (kind === 'rifle') return (await follow('+ CREATE RIFLE')) ? own : null;
+        if (kind === 'rifle') return (await follow('+ CREATE RIFLE')) ? another : null;
         const chosen = pick(inUse('rifle'))!;
         tell(`for ${nameOf(chosen)}`);
         const isOpen = await follow(saying('', nameOf(chosen)), '+ CREATE LOAD FOR THIS RIFLE');
-        return isOpen ? { owner: chosen.id, isNew: true } : null;
+        return isOpen ? { ...another, owner: chosen.id } : null;
       },
     },
     {
@@ -82,7 +84,7 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
       isThere: (kind === 'rifle' && !rifle) || (kind === 'load' && rifle !== '' && !load),
       async go() {
         const create = kind === 'rifle' ? 'CREATE RIFLE PROFILE' : /^CREATE (LOAD PROFILE|ANOTHER LOAD)$/;
-        return (await follow('Go to Solution', create)) ? own : null;
+        return (await follow('Go to Solution', create)) ? another : null;
       },
     },
     {
@@ -98,13 +100,13 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         await phone.press(name);
         if (!phone.reads(/^No projectile profile is attached to this rifle/)) return null;
         tell(`for ${nameOf(chosen)}`);
-        return (await follow('GO TO MY LOADS')) ? { owner: chosen.id, isNew: true } : null;
+        return (await follow('GO TO MY LOADS')) ? { ...another, owner: chosen.id } : null;
       },
     },
     {
       name: 'the form that is still open',
-      isThere: person.isOn(kind) && phone.sees(another),
-      go: async () => ((await follow(another)) ? { ...own, owner: toldOwner(), isEmpty: true } : null),
+      isThere: person.isOn(kind) && phone.sees(beginAnother),
+      go: async () => ((await follow(beginAnother)) ? { ...another, owner: toldOwner() } : null),
     },
     {
       name: 'what was begun before another one',

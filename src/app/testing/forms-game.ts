@@ -7,7 +7,7 @@ import { grouped } from '../../shared/grouped';
 import { membersOf } from '../../shared/stored-values';
 import { localDateOnly, nowMs } from '../../shared/times';
 import { COMPLETE, developLoad } from './develop-load';
-import { openNew } from './doors';
+import { type OpenedForm, openNew } from './doors';
 import { DOUBT, FOR_THIS_BARREL, fieldOf, NAME, NEEDED, OVERTAKEN, typedKeys, WORDS } from './form-words';
 import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson } from './person';
@@ -121,9 +121,9 @@ export async function simulate(seed: number, steps = STEPS) {
     return !load && chance(0.5) ? missing : pick(FORM_KINDS.filter(canBeMade))!;
   }
 
-  async function add(kind = chooseKind()): Promise<void> {
+  async function add(kind = chooseKind(), given?: OpenedForm, patience = 0.7): Promise<void> {
     if (!canBeMade(kind)) return;
-    const opened = await openNew(kind, person, world);
+    const opened = given ?? (await openNew(kind, person, world));
     // What was saved on the way there may have left the rifle without a load.
     if (!opened || (kind === 'reloadBatch' && !phone().sees(fieldOf(kind, NAME[kind])))) return;
     const { isNew } = opened;
@@ -131,7 +131,11 @@ export async function simulate(seed: number, steps = STEPS) {
     const sheet = person.sheetInHand();
     const isOneForm = !['load', 'reloadBatch'].includes(kind);
     const isBegun = (work: Work) =>
-      work.id === null && !work.isGuarded && (isOneForm || work.owner === owner);
+      work.id === null &&
+      !work.isGuarded &&
+      (isOneForm || work.owner === owner) &&
+      (kind === 'reloadBatch' || !work.isAside);
+    if (opened.isEmpty) person.layAside(kind);
     const begun = opened.isEmpty
       ? undefined
       : phone().works.findLast(
@@ -166,8 +170,8 @@ export async function simulate(seed: number, steps = STEPS) {
     const unsaid = keys.filter((key) => key === NAME[kind] || !(key in chosen)).filter(isAsked(kind));
     await type(work, invent(kind, new Set(unsaid)));
     if (isNew) await measure(kind);
-    if (chance(0.7)) await save(work);
-    else if (isNew && phone().sees('CANCEL') && chance(0.2)) await giveUp(work);
+    if (chance(patience)) await save(work);
+    else if (isNew && phone().sees('CANCEL') && chance(0.3)) await giveUp(work);
   }
 
   /** Fills in what nobody changes later: no other save may take it away. */
@@ -177,10 +181,21 @@ export async function simulate(seed: number, steps = STEPS) {
     }
   }
 
+  /** What was interrupted waits while the next ones are typed. */
+  async function addSeveral(): Promise<void> {
+    const kind = pick(['rifle', 'load', 'component', 'equipment'] as const)!;
+    for (let added = 0; added < 4; added += 1) await add(kind, undefined, 0.3);
+  }
+
+  /** Whoever gives up what they began types the next one into the form that is empty now. */
   async function giveUp(work: Work): Promise<void> {
     tell('gives it up');
     await phone().press('CANCEL');
-    if (await person.answer(work)) person.drop(work);
+    if (!(await person.answer(work))) return;
+    person.drop(work);
+    const { kind } = work;
+    const owner = kind === 'load' ? ledger.pair().rifle : '';
+    if (kind !== 'reloadBatch') await add(kind, { owner, isNew: true, isEmpty: true });
   }
 
   /**
@@ -502,6 +517,7 @@ export async function simulate(seed: number, steps = STEPS) {
 
   const moves: [weight: number, move: () => Promise<void>][] = [
     [10, () => add()],
+    [3, addSeveral],
     [6, correct],
     [2, renameCartridge],
     [3, changeBehindForm],

@@ -87,9 +87,15 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     drop(work);
     return books.write(work, isUsed);
   }
-  /** Of several that were begun, the app shows the one that was worked on last. */
+  /** The form shows something else by now. The next one that is typed there has nothing of these. */
+  function layAside(kind: FormKind): void {
+    for (const work of phone.works) if (work.kind === kind && !work.isGuarded) work.isAside = true;
+  }
+  /** This is what the form shows from now on. */
   function takeUp(work: Work): void {
     drop(work);
+    layAside(work.kind);
+    work.isAside = false;
     phone.works = [...phone.works, work];
   }
   const textsIn = (kind: FormKind): Texts =>
@@ -425,10 +431,12 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     claim,
     drop,
     takeUp,
+    layAside,
     begin: () => signIn('CREATE ACCOUNT'),
 
     async restart(): Promise<void> {
       tell('starts the app anew');
+      for (const { kind } of phone.works) layAside(kind);
       await phone.restart();
       await until('The app', () => phone.sees('Open app menu'));
     },

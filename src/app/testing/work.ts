@@ -12,6 +12,8 @@ export interface Work {
   typed: Texts;
   /** What stood in the fields when they began. */
   found: Texts;
+  /** Something else took its place in the form: from then on it comes back only by the button that names it. */
+  isAside?: boolean;
   /** The form belongs to a stored record, so leaving it is asked about. */
   isGuarded: boolean;
   /** The rifle's new caliber is only another name for the former one. */

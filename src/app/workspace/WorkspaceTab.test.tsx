@@ -574,13 +574,13 @@ test('a load is begun for another rifle without choosing it, and saved only then
   expect(field('Load name').value).toBe('');
   go({ tab: 'solution' });
   await follow(/profile details/, 'CHANGE FIRING PROFILE', /^Spare rifle/, '+ CREATE LOAD FOR THIS RIFLE');
-  await follow('ADD LOAD');
+  await follow('GO ON WITH FOR THE SPARE', 'ADD LOAD');
   const saved = core.documents.latest().loads.at(-1);
   expect(saved).toMatchObject({ name: 'For the spare', rifleId: spare.id });
   expect(pair()).toEqual([spare.id, saved?.id]);
 });
 
-test('giving up a load that was begun for one rifle leaves what was begun for the other', async () => {
+test('whoever gives up a load finds an empty form, beside what was begun before', async () => {
   const { go, answer } = openWorkspace({ ...RECORD, activeLoadId: exampleLoad.id });
   go({ tab: 'records', recordTab: 'loads' });
   type('Load name', 'Half a load');
@@ -589,6 +589,8 @@ test('giving up a load that was begun for one rifle leaves what was begun for th
   type('Load name', 'A mistake');
   await follow('CANCEL');
   await answer('DISCARD CHANGES');
+  expect(field('Load name').value).toBe('');
+  await follow('GO ON WITH HALF A LOAD');
   expect(field('Load name').value).toBe('Half a load');
 });
 
