@@ -170,7 +170,7 @@ test('the same value under a better name is no second one', () => {
 });
 
 test('a specification whose name and value were emptied is gone', () => {
-  const other = { ...published, fieldKey: 'other' };
+  const other = { ...published, fieldKey: 'custom_value' };
   const emptied = { ...componentValueTexts(published), specification: '', value: ' ', unit: 'gr' };
   expect(mergeComponentEditorValues([published, other], emptied, 'now')).toEqual([other]);
 });

@@ -308,21 +308,21 @@ export function componentValuesForLoad(role: 'projectile' | 'powder', load: Load
 /** The one value that the component form edits. */
 export interface ComponentValueTexts {
   /** The stored value that the form shows; none where a new one is entered. */
-  shown?: Pick<ComponentValue, 'fieldKey' | 'label'>;
+  shown?: Pick<ComponentValue, 'fieldKey' | 'label' | 'unit'>;
   specification: string;
   value: string;
   unit: string;
 }
 
 export const componentValueTexts = (value: ComponentValue | undefined): ComponentValueTexts => ({
-  shown: value && { fieldKey: value.fieldKey, label: value.label },
+  shown: value && { fieldKey: value.fieldKey, label: value.label, unit: value.unit },
   specification: value ? specificationName(value) : '',
   value: formatCatalogValue(value?.value ?? ''),
   unit: value?.unit ?? '',
 });
 
 /** The form shows a catalogue's key in words, which must not become its label. */
-const isCalledSo = (value: Pick<ComponentValue, 'fieldKey' | 'label'>, name: string): boolean =>
+const isCalledSo = (value: Pick<ComponentValue, 'fieldKey' | 'label' | 'unit'>, name: string): boolean =>
   [specificationName(value), value.label || value.fieldKey].includes(name.trim());
 
 /** The value that a form is about: the one that it names, else the one that it shows. */
@@ -331,7 +331,7 @@ export const valueInForm = (
   { shown, specification }: Pick<ComponentValueTexts, 'shown' | 'specification'>,
 ): ComponentValue | undefined =>
   values.find((value) => isCalledSo(value, specification)) ??
-  values.find(({ fieldKey }) => fieldKey === fieldKeyOf(specification)) ??
+  values.find(({ fieldKey }) => specification.trim() && fieldKey === fieldKeyOf(specification)) ??
   values.find(({ fieldKey }) => fieldKey === shown?.fieldKey);
 
 /** Whether a number would lose what is written: "0412", "21E4", more than 15 digits, or "1.000" pieces. */

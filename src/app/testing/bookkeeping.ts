@@ -63,6 +63,8 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
       texts: Object.fromEntries(meant),
       state: 'active' as const,
       owner: before?.owner ?? owner,
+      // A note changes nothing else.
+      rest: before && Object.keys(typed).join() === 'notes' ? before.rest : saved.rest,
     };
     // A new load that is made out of a stored one is for what that was for.
     const madeOf =

@@ -23,6 +23,7 @@ const RECIPE = ['powder', 'charge', 'velocity'];
 const MEASURED: Readonly<Partial<Record<FormKind, Texts>>> = {
   rifle: { twist: '8', sight: '45' },
   load: { bc: '0.3', length: '1.35' },
+  component: { specification: 'Bag', value: 'L5' },
 };
 
 /** With another one of these, it may be another record. */

@@ -5,7 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
 import type { CartridgeAnswer, RifleProfile } from '../../records/record-types';
 import { answerAbout, isOneCartridge } from '../../records/same-cartridge';
-import { membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
 export const MEMBERS = {
@@ -73,19 +73,10 @@ export interface Entry {
 }
 
 /** What the app notes at a record by itself, also because of another one. */
-const NOTED = new Set([
-  ...[
-    'id',
-    'lifecycle',
-    'archivedAt',
-    'trashedAt',
-    'createdAt',
-    'updatedAt',
-    'logged',
-    'fieldTimes',
-    'cartridge',
-  ],
-]);
+const NOTED = [
+  ...['id', 'lifecycle', 'archivedAt', 'trashedAt', 'createdAt', 'updatedAt', 'logged', 'fieldTimes'],
+  ...['cartridge', 'partNames', 'recipeSince', 'formerRecipes'],
+];
 
 export const nameOf = ({ texts }: Pick<Entry, 'texts'>): string => texts.name ?? texts.title ?? '';
 
@@ -105,6 +96,10 @@ export const inRounds = ({ texts }: Entry): Texts =>
 /** An empty measure counts as 0 until it is taken. */
 const plain = (text: unknown) => (textOf(text) === '0' ? '' : textOf(text).trim());
 
+/** A part's values without those that its loads fill in. */
+const ownValues = ({ values }: Stored): unknown[] =>
+  listOf(values).filter((value) => !/^(projectile|bc|published)_/.test(textOf(membersOf(value).fieldKey)));
+
 export function recordsIn(document: LocalData): Entry[] {
   return FORM_KINDS.flatMap((kind) =>
     document[COLLECTION_OF_KIND[kind]].map((item) => {
@@ -121,7 +116,7 @@ export function recordsIn(document: LocalData): Entry[] {
         owner: textOf(record[OWNERS[kind] ?? '']),
         cartridge: kind === 'load' ? textOf(record.cartridge) : '',
         // A batch follows its load in many ways.
-        rest: kind === 'reloadBatch' ? {} : Object.fromEntries(rest),
+        rest: kind === 'reloadBatch' ? {} : { ...Object.fromEntries(rest), values: ownValues(record) },
       };
     }),
   );
