@@ -243,20 +243,28 @@ test('another rifle’s rounds are added only after a question, and where they b
 
 test('the rounds of a factory load stand last, and are added only after one question that names both', async () => {
   const { answer, documents, shown, workbench, runs, show } = await openRuns();
-  const saved = (id: string, loadId: string, from: number) => {
+  const saved = (id: string, loadId: string, from: number, createdAt = nowAfter(runs[1].createdAt)) => {
     const fileName = `${id}.csv`;
     const rows = [0, 1, 2].map((i) => `${i + 1},${from + i},1${from % 10}:02:1${i}`);
     const text = ['#,Speed (FPS),Time', ...rows].join('\n');
     const garminShotViewImport = parseGarminShotViewCsv({ fileName, text });
     const updatedAt = id === 'factory' ? '2026-06-02' : '2026-06-01';
-    return { id, loadId, source: 'garmin', fileName, updatedAt, garminShotViewImport };
+    return { id, loadId, source: 'garmin', fileName, createdAt, updatedAt, garminShotViewImport };
   };
-  const common = { rifleId: rifle.id, componentAttachments: [], bulletWeightGrains: 140 };
+  const at = '2001-01-01T08:00:00.000Z';
+  const common = {
+    ...{ createdAt: at, updatedAt: at, rifleId: rifle.id, componentAttachments: [] },
+    bulletWeightGrains: 140,
+  };
   const loads = [
     { ...common, id: projectile.key, name: 'Handload', bullet: projectile.model, powder: '' },
     { ...common, id: 'load-2', name: 'Valley factory', bullet: 'Heron 123 gr', bulletWeightGrains: 123 },
   ];
-  const sessions = [saved('factory', 'load-2', 2541), saved('ladder', projectile.key, 2701)];
+  const sessions = [
+    saved('factory', 'load-2', 2541),
+    saved('ladder', projectile.key, 2701),
+    saved('of last year', projectile.key, 2681, '2001-06-01T08:00:00.000Z'),
+  ];
   act(() =>
     documents.commit((data) => ({
       ...data,
@@ -271,11 +279,12 @@ test('the rounds of a factory load stand last, and are added only after one ques
   const shots = () =>
     workbench.getState().snapshot.runs.flatMap(({ results }) => results.flatMap((result) => result.shots));
   show(runs[0], 'results');
-  screen.getByText('1 imported · nothing to type');
+  screen.getByText('1 to share out · nothing to type');
   await press('Show ROUNDS FROM THE CHRONOGRAPH');
   const files = screen.getAllByRole('button', { name: /^Show .*\.csv$/ });
   expect(files.map((each) => each.getAttribute('aria-label'))).toEqual([
     'Show ladder.csv',
+    'Show of last year.csv',
     'Show factory.csv',
   ]);
   await press('Show factory.csv');
@@ -291,6 +300,12 @@ test('the rounds of a factory load stand last, and are added only after one ques
   await press('ADD 3 ROUNDS TO THIS RUN');
   await act(async () => answer('ADD THEM SO'));
   await vi.waitFor(() => expect(shots()).toHaveLength(3));
+  await press('Show ladder.csv');
+  await press('SMALLEST FIRST');
+  await press('ADD 3 ROUNDS TO THIS RUN');
+  await act(async () => answer('ADD THEM SO'));
+  await vi.waitFor(() => expect(shots()).toHaveLength(6));
+  screen.getByText('3 imported');
 });
 
 test.each(['Run notes', 'Wind / conditions'])(
