@@ -539,7 +539,7 @@ test('a mistyped velocity is taken back, and the cursor waits for the right one'
   if (screen.queryByRole('button', { name: /^Show POINT 1 / })) {
     fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
   }
-  fireEvent.click(screen.getByRole('button', { name: 'CORRECT A VELOCITY' }));
+  fireEvent.click(screen.getByRole('button', { name: 'A VELOCITY IS WRONG' }));
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: '2639' })));
   await screen.findByText('RECORDED RAW VELOCITIES: 2690 (manual), 2694 (manual)');
   await vi.waitFor(() =>
