@@ -69,7 +69,9 @@ test('what the plan’s rule goes by is said before anything is loaded, and open
   const { runs, show } = await openRuns(step);
   for (const section of ['ammunition', 'results'] as const) {
     show(runs[0], section);
-    screen.getByText(/^The rule needs 2 runs, .* 2 group centres \(X right \/ Y high\) at each point\.$/);
+    screen.getByText(
+      /^For an answer, shoot 2 runs, .* 2 group centres \(X right \/ Y high\) at each point\.$/,
+    );
   }
   for (const axis of ['X right', 'Y high']) {
     const field = screen.getByLabelText<HTMLInputElement>(`Point 1, Group centre ${axis} (mm)`);
