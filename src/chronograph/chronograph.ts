@@ -32,10 +32,10 @@ import {
   type SessionStep,
   withSessionStep,
 } from './session/session-step';
-import { createWaitingRuns } from './session/waiting-runs';
+import { createWaitingRuns, type WaitingRun } from './session/waiting-runs';
 
 /** A pending import, as far as its rounds tell of the run that they were loaded for. */
-function asSession({
+export function asSession({
   analysis,
   targetLoadId,
   importedAt,
@@ -168,6 +168,13 @@ export function createChronograph(core: Core) {
     askFirst(dialogs, asked, () => save(draft, mode));
   }
 
+  /** Rounds that are saved already are saved once more only where their owner says so. */
+  function unlessSaved(draft: ChronographImportDraft, goOn: () => void): void {
+    const question = saveAgainQuestion(documents.latest(), draft);
+    if (question) askFirst(dialogs, question, goOn);
+    else goOn();
+  }
+
   return {
     /** The file being read, and the import that waits for its review. */
     import: store,
@@ -177,10 +184,17 @@ export function createChronograph(core: Core) {
     /** As a record only. */
     saveChronographImport(): void {
       const { draft } = store.getState();
+      if (draft) unlessSaved(draft, () => void save(draft, 'record_only'));
+    },
+
+    /** Saves it, and leads to where its rounds are shared out to the charges of a run. */
+    shareImportOut(run: WaitingRun): void {
+      const { draft } = store.getState();
       if (!draft) return;
-      const question = saveAgainQuestion(documents.latest(), draft);
-      if (question) askFirst(dialogs, question, () => save(draft, 'record_only'));
-      else save(draft, 'record_only');
+      unlessSaved(draft, () => {
+        const sessionId = savedAs(draft);
+        if (sessionId) run.open(sessionId);
+      });
     },
 
     confirmApply,

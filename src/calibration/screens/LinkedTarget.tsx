@@ -76,6 +76,9 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
         title="Generate a linked evidence target"
       >
         <Text style={textStyles.cardBody}>
+          Print a sheet to shoot at: the app measures your group on a photo of it.
+        </Text>
+        <Text style={textStyles.smallMuted}>
           Create an exact-size target that is linked to the calibration and target-photo evidence workflow.
           For an unlinked practice target, use the standalone Target Library. The same target ID is preserved
           when you print, share, or save this PDF.

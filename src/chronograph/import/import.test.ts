@@ -286,6 +286,24 @@ test('before the mean of rounds is applied that a ladder may wait for, the way l
   expect(tab.load()).toMatchObject({ muzzleVelocityFps });
 });
 
+test('one press saves the rounds of a ladder, and leads to where they are shared out', async () => {
+  const tab = importTab();
+  const open = vi.fn();
+  const ladder = { id: 'run', name: 'Ladder', hasSeveralCharges: true, open };
+  for (const sessions of [1, 2]) {
+    await tab.choose(`ladder ${sessions}.csv`, shotView);
+    await tab.importChronograph('garmin');
+    tab.shareImportOut(ladder);
+    if (sessions === 2) {
+      expect(open).toHaveBeenCalledTimes(1);
+      expect(tab.lastTitle()).toBe('Save these rounds again?');
+      tab.press('SAVE AGAIN');
+    }
+    expect(tab.sessions()).toHaveLength(sessions);
+    expect(open).toHaveBeenLastCalledWith(tab.sessions()[0]!.id);
+  }
+});
+
 test('the same rounds are saved a second time only when the user says so', async () => {
   const tab = importTab();
   for (const name of ['may.csv', 'may (1).csv']) {

@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
-import type { FromBox } from '../../records/boxes';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { useFormPage } from '../../ui/form/FormPage';
@@ -17,6 +16,7 @@ import { BoxField } from './BoxField';
 import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
 import { RoundAir } from './RoundAir';
+import { RunsOfImport } from './RunsOfRounds';
 import { StatusLines } from './StatusLines';
 import { importStyles as styles } from './styles';
 
@@ -75,7 +75,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
           <RoundAir air={review.airToEnter ?? review.fittedAir} isDue={review.airToEnter !== null} />
         </View>
       )}
-      <Decision fromBox={draft.fromBox} {...review} />
+      <Decision draft={draft} {...review} />
       {review.garmin && <GarminRounds {...review.garmin} />}
       {review.report && <LabradarEvidencePanel initiallyExpanded model={review.report} />}
     </Section>
@@ -99,15 +99,16 @@ function GarminRounds({ device, rounds, parser }: NonNullable<Review['garmin']>)
 }
 
 interface DecisionProps extends Pick<Review, 'boxes' | 'ofBox' | 'canSave' | 'offersMean' | 'offersG7'> {
-  fromBox: FromBox | undefined;
+  draft: ChronographImportDraft;
 }
 
-function Decision({ boxes, fromBox, ofBox, canSave, offersMean, offersG7 }: DecisionProps) {
+function Decision({ draft, boxes, ofBox, canSave, offersMean, offersG7 }: DecisionProps) {
   const { saveChronographImport, confirmApply, sayBox, discardImport } = useSubject(createChronograph);
   return (
     <View style={styles.decision}>
-      {boxes && <BoxField fromBox={fromBox} onChange={sayBox} question={boxes} />}
+      {boxes && <BoxField fromBox={draft.fromBox} onChange={sayBox} question={boxes} />}
       <StatusLines lines={ofBox} />
+      <RunsOfImport canSave={canSave} draft={draft} />
       <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       {offersMean && (
         <Button

@@ -1,27 +1,60 @@
 import { useMemo } from 'react';
+import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
+import type { ChronographSession } from '../../records/chronograph-session';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
-import { createWaitingRuns } from '../session/waiting-runs';
+import { textStyles } from '../../ui/styles/text';
+import { asSession, createChronograph } from '../chronograph';
+import type { ChronographImportDraft } from '../import/import-file';
+import { createWaitingRuns, type WaitingRun } from '../session/waiting-runs';
 
-/** The way to the run that the rounds were loaded for. */
+/** The way from a saved session to the run that its rounds were loaded for. */
 export function RunsOfRounds({ sessionId }: { sessionId: string }) {
-  const runsFor = useStore(useSubject(createWaitingRuns), (state) => state.runsFor);
   const session = useDocument(({ chronographSessions }) =>
     chronographSessions.find(({ id }) => id === sessionId),
   );
-  const runs = useMemo(() => (session ? runsFor(session) : []), [session, runsFor]);
+  return <RunButtons onChoose={(run) => run.open(sessionId)} runs={useRunsFor(session)} />;
+}
+
+/** The same way from an import, which is saved with that. A load that is only being developed is none that it can be saved to. */
+export function RunsOfImport({ draft, canSave }: { draft: ChronographImportDraft; canSave: boolean }) {
+  const { shareImportOut } = useSubject(createChronograph);
+  const runs = useRunsFor(useMemo(() => asSession(draft), [draft]));
+  if (runs.length === 0) return null;
   return (
-    <FewAtFirst few={2} items={runs}>
-      {({ id, name, open }) => (
-        <Button
-          key={id}
-          label={`SHARE THE ROUNDS OUT IN ${name.toUpperCase()}`}
-          onPress={() => open(sessionId)}
-          variant="secondary"
-        />
-      )}
-    </FewAtFirst>
+    <>
+      <Text style={textStyles.cardBody}>
+        Were these rounds loaded for LOAD DEVELOPMENT? There, each gets to its own charge. The load that is
+        chosen above stays as it is.
+      </Text>
+      <RunButtons disabled={!canSave} onChoose={shareImportOut} runs={runs} />
+    </>
   );
 }
+
+function useRunsFor(session: ChronographSession | undefined): readonly WaitingRun[] {
+  const runsFor = useStore(useSubject(createWaitingRuns), (state) => state.runsFor);
+  return useMemo(() => (session ? runsFor(session) : []), [session, runsFor]);
+}
+
+interface RunButtonsProps {
+  runs: readonly WaitingRun[];
+  disabled?: boolean;
+  onChoose: (run: WaitingRun) => void;
+}
+
+const RunButtons = ({ runs, disabled, onChoose }: RunButtonsProps) => (
+  <FewAtFirst few={2} items={runs}>
+    {(run) => (
+      <Button
+        disabled={disabled}
+        key={run.id}
+        label={`SHARE THE ROUNDS OUT IN ${run.name.toUpperCase()}`}
+        onPress={() => onChoose(run)}
+        variant="secondary"
+      />
+    )}
+  </FewAtFirst>
+);

@@ -1,4 +1,5 @@
 import { placesAmong } from '../../chronograph/same-rounds';
+import type { ChronographSession } from '../../records/chronograph-session';
 import { compareText } from '../../shared/text-order';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentDisposition, EvidenceEnvelope } from '../model/records/evidence-types';
@@ -130,24 +131,28 @@ export const isKnownTo = (
   importData: MeasuredSession,
 ): boolean => snapshot.evidence.some((each) => each.runId === run.id && idsIn(sessionIn(each), importData));
 
-/** What has become of a session's rounds so far. */
-export function sharedSoFar(importData: MeasuredSession, snapshot: Known) {
+/**
+ * Who has some of a session's rounds so far, and where the others may belong. Whatever was measured after rounds that a run has was fired there,
+ * too; of the others, those runs were that were made before it. Rounds that were taken back out of a run may belong to any.
+ */
+export function sharedSoFar(
+  importData: MeasuredSession,
+  { createdAt = '' }: Pick<ChronographSession, 'createdAt'>,
+  snapshot: Known,
+): { holders: readonly DevelopmentRun[]; mayGoTo: (run: DevelopmentRun) => boolean } {
   const reviewed = snapshot.evidence.flatMap((each) => {
     const session = sessionIn(each);
     const reviews = new Map(session?.mappings.map((mapping) => [mapping.physicalRoundId, mapping.review]));
     return [...(idsIn(session, importData) ?? [])].map(([id, known]) => ({ id, review: reviews.get(known) }));
   });
-  if (reviewed.length === 0) return { runs: [], isWhole: false, isKnown: false };
+  if (reviewed.length === 0) return { holders: [], mayGoTo: (run) => run.createdAt < createdAt };
   const idOf = roundIdsIn({ id: '', mappings: [], completeImport: importData }, snapshot);
   const held = heldRounds(idOf, snapshot, takenBackShots(snapshot.dispositions));
   const settled = new Set(
     [...held, ...reviewed.filter(({ review }) => review === 'rejected')].map(({ id }) => id),
   );
-  return {
-    /** Those that have some of them: what the chronograph measured later was fired there, too. */
-    runs: [...new Set(held.map(({ holder }) => holder))],
-    isWhole: importData.shots.every((shot) => settled.has(roundIdOf(shot))),
-    /** Also where all were taken back since. */
-    isKnown: true,
-  };
+  const holders = [...new Set(held.map(({ holder }) => holder))];
+  const isWhole = importData.shots.every((shot) => settled.has(roundIdOf(shot)));
+  const isHolder = (run: DevelopmentRun) => holders.some(({ id }) => id === run.id);
+  return { holders, mayGoTo: (run) => holders.length === 0 || (!isWhole && isHolder(run)) };
 }

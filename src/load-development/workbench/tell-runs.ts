@@ -45,10 +45,7 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
         compareText(b.run.createdAt, a.run.createdAt),
     );
 
-/**
- * Those that the rounds of a session can belong to. Whatever was measured after rounds that a run has goes there; of the others, those that
- * were made before it, for its rifle. Rounds that were taken back out of a run may belong to any.
- */
+/** Those that the rounds of a session can belong to: of those that have none of them, only the ones of its rifle that wait. */
 function runsFor(
   session: ChronographSession,
   waiting: readonly WaitingFor[],
@@ -57,12 +54,10 @@ function runsFor(
 ): DevelopmentRun[] {
   const measured = measuredSession(session);
   if (!measured) return [];
-  const { runs, isWhole, isKnown } = sharedSoFar(measured, snapshot);
-  if (runs.length > 0) return isWhole ? [] : runs;
+  const { holders, mayGoTo } = sharedSoFar(measured, session, snapshot);
+  if (holders.length > 0) return holders.filter(mayGoTo);
   const fired = rifleIdOf(session, document);
-  return waiting.flatMap(({ run, rifleId }) =>
-    rifleId === fired && (isKnown || run.createdAt < (session.createdAt ?? '')) ? run : [],
-  );
+  return waiting.flatMap(({ run, rifleId }) => (rifleId === fired && mayGoTo(run) ? run : []));
 }
 
 function hasSeveralCharges(run: DevelopmentRun, { revisions }: BenchSnapshot): boolean {

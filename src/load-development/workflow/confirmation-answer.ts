@@ -86,7 +86,7 @@ function verdictOn(
 ) {
   const { minimumGroupSamplesPerPoint: needed, maximumAverageGroupSizeMm, maximumGroupMeanSpreadMm } = rule;
   if (Math.min(groups.n, raw.n) < needed) {
-    return `Not confirmed yet: the rule needs ${counted(needed, 'group')}, and there are ${groups.n}.`;
+    return `Not confirmed yet: it takes ${counted(needed, 'group')}, and there are ${groups.n}.`;
   }
   const failed = [groups, raw].flatMap(({ mean, extremeSpread }) => [
     ...(isAtMost(mean, maximumAverageGroupSizeMm)

@@ -192,7 +192,7 @@ export function LoadRecords(screen: RecordScreenProps) {
           <SaveOutcome anotherLabel="CREATE ANOTHER LOAD" recordForm={recordForm} />
           <FormIntro
             isStored={isStored}
-            text="The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
+            text="A load is any ammunition that you shoot, bought or handloaded. The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
           />
           {whose}
           {!isStored && <BegunLoads dialogs={screen.dialogs} document={document} recordForm={recordForm} />}

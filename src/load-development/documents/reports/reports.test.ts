@@ -155,7 +155,9 @@ test('what fits on one page stands on one page', async () => {
 test('the range form has a blank for all that the step’s rule goes by', async () => {
   const step = judgedBy(ladder(['41', '41.5'], { kind: 'ocw' }), { strategy: 'ocw_centroid_window' });
   const html = createDevelopmentPlanHtml(reportOf({ ...createReadyPlan([step]), reportKind: 'plan' }));
-  expect(html).toMatch(/The rule needs 2 runs.*<th[^>]*>Centre X right<\/th><th[^>]*>Centre Y high<\/th>/s);
+  expect(html).toMatch(
+    /For an answer, shoot 2 runs.*<th[^>]*>Centre X right<\/th><th[^>]*>Centre Y high<\/th>/s,
+  );
   expect(await press.cutOff(html)).toEqual([]);
 });
 

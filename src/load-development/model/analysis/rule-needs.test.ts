@@ -9,33 +9,33 @@ test.each([
     'velocity_ladder',
     'velocity_adjacent_window',
     2,
-    '2 runs, one of them an exact repeat, and from them together 3 velocities',
+    '2 runs, one of them an exact repeat, and get from them together 3 velocities',
   ],
   // Two such runs would bring home two velocities.
   [
     'velocity_ladder',
     'velocity_adjacent_window',
     1,
-    '3 runs, one of them an exact repeat, and from them together 3 velocities',
+    '3 runs, one of them an exact repeat, and get from them together 3 velocities',
   ],
   [
     'ocw',
     'ocw_centroid_window',
     3,
-    '2 runs, one of them an exact repeat, and from them together 2 group centres (X right / Y high)',
+    '2 runs, one of them an exact repeat, and get from them together 2 group centres (X right / Y high)',
   ],
 ] as const)(
   'a plan says what its rule will ask for: %s, %s, %i shots each',
   (kind, strategy, shotsPlanned, needed) => {
     const step = judgedBy(ladder(['41', '42'], { kind }), { strategy });
     const testPoints = step.testPoints.map((point) => ({ ...point, shotsPlanned }));
-    expect(needsText({ ...step, testPoints })).toBe(`The rule needs ${needed} at each point.`);
+    expect(needsText({ ...step, testPoints })).toBe(`For an answer, shoot ${needed} at each point.`);
   },
 );
 
 test.each<[DevelopmentStepKind, string]>([
   ['ocw', 'ocw has no compatible configured Android candidate module.'],
-  ['velocity_ladder', 'The rule needs 1 run and from it 5 velocities at each point.'],
+  ['velocity_ladder', 'For an answer, shoot 1 run and get from it 5 velocities at each point.'],
 ])('the rule of a %s step that is judged by velocities', (kind, told) => {
   const rule = {
     strategy: 'velocity_adjacent_window',

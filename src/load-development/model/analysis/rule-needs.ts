@@ -30,7 +30,7 @@ export function runsNeeded(step: DevelopmentStep): number {
   );
 }
 
-/** "The rule needs 2 runs, one of them an exact repeat, and from them together 3 velocities at each point." */
+/** "For an answer, shoot 2 runs, one of them an exact repeat, and get from them together 3 velocities at each point." */
 export function needsText(step: DevelopmentStep): string {
   const { kind, analysisRule: rule } = step;
   if (rule.strategy === 'manual_only') return '';
@@ -38,7 +38,7 @@ export function needsText(step: DevelopmentStep): string {
   const runs = runsNeeded(step);
   const samples = needsOf(step).map((need) => countOf(need, need.least(rule)));
   const repeat = rule.requireExactRepeat ? `, ${AN_EXACT_REPEAT},` : '';
-  return `The rule needs ${counted(runs, 'run')}${repeat} and from ${runs === 1 ? 'it' : 'them together'} ${listed(samples)} at each point.`;
+  return `For an answer, shoot ${counted(runs, 'run')}${repeat} and get from ${runs === 1 ? 'it' : 'them together'} ${listed(samples)} at each point.`;
 }
 
 /** "2 velocities at 41 gr, 42 gr" */

@@ -32,7 +32,7 @@ import { pointsInTurn } from '../../run-editor/firing-order';
 import type { RoundChoices } from '../../run-editor/known-rounds';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
 import type { OtherLoad } from '../../run-editor/other-load';
-import { isKnownTo } from '../../run-editor/rounds-so-far';
+import { isKnownTo, sharedSoFar } from '../../run-editor/rounds-so-far';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
@@ -130,11 +130,14 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
   const formerRecords = useDocument((document) => document.formerRecords);
   const saved = useMemo(() => withRounds(sessions), [sessions]);
   const { run, step, snapshot, profile } = place;
-  const [known, misplaced] = useMemo(() => {
+  const [known, misplaced, waiting] = useMemo(() => {
     const fired = { run, step, snapshot };
     return [
       new Set(saved.filter(({ importData }) => isKnownTo(fired, importData))),
       saved.filter(({ importData }) => seemsMisplaced(fired, importData)),
+      new Set(
+        saved.filter(({ importData, session }) => sharedSoFar(importData, session, snapshot).mayGoTo(run)),
+      ),
     ];
   }, [saved, run, step, snapshot]);
   const wanted = useWantedSession();
@@ -146,6 +149,7 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
   const ofRifle = saved.filter((each) => !isOfOther(each) || known.has(each));
   const others = saved.filter((each) => !ofRifle.includes(each));
   const own = ofRifle.filter((each) => known.has(each) || !otherLoadOf(each.session));
+  const toShareOut = own.filter((each) => waiting.has(each)).length;
   const ofOtherLoads = ofRifle.filter((each) => !own.includes(each));
   const listOf = (items: readonly SavedSession[]) => (
     <FewAtFirst few={4} isInUse={({ session }) => session.id === wanted.sessionId} items={items}>
@@ -168,11 +172,13 @@ export function ChronographSessions({ place }: { place: Places['run'] }) {
       startsOpen={wanted.visits > 0}
       notice={misplaced.length > 0 && <LdNotice warning>{lookAgain(misplaced)}</LdNotice>}
       summary={
-        own.length > 0
-          ? `${own.length} imported · nothing to type`
-          : ofOtherLoads.length > 0
-            ? 'None of this load yet'
-            : 'None of this rifle yet'
+        toShareOut > 0
+          ? `${toShareOut} to share out · nothing to type`
+          : own.length > 0
+            ? `${own.length} imported`
+            : ofOtherLoads.length > 0
+              ? 'None of this load yet'
+              : 'None of this rifle yet'
       }
       title="ROUNDS FROM THE CHRONOGRAPH"
     >

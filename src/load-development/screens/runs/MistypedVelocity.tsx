@@ -39,12 +39,12 @@ export function MistypedVelocity({
       <LdButton
         compact
         disabled={isOff}
-        label={isOpen ? 'ALL ARE RIGHT' : 'CORRECT A VELOCITY'}
+        label={isOpen ? 'ALL ARE RIGHT' : 'A VELOCITY IS WRONG'}
         onPress={() => setIsOpen(!isOpen)}
       />
       {isOpen && (
         <LdChoices
-          caption="WHICH ONE IS WRONG? TYPE THE RIGHT ONE AFTERWARDS"
+          caption="WHICH ONE? IT IS TAKEN BACK, AND YOU TYPE THE RIGHT ONE"
           disabled={isOff}
           labelOf={(id) => {
             const fps = typed.find((shot) => shot.id === id)!.velocityFps!;

@@ -69,7 +69,9 @@ test('what the plan’s rule goes by is said before anything is loaded, and open
   const { runs, show } = await openRuns(step);
   for (const section of ['ammunition', 'results'] as const) {
     show(runs[0], section);
-    screen.getByText(/^The rule needs 2 runs, .* 2 group centres \(X right \/ Y high\) at each point\.$/);
+    screen.getByText(
+      /^For an answer, shoot 2 runs, .* 2 group centres \(X right \/ Y high\) at each point\.$/,
+    );
   }
   for (const axis of ['X right', 'Y high']) {
     const field = screen.getByLabelText<HTMLInputElement>(`Point 1, Group centre ${axis} (mm)`);
@@ -243,20 +245,28 @@ test('another rifle’s rounds are added only after a question, and where they b
 
 test('the rounds of a factory load stand last, and are added only after one question that names both', async () => {
   const { answer, documents, shown, workbench, runs, show } = await openRuns();
-  const saved = (id: string, loadId: string, from: number) => {
+  const saved = (id: string, loadId: string, from: number, createdAt = nowAfter(runs[1].createdAt)) => {
     const fileName = `${id}.csv`;
     const rows = [0, 1, 2].map((i) => `${i + 1},${from + i},1${from % 10}:02:1${i}`);
     const text = ['#,Speed (FPS),Time', ...rows].join('\n');
     const garminShotViewImport = parseGarminShotViewCsv({ fileName, text });
     const updatedAt = id === 'factory' ? '2026-06-02' : '2026-06-01';
-    return { id, loadId, source: 'garmin', fileName, updatedAt, garminShotViewImport };
+    return { id, loadId, source: 'garmin', fileName, createdAt, updatedAt, garminShotViewImport };
   };
-  const common = { rifleId: rifle.id, componentAttachments: [], bulletWeightGrains: 140 };
+  const at = '2001-01-01T08:00:00.000Z';
+  const common = {
+    ...{ createdAt: at, updatedAt: at, rifleId: rifle.id, componentAttachments: [] },
+    bulletWeightGrains: 140,
+  };
   const loads = [
     { ...common, id: projectile.key, name: 'Handload', bullet: projectile.model, powder: '' },
     { ...common, id: 'load-2', name: 'Valley factory', bullet: 'Heron 123 gr', bulletWeightGrains: 123 },
   ];
-  const sessions = [saved('factory', 'load-2', 2541), saved('ladder', projectile.key, 2701)];
+  const sessions = [
+    saved('factory', 'load-2', 2541),
+    saved('ladder', projectile.key, 2701),
+    saved('of last year', projectile.key, 2681, '2001-06-01T08:00:00.000Z'),
+  ];
   act(() =>
     documents.commit((data) => ({
       ...data,
@@ -271,11 +281,12 @@ test('the rounds of a factory load stand last, and are added only after one ques
   const shots = () =>
     workbench.getState().snapshot.runs.flatMap(({ results }) => results.flatMap((result) => result.shots));
   show(runs[0], 'results');
-  screen.getByText('1 imported · nothing to type');
+  screen.getByText('1 to share out · nothing to type');
   await press('Show ROUNDS FROM THE CHRONOGRAPH');
   const files = screen.getAllByRole('button', { name: /^Show .*\.csv$/ });
   expect(files.map((each) => each.getAttribute('aria-label'))).toEqual([
     'Show ladder.csv',
+    'Show of last year.csv',
     'Show factory.csv',
   ]);
   await press('Show factory.csv');
@@ -291,6 +302,12 @@ test('the rounds of a factory load stand last, and are added only after one ques
   await press('ADD 3 ROUNDS TO THIS RUN');
   await act(async () => answer('ADD THEM SO'));
   await vi.waitFor(() => expect(shots()).toHaveLength(3));
+  await press('Show ladder.csv');
+  await press('SMALLEST FIRST');
+  await press('ADD 3 ROUNDS TO THIS RUN');
+  await act(async () => answer('ADD THEM SO'));
+  await vi.waitFor(() => expect(shots()).toHaveLength(6));
+  screen.getByText('3 imported');
 });
 
 test.each(['Run notes', 'Wind / conditions'])(
@@ -524,7 +541,7 @@ test('a mistyped velocity is taken back, and the cursor waits for the right one'
   if (screen.queryByRole('button', { name: /^Show POINT 1 / })) {
     fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
   }
-  fireEvent.click(screen.getByRole('button', { name: 'CORRECT A VELOCITY' }));
+  fireEvent.click(screen.getByRole('button', { name: 'A VELOCITY IS WRONG' }));
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: '2639' })));
   await screen.findByText('RECORDED RAW VELOCITIES: 2690 (manual), 2694 (manual)');
   await vi.waitFor(() =>

@@ -160,6 +160,13 @@ export function ScopePicker() {
           options={fitting.map(({ key }) => key)}
           value={projectile?.key ?? ''}
         />
+        {rifle && fitting.length > 0 && (
+          <LdButton
+            compact
+            label="ADD ANOTHER BULLET"
+            onPress={() => open({ kind: 'load', rifleId: rifle.id })}
+          />
+        )}
         <LdButton
           disabled={isLocked || !rifle || !projectile}
           label={isKnown ? 'OPEN THIS WORKSPACE' : 'START THIS WORKSPACE'}
