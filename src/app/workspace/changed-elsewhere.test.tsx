@@ -245,7 +245,7 @@ test('what was typed for one specification stays with it while the ones before i
     })),
   );
   await press('Save item changes');
-  screen.getByText(/^You had entered Working G7 BC 0\.31, and that value was removed elsewhere since\./);
+  screen.getByText(/^You had entered BC G7 0\.31, and that value was removed elsewhere since\./);
   await press('Save item changes');
   expect(core.documents.latest().components).toMatchObject([{ values: [{ ...length, value: 1.435 }] }]);
 });
