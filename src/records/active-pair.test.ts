@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LocalData } from '../document/local-data';
-import { misfitOfRifle, withRifle } from './active-pair';
+import { misfitsOfRifle, withRifle } from './active-pair';
 import type { LoadProfile, RifleProfile } from './record-types';
 
 const tikka = { id: 'r1', name: 'Tikka', caliber: '6.5 Creedmoor' } as RifleProfile;
@@ -14,9 +14,17 @@ test.each<[rifle: RifleProfile, loads: LoadProfile[], title: string | undefined,
   [tikka, [match], undefined],
   [tikka, [trashed, { ...match, rifleId: 'r2' }], undefined],
 ])('what keeps %j from being shot with %j', (rifle, loads, title, wayOut) => {
-  const misfit = misfitOfRifle({ rifles: [rifle], loads }, 'r1');
+  const [misfit] = misfitsOfRifle({ rifles: [rifle], loads }, 'r1');
   expect(misfit?.title).toBe(title);
   if (wayOut) expect(misfit?.message).toContain(wayOut);
+});
+
+test('each load that a rifle’s new cartridge has put out of use is named, and a missing caliber once', () => {
+  const loads = ['Match', 'Hunt'].map((name) => ({ ...match, id: name, name }));
+  const toMend = (caliber: string) =>
+    misfitsOfRifle({ rifles: [{ ...tikka, caliber }], loads }, 'r1').map((misfit) => misfit.toMend.id);
+  expect(toMend('.308 Win')).toEqual(['Match', 'Hunt']);
+  expect(toMend('Unknown caliber')).toEqual(['r1']);
 });
 
 test.each<[loads: LoadProfile[], inUse: string]>([

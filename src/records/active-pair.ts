@@ -72,12 +72,14 @@ export function misfitNotice(rifle: RifleProfile, load: LoadProfile): Misfit | u
   };
 }
 
-/** Why none of a rifle's loads can be used, though it has some: what is to be said of the first. */
-export function misfitOfRifle(
+/** Why none of a rifle's loads can be used, though it has some. What is to be mended in the rifle is said once. */
+export function misfitsOfRifle(
   { rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
   rifleId: string,
-): Misfit | undefined {
+): Misfit[] {
   const rifle = rifles.find(({ id }) => id === rifleId);
-  const load = loads.find((each) => each.rifleId === rifleId && isPersonalItemVisible(each));
-  return rifle && load && misfitNotice(rifle, load);
+  if (!rifle) return [];
+  const own = loads.filter((load) => load.rifleId === rifleId && isPersonalItemVisible(load));
+  const misfits = own.flatMap((load) => misfitNotice(rifle, load) ?? []);
+  return misfits.filter(({ toMend }, at) => at === 0 || toMend.kind === 'load');
 }

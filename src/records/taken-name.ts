@@ -4,15 +4,24 @@ import { membersOf, type Stored, textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
 import type { Doubt } from '../ui/form/fields';
 
-/** Which other record a name may be taken by, and what else that has to share: whoever looks for one of them goes by this. */
+/**
+ * Which other record a name may be taken by, and what else that has to share: whoever looks for one of them goes by this. What is
+ * entered only once tells no two apart.
+ */
 const TAKEN_BY = {
-  rifle: { name: 'name', told: 'another rifle', shared: [] },
-  load: { name: 'name', told: 'another load of this rifle', shared: ['rifleId'] },
-  equipment: { name: 'name', told: 'another tool', shared: ['makeModel', 'serialNumber'] },
+  rifle: { name: 'name', told: 'another rifle', shared: [], toldApartBy: [] },
+  load: { name: 'name', told: 'another load of this rifle', shared: ['rifleId'], toldApartBy: [] },
+  equipment: {
+    name: 'name',
+    told: 'another tool',
+    shared: [],
+    toldApartBy: ['makeModel', 'serialNumber'],
+  },
   equipmentSetting: {
     name: 'title',
     told: 'another setting of this tool',
     shared: ['equipmentId', 'rifleId', 'loadId', 'value'],
+    toldApartBy: [],
   },
 } as const;
 
@@ -22,15 +31,18 @@ export function takenNameDoubt(
   typed: Stored,
   known: PersonalItemLists,
 ): Doubt | undefined {
-  const { name, told, shared } = TAKEN_BY[kind];
+  const { name, told, shared, toldApartBy } = TAKEN_BY[kind];
   const nameOf = (item: Stored) => bareName(textOf(item[name]));
   const other = known[COLLECTION_OF_KIND[kind]]?.find((each) => {
     const item = membersOf(each);
+    const textsOf = (member: string) => [item, typed].map((one) => textOf(one[member]).trim());
+    const isSame = (member: string) => new Set(textsOf(member)).size === 1;
     return (
       item.id !== typed.id &&
       isPersonalItemVisible(each) &&
       nameOf(item) === nameOf(typed) &&
-      shared.every((member) => textOf(item[member]).trim() === textOf(typed[member]).trim())
+      shared.every(isSame) &&
+      toldApartBy.every((member) => isSame(member) || textsOf(member).includes(''))
     );
   });
   return (

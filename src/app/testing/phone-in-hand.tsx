@@ -179,9 +179,11 @@ export function phoneInHand(server: LocalServer, folder: string) {
     /** Presses a button of the card with this title, which must be on the screen. */
     async pressOnCard(title: string, name: string | RegExp): Promise<void> {
       // The strip above the page may say the same.
-      const card = [...document.querySelectorAll('[dir="auto"]')].findLast(
+      const told = [...document.querySelectorAll('[dir="auto"]')].filter(
         (part) => isCalled(part.textContent ?? '', title) && isOnShow(part),
       );
+      // Further down a card, a load tells its bullet, which may be another one's name.
+      const card = told.findLast((part) => !part.previousElementSibling) ?? told.at(-1);
       const isBeneath = (control: Element) =>
         card && card.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING;
       await this.press(name, controls(name).findIndex(isBeneath));

@@ -173,8 +173,8 @@ test('what another phone saves while the editor asks something isn’t replaced,
   expect([stored?.name, stored?.zeroDistanceM]).toEqual([rifle.name, 150]);
   expect(screen.getByText(/^Another phone has changed this item/)).toBeTruthy();
 
+  // Whose entries they are was said already.
   await press('Save item changes');
-  await act(async () => answer('CHANGE IT'));
   expect(core.documents.latest().rifles[0]).toMatchObject({ name: 'Stalker', zeroDistanceM: 150 });
 });
 

@@ -96,6 +96,8 @@ export function useItemEditor({
   if (entries !== known) setEntries(entries);
   const { baseline, draft, typedBeside } = entries;
   const [error, setError] = useState('');
+  /** The name under which the owner has said that the entries are this item's. */
+  const [meantAs, setMeantAs] = useState<string>();
   const [underWay] = useState(createBusy);
   const doing = useStore(underWay);
   /** An answer that comes once the editor is closed is about something that is no longer there. */
@@ -218,8 +220,12 @@ export function useItemEditor({
       };
       const save = saves[target.kind] ?? (() => void store(answered));
       const question = otherRecordQuestion(data, target, baseline, draft);
-      if (question) ask(dialogs, question, save);
-      else save();
+      if (!question || meantAs === draft.name) save();
+      else
+        ask(dialogs, question, () => {
+          setMeantAs(draft.name);
+          save();
+        });
     },
 
     /** Says beside the button why nothing was saved, where a field that can't stand is to blame. */

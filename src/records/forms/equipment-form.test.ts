@@ -42,6 +42,21 @@ test('tools are kept in the order they were registered, settings with the newest
   ]);
 });
 
+test.each([
+  ['nothing else', {}, true],
+  ['its make', { makeModel: 'Kestrel 3' }, true],
+  ['another number', { serialNumber: '222' }, false],
+])('a second tool of one name, of which %s is entered, is asked about: %j', (_, told, isAsked) => {
+  const reloadingEquipment = [{ id: 'e1', name: 'Scale', makeModel: '', serialNumber: '111' }] as never;
+  const form = { ...emptyEquipmentForm(), name: 'scale', ...told };
+  const seen = equipmentSaving.judgedBeside?.(
+    { form, recordId: '' },
+    memoryDocuments({ reloadingEquipment }).latest(),
+  );
+  const name = EQUIPMENT_FIELDS.find(({ key }) => key === 'name')!;
+  expect(/a second one/.test(judgeField(name, form.name, seen, false)?.message ?? '')).toBe(isAsked);
+});
+
 test('a setting needs a tool that is still in use', () => {
   const reloadingEquipment = [{ id: 'e1', name: 'Press', archivedAt: '2026-01-01' }] as never;
   const document = memoryDocuments({ reloadingEquipment }).latest();

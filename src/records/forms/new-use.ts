@@ -1,12 +1,14 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
+import { activeLoad, activeRifle, misfitNotice, type PairInUse, withPair } from '../active-pair';
 import type { LoadProfile } from '../record-types';
 
 /** The rifle and load that a save has put into use. */
 export interface NewUse {
   said: string;
   now: string;
+  /** What was in use until then: whoever copies a notebook wants it back. */
+  former?: PairInUse;
 }
 
 /** What solutions are calculated for. A chosen load ends to be that with its rifle's barrel, whichever phone has changed it. */
@@ -34,5 +36,18 @@ function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): strin
 
 export function newUseOf(wasStored: boolean, before: LocalData, now: LocalData): NewUse | undefined {
   const said = newlyUsed(wasStored, before, now);
-  return said ? { said, now: pairInUse(now) } : undefined;
+  const [rifle, load] = [activeRifle(before), activeLoad(before)];
+  const former = rifle && {
+    rifleId: rifle.id,
+    rifleName: rifle.name,
+    loadId: load?.id ?? '',
+    loadName: load?.name ?? '',
+  };
+  return said ? { said, now: pairInUse(now), former } : undefined;
+}
+
+/** What a save has taken out of use, as long as it can be used again. */
+export function formerUse({ former }: NewUse, document: LocalData): PairInUse | undefined {
+  const back = former && withPair(document, former);
+  return back && activeRifle(back) && pairInUse(back) !== pairInUse(document) ? former : undefined;
 }

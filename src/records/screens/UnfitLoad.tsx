@@ -1,8 +1,9 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { Text } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
 import { Button } from '../../ui/Button';
-import { misfitOfRifle } from '../active-pair';
+import { FewAtFirst } from '../../ui/FewAtFirst';
+import { misfitsOfRifle } from '../active-pair';
 import { createFormRequests } from '../form-requests';
 import { recordStyles } from './styles';
 
@@ -19,19 +20,23 @@ export function UnfitLoad({ rifleId, onLeave, otherwise }: UnfitLoadProps) {
   const rifles = useDocument((document) => document.rifles);
   const loads = useDocument((document) => document.loads);
   const { open } = useSubject(createFormRequests);
-  const misfit = misfitOfRifle({ rifles, loads }, rifleId);
-  if (!misfit) return otherwise;
+  const misfits = misfitsOfRifle({ rifles, loads }, rifleId);
+  if (misfits.length === 0) return otherwise;
   return (
-    <>
-      <Text style={recordStyles.warning}>{`${misfit.title}. ${misfit.message}`}</Text>
-      <Button
-        label={misfit.toMend.kind === 'rifle' ? 'OPEN THE RIFLE' : 'OPEN THE LOAD'}
-        onPress={() => {
-          onLeave?.();
-          open(misfit.toMend);
-        }}
-        variant="secondary"
-      />
-    </>
+    <FewAtFirst few={3} items={misfits}>
+      {({ title, message, toMend }) => (
+        <Fragment key={toMend.id}>
+          <Text style={recordStyles.warning}>{`${title}. ${message}`}</Text>
+          <Button
+            label={toMend.kind === 'rifle' ? 'OPEN THE RIFLE' : 'OPEN THE LOAD'}
+            onPress={() => {
+              onLeave?.();
+              open(toMend);
+            }}
+            variant="secondary"
+          />
+        </Fragment>
+      )}
+    </FewAtFirst>
   );
 }

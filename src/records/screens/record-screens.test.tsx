@@ -166,7 +166,7 @@ test('a rifle isn’t saved while one of its numbers can’t be read, and 1:8 is
 
 test('what a new rifle lacks is asked for where it is entered', async () => {
   const { dialogs } = openRecords(RifleRecords);
-  expect(field('Profile name').value).toBe('');
+  expect(screen.queryByLabelText('Profile name')).toBeNull();
   press('ADD RIFLE');
   await vi.waitFor(() => expect(document.activeElement).toBe(field('Profile name')));
   expect(dialogs).toEqual([]);
@@ -1813,6 +1813,21 @@ test('a corrected rifle takes the place of the one in use only where its owner s
   });
   press('SAVE AND USE THIS RIFLE');
   expect(latest()).toMatchObject({ activeRifleId: 'r2', activeLoadId: '' });
+});
+
+test('a new rifle says before its save what it takes the place of, and gives that back by one press', () => {
+  const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1', activeLoadId: 'l1' };
+  const { latest } = openRecords(RifleRecords, records);
+  expect(screen.queryByText(/puts it in use/)).toBeNull();
+  press(/^CREATE THIS RIFLE MANUALLY/);
+  type('Profile name', 'Howa');
+  type('Caliber', '.308 Winchester');
+  screen.getByText('ADD RIFLE puts it in use instead of Tikka.');
+  press('ADD RIFLE');
+  expect(latest()).toMatchObject({ activeRifleId: latest().rifles[1]?.id, activeLoadId: '' });
+  press('GO BACK TO TIKKA · MATCH');
+  expect(latest()).toMatchObject({ activeRifleId: 'r1', activeLoadId: 'l1' });
+  expect(screen.queryByText(/GO BACK TO/)).toBeNull();
 });
 
 test('a new setting goes to no tool and no rifle that nobody chose for it', () => {

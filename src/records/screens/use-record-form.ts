@@ -12,10 +12,12 @@ import { type FormField, type FormLine, fieldsIn, typedIn } from '../../ui/form/
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
+import { withPair } from '../active-pair';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
 import { overtakenIn, withHeard, withSavedThen } from '../forms/follow-texts';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
+import { formerUse } from '../forms/new-use';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
 import {
@@ -60,6 +62,8 @@ export interface RecordForm<Form, Item = never> {
   isChanged: boolean;
   /** A new record that was begun earlier is back. */
   isResumed: boolean;
+  /** Gives back what was in use before the last save, where that has put its record into use. */
+  backToUse?: { label: string; onPress: () => void };
   change(form: Form): void;
   /** Takes over what a selection led to, and tells the user what they should know of it. */
   take(change: FormChange<Form>): void;
@@ -133,8 +137,9 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const isChanged = !isSameContent(draft.form, draft.untouched);
 
   const owner = ownerOf(draft, saving, documents.latest());
-  /** Whoever corrects a stored record chooses whether it takes the place of this. */
-  const inUse = (isStored && saving.usedInstead?.(draft, documents.latest())) || '';
+  /** A new record takes the place of this; whoever corrects a stored one chooses whether it does. */
+  const inUse = saving.usedInstead?.(draft, documents.latest()) ?? '';
+  const mayKeepUse = isStored && inUse !== '';
 
   useEffect(() => kept.keep(draft, isChanged), [kept, draft, isChanged]);
 
@@ -352,6 +357,14 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   useLeaveQuestion(screen, isStored && isChanged, entries);
 
+  /** Solutions go on with what the button leaves in use. */
+  function leftInUse(label: string): string | undefined {
+    if (mayKeepUse) return `${label} keeps ${inUse} in use.`;
+    return inUse && isChanged ? `${label} puts it in use instead of ${inUse}.` : undefined;
+  }
+
+  const former = draft.newUse && formerUse(draft.newUse, latest);
+
   return {
     Input: FormInput,
     Fields: FormFields,
@@ -361,6 +374,10 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     owner,
     isChanged,
     isResumed: draft.isResumed === true && isChanged,
+    backToUse: former && {
+      label: `GO BACK TO ${[former.rifleName, former.loadName].filter(Boolean).join(' · ').toUpperCase()}`,
+      onPress: () => documents.update((current) => withPair(current, former)),
+    },
     change,
     take,
     choose,
@@ -378,8 +395,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     takeAlong: (next, from = draft) => waysFrom(from).takeAlong(next),
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
-      save: { label, disabled, onPress: () => save({ keepsUse: inUse !== '' }) },
-      another: inUse
+      save: { label, disabled, onPress: () => save({ keepsUse: mayKeepUse }) },
+      another: mayKeepUse
         ? {
             label: `SAVE AND USE THIS ${kind.toUpperCase()}`,
             onPress() {
@@ -389,7 +406,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
             },
           }
         : undefined,
-      status: inUse ? `${label} keeps ${inUse} in use.` : undefined,
+      status: leftInUse(label),
       cancel: isStored || isChanged || canBeginAgain ? { label: 'CANCEL', onPress: cancel } : undefined,
     }),
   };

@@ -25,6 +25,7 @@ test.each([
 test.each([
   ['in', '1.413', '35.89 mm'],
   ['in', '0,264', '6.71 mm'],
+  ['in', '1.200', '30.48 mm'],
   ['thou', '20', '0.51 mm'],
   ['in', '35.9 mm', 'Counts as 1.4134 in.'],
 ])('who shoots at metres reads a length in %s of %j as %j', (suffix, typed, told) => {

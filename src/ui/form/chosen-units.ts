@@ -67,12 +67,16 @@ const OTHER_LENGTH: Readonly<Record<string, Readonly<Record<string, { unit: stri
 
 const otherLength = ({ distanceUnit }: AllUnits, unitName = '') => OTHER_LENGTH[distanceUnit]?.[unitName];
 
+/** To these decimals a calliper reads. A number keeps no 0 at its end: 1.200 in are as exact as 1.213 in. */
+const ON_CALLIPER: Readonly<Record<string, number>> = { mm: 2, in: 3 };
+
 /** What a typed length is in the other unit, to the digit that was measured: 71.12 mm are 2.8 in, and 660 mm are 26 in. */
 function otherLengthText(typed: string, unitName: string, other: string, finer: number): string | undefined {
   const value = readTypedNumber(typed);
   if (!value) return undefined;
   const decimals = String(value).split('.')[1]?.length ?? 0;
-  return `${roundTo(Number(inUnit(`${value} ${unitName}`, other)), Math.max(0, decimals + finer))} ${other}`;
+  const least = decimals > 0 ? (ON_CALLIPER[other] ?? 0) : 0;
+  return `${roundTo(Number(inUnit(`${value} ${unitName}`, other)), Math.max(least, decimals + finer))} ${other}`;
 }
 
 /**

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { useSubject } from '../../../core/core-context';
 import { useDocumentWhile } from '../../../core/use-document-while';
 import type { LocalData } from '../../../document/local-data';
-import { misfitOfRifle } from '../../../records/active-pair';
+import { misfitsOfRifle } from '../../../records/active-pair';
 import { createFormRequests } from '../../../records/form-requests';
 import { BULLET_WEIGHT } from '../../../records/forms/needed-facts';
 import { nameAmong } from '../../../records/name-among';
@@ -81,7 +81,7 @@ export function ScopePicker() {
     () => loadsWithoutWeight(document, { plans, profiles }).find((load) => load.rifleId === rifle?.id),
     [document, plans, profiles, rifle?.id],
   );
-  const misfit = rifle && fitting.length === 0 && misfitOfRifle(document, rifle.id);
+  const [misfit] = rifle && fitting.length === 0 ? misfitsOfRifle(document, rifle.id) : [];
   const isKnown = profiles.some(
     (profile) => profile.rifle.id === rifle?.id && profile.projectile.key === projectile?.key,
   );
