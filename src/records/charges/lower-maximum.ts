@@ -114,14 +114,19 @@ const toldAs = (shown: string, amount: string): ToldMaximum => ({
 /** "45.0 max, 60 kpsi" and "45.0 max / 46.5 max": what comes behind such a sign is told of something else. */
 const BREAK = /[,/(|]/;
 
+const numberIn = (amount: string): number => decimal(amount.match(DIGITS)?.[0] ?? '0');
+
 /** A number as somebody's charge: "43.5 - 10 rounds", "43.5/41 °C" and "43.5 / 168" tell one, and something else behind it. */
 export function amountAt(plain: string, amount: string, at: number): string | undefined {
   const [first = '', second = ''] = amount.split(new RegExp(TO, 'iu'));
-  const isOfOther = /^\d+$/.test(second) && Number(second) > 2 * decimal(first);
-  return (isOfOther ? [first] : [amount, first]).find(
-    (each) => !isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length)),
-  );
+  const isOfOther = numberIn(second) > 2 * numberIn(first);
+  // Whatever follows it, a weight is one: "43.5 gr S. 212" are no seconds.
+  const isOther = (each: string) =>
+    !HAS_UNIT.test(each) && isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length));
+  return (isOfOther ? [first] : [amount, first]).find((each) => !isOther(each));
 }
+
+const HAS_UNIT = new RegExp(`${UNIT}$`, 'iu');
 
 /** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
 function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
@@ -173,9 +178,10 @@ export const isNearMaximum = (
   told: ToldMaximum,
   grains: number | undefined,
   others: readonly number[],
+  within = HOT,
 ): boolean => {
   const [from, to] =
-    grains === undefined ? [FEWEST_GRAINS, PLAUSIBLE.powderChargeGrains.to] : [grains / HOT, grains * 2];
+    grains === undefined ? [FEWEST_GRAINS, PLAUSIBLE.powderChargeGrains.to] : [grains / within, grains * 2];
   return told.grains > from && told.grains < to && !others.includes(told.grains);
 };
 
@@ -194,18 +200,25 @@ const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldM
   ...limitsIn(plain, STOP),
 ];
 
+interface Told {
+  /** Of a name, the charges that its record has or had. */
+  ownCharges?: readonly number[];
+  /** How many times the maximum a charge may be that is compared with it. */
+  within?: number;
+}
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
- * powder. Of a name, the charges that its record has or had are told, too.
+ * powder.
  */
 export function maximaIn(
   words: string,
   grains: number | undefined,
   others: readonly number[] = [],
-  ownCharges?: readonly number[],
+  { ownCharges, within }: Told = {},
 ): ToldMaximum[] {
   const plain = plainWords(words);
-  const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others);
+  const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others, within);
   // What was too much is no charge to load, either.
   const tooMuch = tellsOfPressure(plain)
     ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))

@@ -195,8 +195,9 @@ export const inDecimals = (text: string): string =>
     .replace(/(\d)['’´`·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')
-    .replace(/(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d*)/gi, (_, whole, part, parts) =>
-      String(roundTo(+whole + part / parts, 3)),
+    .replace(
+      /(?<![.,]\d*)(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d?)(?!\d)/gi,
+      (_, whole, part, parts) => String(roundTo(+whole + part / parts, 3)),
     );
 
 const withoutGaps = (plain: string): string => plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1');
