@@ -1,5 +1,6 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
+import { mayBothWeigh } from '../bullet-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import { BOOK, LIMIT, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
 import { HOT, isSameCharge } from './charge-words';
@@ -193,9 +194,41 @@ const inName = (plain: string, ownCharges: readonly number[]): ToldMaximum[] =>
       ({ shown, grains }) => TELLS_BOOK.test(shown) || !ownCharges.some((own) => isSameCharge(own, grains)),
     );
 
-const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldMaximum[] => [
+const NO_POINT = /^\d{3,4}[\s-]*gr(?:ains?|ns?|s)?$/i;
+
+/** No bullet weighs twice as much as another one for the same rifle: "max 465 gr" lacks its point. */
+function withPoint(told: ToldMaximum, bulletGrains = 0): ToldMaximum {
+  const number = numberIn(told.amount);
+  const isSlip = NO_POINT.test(told.amount) && number > 2 * (bulletGrains || 150);
+  return isSlip ? { ...told, grains: number / (number < 1000 ? 10 : 100) } : told;
+}
+
+/** Manuals begin a tenth below their maximum, and few load much less. */
+const FAR_MORE = 1.4;
+
+/** A maximum that can't be one for such a charge, such as "465 gr" or "4.65 gr" for 46.5 gr: it would hold nothing to it. */
+export function slippedMaximumIn(words: string, grains: number, bulletGrains = 0): ToldMaximum | undefined {
+  const plain = plainWords(words);
+  return [...plain.matchAll(MAXIMUM_WORD)]
+    .flatMap(({ 0: word, index }) => besideWord(plain, index, word).slice(0, 1))
+    .find(
+      (told) =>
+        HAS_UNIT.test(told.amount) &&
+        (withPoint(told, bulletGrains) !== told ||
+          (grains > 0 && told.grains > FAR_MORE * grains && !mayBothWeigh(told.grains, bulletGrains || 150))),
+    );
+}
+
+const inNotes = (
+  plain: string,
+  isCharge: (told: ToldMaximum) => boolean,
+  bulletGrains?: number,
+): ToldMaximum[] => [
   ...[...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
-    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
+    besideWord(plain, index, word)
+      .map((told) => withPoint(told, bulletGrains))
+      .filter(isCharge)
+      .slice(0, 1),
   ),
   ...limitsIn(plain, STOP),
 ];
@@ -223,7 +256,7 @@ export function maximaIn(
   const tooMuch = tellsOfPressure(plain)
     ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
     : [];
-  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge);
+  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge, others[0]);
   return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuch].filter(isCharge);
 }
 

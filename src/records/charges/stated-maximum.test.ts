@@ -76,3 +76,17 @@ test.each([
 ])('“%s” is compared with %d gr, too: digits are swapped', (notes, grains) => {
   expect(askedBeside(notes, grains)).not.toContain('nothing');
 });
+
+test.each([
+  ['book max 465 gr', 42],
+  ['max 4650 gr', 42],
+  ['book max 4.65 gr', 42],
+])('whoever writes “%s” is asked whether its point is in its place', (notes, powderChargeGrains) => {
+  const doubt = loadNotesDoubt(notes, knownCharge({ ...LOAD, powderChargeGrains }, []));
+  expect(doubt?.message).toMatch(/Is the point in its place\?$/);
+});
+
+test('a maximum without its point still holds a charge', () => {
+  expect(askedBeside('book max 465 gr', 46.9)).not.toContain('nothing');
+  expect(askedBeside('max 168 gr bullets', 46.9)).toEqual(['nothing', 'nothing', 'nothing']);
+});
