@@ -138,7 +138,7 @@ export function perhapsMaximaIn(
         return { shown: shown.trim(), amount, grains: grainsOfAmount(amount), isPerhaps: word !== '' };
       });
     })
-    .filter((each) => isNearMaximum(each, grains, others));
+    .filter((each) => isNearMaximum(each, grains, others, each.isPerhaps ? undefined : within));
   const isInGrams = told.some(({ amount }) => BARE_GRAMS.test(amount));
   return [
     ...told,
@@ -191,11 +191,9 @@ const SAYS_MORE = /(?<!\p{L})\p{Ll}{2}/u;
  * stands before it, and names no more than a bullet or cartridge, is its heading.
  */
 export function withoutAside(label: string): string {
-  const clauses = label.split(/(?<=[;\n]|[.,](?!\d))/);
+  const clauses = label.split(/(?<=[;:\n]|[.,](?!\d))|(?=[(/])/);
   const at = clauses.findIndex((clause) => clause.includes(OWN_CHARGE));
-  return clauses
-    .filter(
-      (clause, i) => i === at || ((at < 0 || i < at) && !SAYS_MORE.test(clause.replace(ONLY_NAMED, ' '))),
-    )
-    .join('');
+  const isHeading = (clause: string, i: number) =>
+    (at < 0 || i < at || /^[(/]/.test(clause)) && !SAYS_MORE.test(clause.replace(ONLY_NAMED, ' '));
+  return clauses.map((clause, i) => (i === at || isHeading(clause, i) ? clause : '.')).join('');
 }
