@@ -13,7 +13,8 @@ import { DIGITS, decimal, inDecimals, UNIT, weightsIn } from './weights-in-words
 
 /** Books give a start and a maximum: "33.0 - 36.0 gr", "33 to 36", "39.8 / 46.1". Behind "43.5/2650" stands a velocity. */
 export const TO = /\s*(?:[-–/]|(?<!\p{L})(?:up to|to|bis|tot|till?|à|a)(?!\p{L}))\s*/u.source;
-const UP_TO = `(?:${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
+/** "P. 190 - 43.5 gr max" tells a page, and no range. */
+const UP_TO = `(?:(?!\\d{3}(?:\\s*gr)?${TO}\\d\\d(?!\\d))${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
 export const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
 
 const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
@@ -129,6 +130,13 @@ export function amountAt(plain: string, amount: string, at: number): string | un
 
 const HAS_UNIT = new RegExp(`${UNIT}$`, 'iu');
 
+/** Of "COL 2.80 - 43.5 gr" and "60 / 43.5 gr" only the last number is told as the most: no book has such a range. */
+function nearestIn(amount: string): string {
+  const [first = 0, second = first] = weightsOf(amount);
+  const isRange = first * 2 > second && first < second * HOT;
+  return isRange ? amount : (amount.split(new RegExp(TO, 'iu')).at(-1) ?? amount);
+}
+
 /** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
 function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
   const to = from + word.length;
@@ -140,12 +148,14 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
     behind.push(toldAs(plain.slice(from, to + index + amount.length), amount));
   }
   const [before] = plain.slice(0, from).match(BEFORE) ?? [];
-  const [amount] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
-  if (!before || !amount) return behind;
-  const [earlier, later] = [plain.slice(0, from - before.length), before.slice(amount.length)];
+  const [found] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
+  if (!before || !found) return behind;
+  const amount = nearestIn(found);
+  const stated = before.slice(found.length - amount.length);
+  const [earlier, later] = [plain.slice(0, from - stated.length), stated.slice(amount.length)];
   if (isNumberOfOther(amount, earlier, later)) return behind;
   const isParted = BREAK.test(sentence.split(/\d/)[0] ?? '');
-  const told = toldAs(`${before}${word}`, amount);
+  const told = toldAs(`${stated}${word}`, amount);
   return isParted ? [told, ...behind] : [...behind, told];
 }
 

@@ -30,7 +30,7 @@ const HARMLESS = [
   ...['like the .300 Win Mag', 'also good in the .30-06', '175 SMK is next', '155s are on order'],
   ...['N140 is slower', 'Varget was out', 'ladder 40 - 43', 'loaded 41'],
 ];
-const JOINTS = [' ', ', ', '. ', '; ', ' / ', '\n', ': '];
+const JOINTS = [' ', ', ', '. ', '; ', ' / ', ' - ', '\n', ': '];
 
 /** The same sequence at each run. */
 function dice(seed: number) {
