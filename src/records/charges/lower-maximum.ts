@@ -1,5 +1,6 @@
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
+import { mayBothWeigh } from '../bullet-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import { BOOK, LIMIT, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
 import { HOT, isSameCharge } from './charge-words';
@@ -12,7 +13,8 @@ import { DIGITS, decimal, inDecimals, UNIT, weightsIn } from './weights-in-words
 
 /** Books give a start and a maximum: "33.0 - 36.0 gr", "33 to 36", "39.8 / 46.1". Behind "43.5/2650" stands a velocity. */
 export const TO = /\s*(?:[-–/]|(?<!\p{L})(?:up to|to|bis|tot|till?|à|a)(?!\p{L}))\s*/u.source;
-const UP_TO = `(?:${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
+/** "P. 190 - 43.5 gr max" tells a page, and no range. */
+const UP_TO = `(?:(?!\\d{3}(?:\\s*gr)?${TO}\\d\\d(?!\\d))${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
 export const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
 
 const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
@@ -114,13 +116,25 @@ const toldAs = (shown: string, amount: string): ToldMaximum => ({
 /** "45.0 max, 60 kpsi" and "45.0 max / 46.5 max": what comes behind such a sign is told of something else. */
 const BREAK = /[,/(|]/;
 
+const numberIn = (amount: string): number => decimal(amount.match(DIGITS)?.[0] ?? '0');
+
 /** A number as somebody's charge: "43.5 - 10 rounds", "43.5/41 °C" and "43.5 / 168" tell one, and something else behind it. */
 export function amountAt(plain: string, amount: string, at: number): string | undefined {
   const [first = '', second = ''] = amount.split(new RegExp(TO, 'iu'));
-  const isOfOther = /^\d+$/.test(second) && Number(second) > 2 * decimal(first);
-  return (isOfOther ? [first] : [amount, first]).find(
-    (each) => !isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length)),
-  );
+  const isOfOther = numberIn(second) > 2 * numberIn(first);
+  // Whatever follows it, a weight is one: "43.5 gr S. 212" are no seconds.
+  const isOther = (each: string) =>
+    !HAS_UNIT.test(each) && isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length));
+  return (isOfOther ? [first] : [amount, first]).find((each) => !isOther(each));
+}
+
+const HAS_UNIT = new RegExp(`${UNIT}$`, 'iu');
+
+/** Of "COL 2.80 - 43.5 gr" and "60 / 43.5 gr" only the last number is told as the most: no book has such a range. */
+function nearestIn(amount: string): string {
+  const [first = 0, second = first] = weightsOf(amount);
+  const isRange = first * 2 > second && first < second * HOT;
+  return isRange ? amount : (amount.split(new RegExp(TO, 'iu')).at(-1) ?? amount);
 }
 
 /** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
@@ -134,12 +148,14 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
     behind.push(toldAs(plain.slice(from, to + index + amount.length), amount));
   }
   const [before] = plain.slice(0, from).match(BEFORE) ?? [];
-  const [amount] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
-  if (!before || !amount) return behind;
-  const [earlier, later] = [plain.slice(0, from - before.length), before.slice(amount.length)];
+  const [found] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
+  if (!before || !found) return behind;
+  const amount = nearestIn(found);
+  const stated = before.slice(found.length - amount.length);
+  const [earlier, later] = [plain.slice(0, from - stated.length), stated.slice(amount.length)];
   if (isNumberOfOther(amount, earlier, later)) return behind;
   const isParted = BREAK.test(sentence.split(/\d/)[0] ?? '');
-  const told = toldAs(`${before}${word}`, amount);
+  const told = toldAs(`${stated}${word}`, amount);
   return isParted ? [told, ...behind] : [...behind, told];
 }
 
@@ -173,9 +189,10 @@ export const isNearMaximum = (
   told: ToldMaximum,
   grains: number | undefined,
   others: readonly number[],
+  within = HOT,
 ): boolean => {
   const [from, to] =
-    grains === undefined ? [FEWEST_GRAINS, PLAUSIBLE.powderChargeGrains.to] : [grains / HOT, grains * 2];
+    grains === undefined ? [FEWEST_GRAINS, PLAUSIBLE.powderChargeGrains.to] : [grains / within, grains * 2];
   return told.grains > from && told.grains < to && !others.includes(told.grains);
 };
 
@@ -187,30 +204,69 @@ const inName = (plain: string, ownCharges: readonly number[]): ToldMaximum[] =>
       ({ shown, grains }) => TELLS_BOOK.test(shown) || !ownCharges.some((own) => isSameCharge(own, grains)),
     );
 
-const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldMaximum[] => [
+const NO_POINT = /^\d{3,4}[\s-]*gr(?:ains?|ns?|s)?$/i;
+
+/** No bullet weighs twice as much as another one for the same rifle: "max 465 gr" lacks its point. */
+function withPoint(told: ToldMaximum, bulletGrains = 0): ToldMaximum {
+  const number = numberIn(told.amount);
+  const isSlip = NO_POINT.test(told.amount) && number > 2 * (bulletGrains || 150);
+  return isSlip ? { ...told, grains: number / (number < 1000 ? 10 : 100) } : told;
+}
+
+/** Manuals begin a tenth below their maximum, and few load much less. */
+const FAR_MORE = 1.4;
+
+/** A maximum that can't be one for such a charge, such as "465 gr" or "4.65 gr" for 46.5 gr: it would hold nothing to it. */
+export function slippedMaximumIn(words: string, grains: number, bulletGrains = 0): ToldMaximum | undefined {
+  const plain = plainWords(words);
+  return [...plain.matchAll(MAXIMUM_WORD)]
+    .flatMap(({ 0: word, index }) => besideWord(plain, index, word).slice(0, 1))
+    .find(
+      (told) =>
+        HAS_UNIT.test(told.amount) &&
+        (withPoint(told, bulletGrains) !== told ||
+          (grains > 0 && told.grains > FAR_MORE * grains && !mayBothWeigh(told.grains, bulletGrains || 150))),
+    );
+}
+
+const inNotes = (
+  plain: string,
+  isCharge: (told: ToldMaximum) => boolean,
+  bulletGrains?: number,
+): ToldMaximum[] => [
   ...[...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
-    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
+    besideWord(plain, index, word)
+      .map((told) => withPoint(told, bulletGrains))
+      .filter(isCharge)
+      .slice(0, 1),
   ),
   ...limitsIn(plain, STOP),
 ];
 
+interface Told {
+  /** Of a name, the charges that its record has or had. */
+  ownCharges?: readonly number[];
+  /** How many times the maximum a charge may be that is compared with it. */
+  within?: number;
+}
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
- * powder. Of a name, the charges that its record has or had are told, too.
+ * powder.
  */
 export function maximaIn(
   words: string,
   grains: number | undefined,
   others: readonly number[] = [],
-  ownCharges?: readonly number[],
+  { ownCharges, within }: Told = {},
 ): ToldMaximum[] {
   const plain = plainWords(words);
-  const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others);
+  const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others, within);
   // What was too much is no charge to load, either.
   const tooMuch = tellsOfPressure(plain)
     ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
     : [];
-  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge);
+  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge, others[0]);
   return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuch].filter(isCharge);
 }
 
