@@ -6,7 +6,7 @@ import { word } from './bench-words';
 
 const listed = (...words: string[]): ReadonlySet<string> => new Set(words.join(' ').split(' '));
 
-/** Without endings: see `isPlainEnglish`. */
+/** Without endings: see `isEnglish`. */
 const ENGLISH = listed(
   'a an the and or but so if sideways upside backwards forward of off on in at to from by for with without through between behind beside near under until since during before after around into onto out up down away back here there where when then now once again still yet just only also even never always often soon later already',
   'i me my mine you your he him his she her it its we us our they them their this that these those who whose which what why how all any each every both few several many some none same such own one once first second third fourth fifth last next final',
