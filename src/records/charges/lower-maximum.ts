@@ -1,3 +1,4 @@
+import { remembered, rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { PLAUSIBLE } from '../plausible/plausible';
@@ -14,6 +15,7 @@ import { DIGITS, decimal, inDecimals, UNIT, weightsIn } from './weights-in-words
 export const TO = /\s*(?:[-–/]|(?<!\p{L})(?:up to|to|bis|tot|till?|à|a)(?!\p{L}))\s*/u.source;
 const UP_TO = `(?:${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
 export const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
+const [IS_TO, IS_AMOUNT] = [TO, AMOUNT].map((pattern) => new RegExp(pattern, 'iu')) as [RegExp, RegExp];
 
 const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
 const BEFORE = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}(?:\\s+${LETTER}+){0,2}[\\s(]+$`, 'iu');
@@ -83,7 +85,7 @@ export interface ToldMaximum {
   isPerhaps?: boolean;
 }
 
-export const weightsOf = (amount: string): number[] => amount.split(new RegExp(TO, 'iu')).map(grainsOfNumber);
+export const weightsOf = (amount: string): number[] => amount.split(IS_TO).map(grainsOfNumber);
 
 /** Two numbers that are nearer are no start and maximum, but two maxima: "42.9 / 44.2". */
 const START_BELOW = 0.94;
@@ -116,7 +118,7 @@ const BREAK = /[,/(|]/;
 
 /** A number as somebody's charge: "43.5 - 10 rounds", "43.5/41 °C" and "43.5 / 168" tell one, and something else behind it. */
 export function amountAt(plain: string, amount: string, at: number): string | undefined {
-  const [first = '', second = ''] = amount.split(new RegExp(TO, 'iu'));
+  const [first = '', second = ''] = amount.split(IS_TO);
   const isOfOther = /^\d+$/.test(second) && Number(second) > 2 * decimal(first);
   return (isOfOther ? [first] : [amount, first]).find(
     (each) => !isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length)),
@@ -134,7 +136,7 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
     behind.push(toldAs(plain.slice(from, to + index + amount.length), amount));
   }
   const [before] = plain.slice(0, from).match(BEFORE) ?? [];
-  const [amount] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
+  const [amount] = before?.match(IS_AMOUNT) ?? [];
   if (!before || !amount) return behind;
   const [earlier, later] = [plain.slice(0, from - before.length), before.slice(amount.length)];
   if (isNumberOfOther(amount, earlier, later)) return behind;
@@ -162,8 +164,9 @@ const BOOK_OF_BOTH = new RegExp(
 
 const blank = (told: string): string => ' '.repeat(told.length);
 
-export const plainWords = (words: string): string =>
-  inDecimals(inFigures(words)).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank);
+export const plainWords = rememberedText((words) =>
+  inDecimals(inFigures(words)).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank),
+);
 
 /**
  * Far less or more than a charge is no maximum for it, and neither are the numbers of its bullet and powder. Where no charge is known, any
@@ -187,10 +190,13 @@ const inName = (plain: string, ownCharges: readonly number[]): ToldMaximum[] =>
       ({ shown, grains }) => TELLS_BOOK.test(shown) || !ownCharges.some((own) => isSameCharge(own, grains)),
     );
 
+/** For each word that tells one, what may be meant. */
+const besideWords = rememberedText((plain): readonly ToldMaximum[][] =>
+  [...plain.matchAll(MAXIMUM_WORD)].map(({ 0: word, index }) => besideWord(plain, index, word)),
+);
+
 const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldMaximum[] => [
-  ...[...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
-    besideWord(plain, index, word).filter(isCharge).slice(0, 1),
-  ),
+  ...besideWords(plain).flatMap((told) => told.filter(isCharge).slice(0, 1)),
   ...limitsIn(plain, STOP),
 ];
 
@@ -214,12 +220,18 @@ export function maximaIn(
   return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuch].filter(isCharge);
 }
 
-const limitsIn = (plain: string, pattern: RegExp): ToldMaximum[] =>
-  [...plain.matchAll(pattern)].flatMap(({ 0: shown, index }) => {
-    const [found = ''] = shown.match(new RegExp(AMOUNT, 'iu')) ?? [];
-    const amount = amountAt(plain, found, index + shown.indexOf(found));
-    return amount ? toldAs(shown, amount) : [];
-  });
+/** Years of notes are read for each charge that may be fired, and say the same for all of them. */
+const limitsBy = remembered((pattern: RegExp) =>
+  rememberedText((plain): readonly ToldMaximum[] =>
+    [...plain.matchAll(pattern)].flatMap(({ 0: shown, index }) => {
+      const [found = ''] = shown.match(IS_AMOUNT) ?? [];
+      const amount = amountAt(plain, found, index + shown.indexOf(found));
+      return amount ? toldAs(shown, amount) : [];
+    }),
+  ),
+);
+
+const limitsIn = (plain: string, pattern: RegExp): readonly ToldMaximum[] => limitsBy(pattern)(plain);
 
 /** As near as charges are told apart. */
 const TENTH = 0.1;

@@ -1,5 +1,5 @@
 import { rarePattern } from '../../shared/rare-pattern';
-import { rememberedText } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 
 // Numbers that people write in words, in English, German, Dutch, Afrikaans, Swedish, Norwegian, French, Spanish and Portuguese.
@@ -72,8 +72,11 @@ const JOINED = ['|ein|een|ett|en|un', '|to', '', '|fire'];
 const ONES = ONES_APART.map((words, i) => words + (JOINED[i] ?? ''));
 
 const anyOf = (rows: readonly string[]) => `(${rows.join('|')})`;
+const wholeWords = remembered((rows: readonly string[]) =>
+  rows.map((words) => new RegExp(`^(?:${words})$`, 'iu')),
+);
 const placeIn = (rows: readonly string[], word = '') =>
-  rows.findIndex((words) => new RegExp(`^(?:${words})$`, 'iu').test(word)) + 1;
+  wholeWords(rows).findIndex((words) => words.test(word)) + 1;
 
 const HUNDRED = `(?:hund(?:red|ert|ra|re)|honderd|cent|ciento)(?:\\s+(?:and|en|og))?[\\s-]+`;
 const ONES_FIRST = `${anyOf(ONES)}[\\s-]*(?:und|[eë]n|og)[\\s-]*${anyOf(TENS)}`;

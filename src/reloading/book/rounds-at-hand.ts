@@ -154,7 +154,8 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
         const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
           mayBeFiredIn({ ...madeFor, cartridge }, inUse),
         );
-        if (!isFitting || !aboveNotice(held, row) || areRoundsSpent(row, document)) return [];
+        // Most boxes of years are fired: what is written of those keeps nobody waiting.
+        if (!isFitting || areRoundsSpent(row, document) || !aboveNotice(held, row)) return [];
         const name = nameOf(row, document);
         const { held: charge, said } = tooMuchInShort(row, held);
         const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;
