@@ -126,13 +126,18 @@ export const notedOfPowder = (
   answers: readonly string[],
 ): readonly Meant[] => maxima.flatMap(saidOfPowder(powdersOf(maxima))(answers)(powder));
 
+/** Each label is read for all charges that the rounds of a cartridge may have. */
+const saidOfCartridge = rememberedText((cartridge) =>
+  rememberedText((label) => saidOfBarrels(label, [{ rifleId: '', name: '', cartridge }])),
+);
+
 /** What labels say without the cartridge that the first of them names; undefined where that is another one. */
 function besideCartridge(
   labels: readonly string[],
   told: string,
-  { rifleId, cartridge }: Recipe,
+  { cartridge }: Recipe,
 ): string[] | undefined {
-  const said = labels.map((label) => saidOfBarrels(label, [{ rifleId, name: '', cartridge }]));
+  const said = labels.map(saidOfCartridge(cartridge));
   const named = said.find((each) => each.some((barrel) => barrel.named !== undefined));
   const isOwn = named
     ? named.some((barrel) => barrel.named?.length)

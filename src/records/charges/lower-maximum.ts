@@ -212,12 +212,8 @@ export function maximaIn(
 ): ToldMaximum[] {
   const plain = plainWords(words);
   const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others);
-  // What was too much is no charge to load, either.
-  const tooMuch = tellsOfPressure(plain)
-    ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
-    : [];
   const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge);
-  return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuch].filter(isCharge);
+  return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuchIn(plain)].filter(isCharge);
 }
 
 /** Years of notes are read for each charge that may be fired, and say the same for all of them. */
@@ -235,6 +231,13 @@ const limitsIn = (plain: string, pattern: RegExp): readonly ToldMaximum[] => lim
 
 /** As near as charges are told apart. */
 const TENTH = 0.1;
+
+/** What was too much is no charge to load, either. */
+const tooMuchIn = rememberedText((plain): readonly ToldMaximum[] =>
+  tellsOfPressure(plain)
+    ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
+    : [],
+);
 
 /** Whoever did something has loaded so much: "Used max 40.0", "max 40.0 today". */
 const DONE = new RegExp(

@@ -66,8 +66,12 @@ const tooMuchFor = (
 ) => tooMuchIn(document)(JSON.stringify({ loadId, cartridge, powder, bullet, bulletWeightGrains }));
 
 /** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
-export const tooMuchNotice = (row: ReloadBatchRow, document: Held): string =>
-  tooMuchFor(row, document).noticeOf(String(grainsOf(row)));
+export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
+  const { known, noticeOf } = tooMuchFor(row, document);
+  const { published, similar, maxima = [] } = known;
+  // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
+  return published || similar || maxima.length > 0 ? noticeOf(String(grainsOf(row))) : '';
+}
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
 export const notToFire = (
