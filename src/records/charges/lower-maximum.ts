@@ -1,3 +1,4 @@
+import { latePattern, rarePattern } from '../../shared/rare-pattern';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
@@ -34,7 +35,7 @@ const STOP = new RegExp(
 );
 
 /** "Pressure signs at 43.5", "flat primers from 43 up" and "43.5: heavy bolt lift". */
-const BY_PRESSURE = new RegExp(
+const BY_PRESSURE = latePattern(
   `(?:${SIGN})(?:(?:\\s+${LETTER}+)?\\s+(?:${FROM}))?[\\s:]+${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[+\\s:=,–-]+(?:${LETTER}+\\s+){0,2}(?:${SIGN})`,
   'giu',
 );
@@ -60,19 +61,18 @@ const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
   ],
   [
     /never|no |no[nt]|n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|pas |nunca|unsafe|dang|gef|gev|under|below|unter|onder|sous/i,
-    new RegExp(FORBIDDEN.source, 'iu'),
+    FORBIDDEN,
   ],
-  [/stop|top|schluss|ende|arr|plus|most|h(?:igh|eavi|öch|oog|øy|ög)/i, new RegExp(STOP.source, 'iu')],
+  [/stop|top|schluss|ende|arr|plus|most|h(?:igh|eavi|öch|oog|øy|ög)/i, STOP],
 ];
 
-const TOO_MUCH = new RegExp(BY_PRESSURE.source, 'iu');
 const tellsOfTooMuch = (words: string): boolean =>
-  /\d\d/.test(words) && tellsOfPressure(words) && TOO_MUCH.test(withoutDenied(words));
+  /\d\d/.test(words) && tellsOfPressure(words) && withoutDenied(words).search(BY_PRESSURE()) >= 0;
 
 /** Whether words may tell a maximum. */
 export function tellsOfMaximum(text: string): boolean {
   const words = inFigures(text);
-  return TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words)) || tellsOfTooMuch(words);
+  return TOLD_BY.some(([sign, told]) => sign.test(words) && words.search(told) >= 0) || tellsOfTooMuch(words);
 }
 
 /** A number that somebody has told as the most. */
@@ -151,21 +151,24 @@ const COMPRESSED = /(\d[.,]\d)C(?![\p{L}\d])/gu;
 /** What a book begins with. Of "start 33.0 - 36.0", the last number is the most, and in "168 gr start 42 max 46" the words stand first. */
 const STARTS = word('start(?:s|ing)?|begin(?:nen)?|min(?:imum|imal|i)?|anfang|départ|début|inicio');
 const LEAST = `${DIGITS}(?:[\\s-]*${UNIT})?`;
-const START = new RegExp(
+const START = rarePattern(
+  /start|begin|min|anfang|départ|début|inicio/iu,
   `${STARTS}[\\s:=]+${LEAST}(?![.,]?\\d|${TO}\\d)|(?<![\\d.,])${LEAST}[\\s(]+${STARTS}(?=\\s+${LEAST}\\s+${MAXIMUM}(?![\\s:=]+${LEAST})|(?![\\s:=]+\\d))`,
-  'giu',
 );
 
 /** "Manual 39.5 gr, max 43.5 gr" names the book before both. */
-const BOOK_OF_BOTH = new RegExp(
+const BOOK_OF_BOTH = rarePattern(
+  /bo+k|bók|buch|boek|manu|handl|li[bv]r/iu,
   `${BOOK}(?=[^\\d;\\n]*\\d[^;\\n]{0,${NEXT_LETTERS}}?\\s${word('max(?:i|imum|imal|imaal)?|maks')})`,
-  'giu',
 );
 
 const blank = (told: string): string => ' '.repeat(told.length);
 
 export const plainWords = rememberedText((words) =>
-  inDecimals(inFigures(words)).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank),
+  START.replacedIn(
+    BOOK_OF_BOTH.replacedIn(inDecimals(inFigures(words)).replace(COMPRESSED, '$1'), blank),
+    blank,
+  ),
 );
 
 /**
@@ -235,7 +238,7 @@ const TENTH = 0.1;
 /** What was too much is no charge to load, either. */
 const tooMuchIn = rememberedText((plain): readonly ToldMaximum[] =>
   tellsOfPressure(plain)
-    ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
+    ? limitsIn(withoutDenied(plain), BY_PRESSURE()).map((each) => ({ ...each, grains: each.grains - TENTH }))
     : [],
 );
 
@@ -288,7 +291,7 @@ export function withoutBook(words: string, grains: number): string {
   }, plain);
   return rest === written
     ? words
-    : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
+    : START.replacedIn(rest, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
 }
 
 /** Whose book it is: "Harding max 40.0", "max. 40 gr laut Harding". */

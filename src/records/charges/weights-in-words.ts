@@ -58,16 +58,16 @@ const UNIT_FIRST = new RegExp(
 
 /** "42 + 1.5 gr" and "42 gr + 1.5" are what goes into the case. */
 const SUMS = [
-  new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu'),
-  new RegExp(`${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*(?:${LETTER}|/\\s*[-–−]))`, 'giu'),
+  `(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`,
+  `${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*(?:${LETTER}|/\\s*[-–−]))`,
 ].map((sum) => rarePattern(/\+|plus/iu, sum));
 
 /** "2 x 8.4 gr", "8.4 gr twice" and "two throws of 8.4 gr" are a double charge. Three and more are rounds. */
 const TWO = /(?<![\p{L}\d.,])(?:2|two|zwei)/u.source;
 const TIMES = '[x×*]|times|mal|charges|throws|scoops|ladungen';
 const TWICE = [
-  new RegExp(`(?:${TWO}\\s*(?:${TIMES})(?:\\s+of)?|twice|double|doppelte?)\\s*${ONE_WEIGHT}`, 'giu'),
-  new RegExp(`${ONE_WEIGHT}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
+  `(?:${TWO}\\s*(?:${TIMES})(?:\\s+of)?|twice|double|doppelte?)\\s*${ONE_WEIGHT}`,
+  `${ONE_WEIGHT}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`,
 ].map((way) => rarePattern(new RegExp(`${TIMES}|twice|double|doppelt`, 'iu'), way));
 
 const sumsIn = (plain: string): WrittenCharge[] => {
@@ -112,10 +112,7 @@ const CAPACITY = `(?<!(?:full|to|%)\\s+)(?:case|hülsen|huls|hyls[eo]?)[\\s-]*(?
 /** Cases are measured by it: "agua 66,5 gr", "56.5 gr H2O", "case capacity 52.5 gr". */
 const OF_WATER = rarePattern(
   new RegExp(`${WATER}|${HELD}`, 'iu'),
-  new RegExp(
-    `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
-    'giu',
-  ),
+  `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
 );
 
 /** Scales are checked with 50 g. */
