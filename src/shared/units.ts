@@ -264,6 +264,9 @@ export const storedText = (value: number, unit: keyof typeof STORED_IN): string 
 /** The one way in which sentences tell a charge: one that was weighed in grams has more digits than anybody can weigh. */
 export const weighed = (grains: number): string => `${roundTo(grains, 2)} gr`;
 
+/** What so many grams are everywhere, typed with their unit or offered as what was meant. */
+export const gramsInGrains = (grams: number): number => roundTo(grams * GRAINS_PER_GRAM, 2);
+
 /** Scales for grams show hundredths, and people type grains in tenths. */
 export const isOfGrams = (grains: number): boolean =>
   roundTo(grains, 2) !== roundTo(grains, 1) &&

@@ -2,6 +2,7 @@ import { latePattern, rarePattern } from '../../shared/rare-pattern';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
+import { mayBothWeigh } from '../bullet-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import { BOOK, LIMIT, MAXIMUM, NEXT_LETTERS, word } from './bench-words';
 import { HOT, isSameCharge } from './charge-words';
@@ -116,14 +117,19 @@ const toldAs = (shown: string, amount: string): ToldMaximum => ({
 /** "45.0 max, 60 kpsi" and "45.0 max / 46.5 max": what comes behind such a sign is told of something else. */
 const BREAK = /[,/(|]/;
 
+const numberIn = (amount: string): number => decimal(amount.match(DIGITS)?.[0] ?? '0');
+
 /** A number as somebody's charge: "43.5 - 10 rounds", "43.5/41 °C" and "43.5 / 168" tell one, and something else behind it. */
 export function amountAt(plain: string, amount: string, at: number): string | undefined {
   const [first = '', second = ''] = amount.split(IS_TO);
-  const isOfOther = /^\d+$/.test(second) && Number(second) > 2 * decimal(first);
-  return (isOfOther ? [first] : [amount, first]).find(
-    (each) => !isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length)),
-  );
+  const isOfOther = numberIn(second) > 2 * numberIn(first);
+  // Whatever follows it, a weight is one: "43.5 gr S. 212" are no seconds.
+  const isOther = (each: string) =>
+    !HAS_UNIT.test(each) && isNumberOfOther(each, plain.slice(0, at), plain.slice(at + each.length));
+  return (isOfOther ? [first] : [amount, first]).find((each) => !isOther(each));
 }
+
+const HAS_UNIT = new RegExp(`${UNIT}$`, 'iu');
 
 /** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
 function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
@@ -179,9 +185,10 @@ export const isNearMaximum = (
   told: ToldMaximum,
   grains: number | undefined,
   others: readonly number[],
+  within = HOT,
 ): boolean => {
   const [from, to] =
-    grains === undefined ? [FEWEST_GRAINS, PLAUSIBLE.powderChargeGrains.to] : [grains / HOT, grains * 2];
+    grains === undefined ? [FEWEST_GRAINS, PLAUSIBLE.powderChargeGrains.to] : [grains / within, grains * 2];
   return told.grains > from && told.grains < to && !others.includes(told.grains);
 };
 
@@ -198,24 +205,65 @@ const besideWords = rememberedText((plain): readonly ToldMaximum[][] =>
   [...plain.matchAll(MAXIMUM_WORD)].map(({ 0: word, index }) => besideWord(plain, index, word)),
 );
 
-const inNotes = (plain: string, isCharge: (told: ToldMaximum) => boolean): ToldMaximum[] => [
-  ...besideWords(plain).flatMap((told) => told.filter(isCharge).slice(0, 1)),
+const NO_POINT = /^\d{3,4}[\s-]*gr(?:ains?|ns?|s)?$/i;
+
+/** No bullet weighs twice as much as another one for the same rifle: "max 465 gr" lacks its point. */
+function withPoint(told: ToldMaximum, bulletGrains = 0): ToldMaximum {
+  const number = numberIn(told.amount);
+  const isSlip = NO_POINT.test(told.amount) && number > 2 * (bulletGrains || 150);
+  return isSlip ? { ...told, grains: number / (number < 1000 ? 10 : 100) } : told;
+}
+
+/** Manuals begin a tenth below their maximum, and few load much less. */
+const FAR_MORE = 1.4;
+
+/** A maximum that can't be one for such a charge, such as "465 gr" or "4.65 gr" for 46.5 gr: it would hold nothing to it. */
+export function slippedMaximumIn(words: string, grains: number, bulletGrains = 0): ToldMaximum | undefined {
+  const plain = plainWords(words);
+  return besideWords(plain)
+    .flatMap((told) => told.slice(0, 1))
+    .find(
+      (told) =>
+        HAS_UNIT.test(told.amount) &&
+        (withPoint(told, bulletGrains) !== told ||
+          (grains > 0 && told.grains > FAR_MORE * grains && !mayBothWeigh(told.grains, bulletGrains || 150))),
+    );
+}
+
+const inNotes = (
+  plain: string,
+  isCharge: (told: ToldMaximum) => boolean,
+  bulletGrains?: number,
+): ToldMaximum[] => [
+  ...besideWords(plain).flatMap((all) =>
+    all
+      .map((told) => withPoint(told, bulletGrains))
+      .filter(isCharge)
+      .slice(0, 1),
+  ),
   ...limitsIn(plain, STOP),
 ];
 
+interface Told {
+  /** Of a name, the charges that its record has or had. */
+  ownCharges?: readonly number[];
+  /** How many times the maximum a charge may be that is compared with it. */
+  within?: number;
+}
+
 /**
  * The maxima that somebody has noted, as far as they may be such a charge: other numbers beside the word tell a bullet, a cartridge or a
- * powder. Of a name, the charges that its record has or had are told, too.
+ * powder.
  */
 export function maximaIn(
   words: string,
   grains: number | undefined,
   others: readonly number[] = [],
-  ownCharges?: readonly number[],
+  { ownCharges, within }: Told = {},
 ): ToldMaximum[] {
   const plain = plainWords(words);
-  const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others);
-  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge);
+  const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others, within);
+  const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge, others[0]);
   return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuchIn(plain)].filter(isCharge);
 }
 

@@ -286,9 +286,9 @@ export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
   // The same number is noted in many places.
   return left
     .filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains)
-    .map(({ leavesGrains, shown: words, noted }) => ({
+    .map(({ leavesGrains, shown: words, noted, because }) => ({
       mostGrains: leavesGrains,
-      noted: { words, place: placeOf(noted) },
+      noted: { words, place: placeOf(noted), because },
     }));
 }
 

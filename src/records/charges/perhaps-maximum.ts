@@ -1,7 +1,7 @@
 import { rememberedText } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 import { withoutDates } from './bare-numbers';
-import { LOADED, MAXIMUM, word } from './bench-words';
+import { FOR_WHICH, LOADED, MAXIMUM, word } from './bench-words';
 import { HOT } from './charge-words';
 import { isAboveMaximum } from './known-charge';
 import {
@@ -140,8 +140,9 @@ export function perhapsMaximaIn(
   words: string,
   grains: number | undefined,
   others: readonly number[] = [],
+  within?: number,
 ): ToldMaximum[] {
-  const told = maximaIn(words, grains, others);
+  const told = maximaIn(words, grains, others, { within });
   const further = furtherIn(words).filter((each) => isNearMaximum(each, grains, others));
   const isInGrams = told.some(({ amount }) => BARE_GRAMS.test(amount));
   return [
@@ -162,7 +163,7 @@ export function lowerMaximumIn(words: string, grains: number, startGrains = 0): 
 }
 
 const BEFORE_BREAK = /(?=[;/(|\n]|[.,](?!\d))/;
-const [CHARGE, OWN_CHARGE] = ['\uE000', '\uE001'];
+const [CHARGE, OWN_CHARGE] = ['\uE000', '\uE001'] as const;
 const IS_CHARGE = /[\uE000\uE001]/;
 
 /**
@@ -185,4 +186,21 @@ export function labelsAt({ amount }: ToldMaximum, words: string, told: readonly 
     part.includes(OWN_CHARGE) ? [parts.slice(0, at + 1).reverse()] : [],
   );
   return labels.length > 0 ? labels : [[words]];
+}
+
+const ONLY_NAMED = new RegExp(`${FOR_WHICH}|(?<!${LETTER})gr(?:ains?|s)?(?!${LETTER})`, 'giu');
+const SAYS_MORE = /(?<!\p{L})\p{Ll}{2}/u;
+
+/**
+ * What surely is a label: "max 43.5 gr, 200 gr left" and "good in the .30-06, too. Max 43.5 gr" tell something else beside the charge. What
+ * stands before it, and names no more than a bullet or cartridge, is its heading.
+ */
+export function withoutAside(label: string): string {
+  const clauses = label.split(/(?<=[;\n]|[.,](?!\d))/);
+  const at = clauses.findIndex((clause) => clause.includes(OWN_CHARGE));
+  return clauses
+    .filter(
+      (clause, i) => i === at || ((at < 0 || i < at) && !SAYS_MORE.test(clause.replace(ONLY_NAMED, ' '))),
+    )
+    .join('');
 }

@@ -40,13 +40,31 @@ const SMALL = FROM_TWO_TO_NINETEEN.map(
     new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:(?:${LETTER}+\\s){0,3}gr|${TENTH}|quarters?))`, 'giu'),
 );
 
+/** "One and a half grains", "a grain and a half", "one and a quarter gr". Alone, "one" is mostly none. */
+const ONE_AND_MORE = new RegExp(
+  `(?<!${LETTER})(?:an?|one|eine?|een|ett?|une?|uno|um)(?=[\\s-]+(?:gr${LETTER}*\\s+)?(?:and|und|en|och|og|et|y|e)[\\s-]+(?:(?:an?|one|three|eine?|een|en|une?)[\\s-]+)?(?:hal[bfv]|demi|medi|meia|quarter))`,
+  'giu',
+);
+/** "Anderthalb", "eineinhalb", "anderhalf" and "halvannen" are one and a half, "zweieinhalb" two. */
+const withHalvesApart = (text: string): string =>
+  text
+    .replace(
+      /(?<!\p{L})(?:anderthalb|ein(?:und)?einhalb|anderhal(?:f|ve)|halvann?[ed]en?)(?!\p{L})/giu,
+      '1.5',
+    )
+    .replace(/(?<=\p{L})(?:und)?einhalb(?!\p{L})/giu, ' und ein halb');
+
 const MEASURED_SO = new RegExp(`gr|${TENTH}|quarter`, 'i');
+const ANY_HALF = /hal[bfv]|demi|medi|meia|quarter/i;
 const ANY_SMALL = new RegExp(FROM_TWO_TO_NINETEEN.join('|'), 'iu');
 
 /** "Twelve grains", "zwölf gr" and "drie gram" are as dangerous as their numbers. Without a unit, so few are no charge. */
 export const withSmallNumbers = (text: string): string =>
-  MEASURED_SO.test(text) && ANY_SMALL.test(text)
-    ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
+  MEASURED_SO.test(text) && (ANY_SMALL.test(text) || ANY_HALF.test(text))
+    ? SMALL.reduce(
+        (told, words, i) => told.replace(words, String(i + 2)),
+        withHalvesApart(text).replace(ONE_AND_MORE, '1'),
+      )
     : text;
 
 const TENS = [

@@ -174,7 +174,7 @@ function inLatinDigits(text: string): string {
   });
 }
 
-const AND_A_HALF = new RegExp(`(\\d)${HALF}`, 'giu');
+const AND_A_HALF = new RegExp(`(\\d)(\\s*gr${LETTER}*(?=\\s+(?:and|en|und|och|og|et|y)\\s))?${HALF}`, 'giu');
 
 /** "4 tenths", "dos décimas", "42 and three quarters". */
 const PARTS = new RegExp(
@@ -185,15 +185,16 @@ const PARTS = new RegExp(
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
 export const inDecimals = (text: string): string =>
   withSmallNumbers(inLatinDigits(text))
-    .replace(AND_A_HALF, '$1.5')
+    .replace(AND_A_HALF, '$1.5$2')
     .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
     .replace(/(\d)[\s-]*(?:[ck]omma|point|punk?t)[\s-]*(?=\d)/gi, '$1.')
     .replace(PARTS, (_, whole = 0, count, tenth) => String(+whole + (+count || 1) / (tenth ? 10 : 4)))
     .replace(/(\d)['’´`·:_](?=\d)/g, '$1.')
     .replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC').replace('⁄', '/')}`)
     .normalize('NFKC')
-    .replace(/(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d*)/gi, (_, whole, part, parts) =>
-      String(roundTo(+whole + part / parts, 3)),
+    .replace(
+      /(?<![.,]\d*)(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d?)(?!\d)/gi,
+      (_, whole, part, parts) => String(roundTo(+whole + part / parts, 3)),
     );
 
 const withoutGaps = (plain: string): string => plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1');
