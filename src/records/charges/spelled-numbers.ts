@@ -124,9 +124,11 @@ export const inFigures = rememberedText((text): string =>
   SPELLED.replacedIn(text, (...found) => figuresOf(found)),
 );
 
+const spelledIn = rememberedText((text) => SPELLED.allIn(text));
+
 /** What was found in figures, as its owner wrote it in this text. */
 export const asWritten = (found: string, text: string): string =>
-  SPELLED.allIn(text).reduce(
+  spelledIn(text).reduce(
     (told, spelled) =>
       told.replace(new RegExp(`(?<![\\d.,])${figuresOf(spelled)}(?![.,]?\\d)`), () => spelled[0]),
     found,

@@ -183,7 +183,7 @@ const PARTS = new RegExp(
 );
 
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
-export const inDecimals = (text: string): string =>
+export const inDecimals = rememberedText((text): string =>
   withSmallNumbers(inLatinDigits(text))
     .replace(AND_A_HALF, '$1.5$2')
     .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
@@ -195,7 +195,8 @@ export const inDecimals = (text: string): string =>
     .replace(
       /(?<![.,]\d*)(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d?)(?!\d)/gi,
       (_, whole, part, parts) => String(roundTo(+whole + part / parts, 3)),
-    );
+    ),
+);
 
 const withoutGaps = (plain: string): string => plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1');
 
