@@ -87,11 +87,6 @@ const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_B
   return lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
 });
 
-const noticeOfBox = rememberedBeside<LocalData, ReloadBatchRow, string>(
-  [...JUDGED_BY, 'reloadBatches'],
-  (document, row) => batchNotice(row, document),
-);
-
 const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
@@ -114,7 +109,7 @@ function inShort(names: readonly string[], what: string): string {
 /** What speaks against firing the rounds of one box: the same as stands at its batch. */
 export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
   const row = findBatchRow(document, batchId);
-  const message = row && noticeOfBox(document, row);
+  const message = row && batchNotice(row, document);
   if (!message) return undefined;
   return aboveNotice(document, row)
     ? { ...ABOVE, batchId, message, line: aboveLine(nameOf(row, document)) }
