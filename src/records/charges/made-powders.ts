@@ -1,4 +1,5 @@
 import { rememberedText } from '../../shared/remembered';
+import { isSlip } from './letter-slips';
 
 // The powders that the world's makers sell, and how reloaders write them. All names stand here in small letters without gaps, and numbers
 // without the zeros in front.
@@ -173,24 +174,13 @@ const MAKERS = [...new Set(Object.values(SERIES).flatMap(({ makers }) => makers.
 /** Shorter ones are everyday words: "normal". */
 const FEWEST_TO_MISSPELL = 6;
 
-/** Whether one letter was left out or added, or two stand in each other's place. */
-function isOneSlipFrom(one: string, other: string): boolean {
-  const [short, long] = one.length < other.length ? [one, other] : [other, one];
-  let [from, end] = [0, 0];
-  while (from < short.length && short[from] === long[from]) from += 1;
-  while (end < short.length - from && short.at(-1 - end) === long.at(-1 - end)) end += 1;
-  const [rest, longRest] = [short.slice(from, short.length - end), long.slice(from, long.length - end)];
-  return longRest.length < 2 || (rest.length === 2 && rest === [...longRest].reverse().join(''));
-}
-
 /** “Viht N135” and “Vitavuori N135”: a maker's name is cut short or misspelt in ever new ways. */
 function withMaker(name: string): string {
   const [, called = '', rest = ''] = /^(\p{L}{4,})[\s.-]+(.*\d.*)$/u.exec(name.toLowerCase()) ?? [];
   const maker =
     called &&
     MAKERS.find(
-      (each) =>
-        each.startsWith(called) || (called.length >= FEWEST_TO_MISSPELL && isOneSlipFrom(called, each)),
+      (each) => each.startsWith(called) || (called.length >= FEWEST_TO_MISSPELL && isSlip(called, each)),
     );
   return maker ? `${maker} ${rest}` : '';
 }

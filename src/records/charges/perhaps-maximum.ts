@@ -143,7 +143,9 @@ export function perhapsMaximaIn(
   within?: number,
 ): ToldMaximum[] {
   const told = maximaIn(words, grains, others, { within });
-  const further = furtherIn(words).filter((each) => isNearMaximum(each, grains, others));
+  const further = furtherIn(words).filter((each) =>
+    isNearMaximum(each, grains, others, each.isPerhaps ? undefined : within),
+  );
   const isInGrams = told.some(({ amount }) => BARE_GRAMS.test(amount));
   return [
     ...told,
@@ -196,11 +198,9 @@ const SAYS_MORE = /(?<!\p{L})\p{Ll}{2}/u;
  * stands before it, and names no more than a bullet or cartridge, is its heading.
  */
 export function withoutAside(label: string): string {
-  const clauses = label.split(/(?<=[;\n]|[.,](?!\d))/);
+  const clauses = label.split(/(?<=[;:\n]|[.,](?!\d))|(?=[(/])/);
   const at = clauses.findIndex((clause) => clause.includes(OWN_CHARGE));
-  return clauses
-    .filter(
-      (clause, i) => i === at || ((at < 0 || i < at) && !SAYS_MORE.test(clause.replace(ONLY_NAMED, ' '))),
-    )
-    .join('');
+  const isHeading = (clause: string, i: number) =>
+    (at < 0 || i < at || /^[(/]/.test(clause)) && !SAYS_MORE.test(clause.replace(ONLY_NAMED, ' '));
+  return clauses.map((clause, i) => (i === at || isHeading(clause, i) ? clause : '.')).join('');
 }

@@ -90,3 +90,18 @@ test('a maximum without its point still holds a charge', () => {
   expect(askedBeside('book max 465 gr', 46.9)).not.toContain('nothing');
   expect(askedBeside('max 168 gr bullets', 46.9)).toEqual(['nothing', 'nothing', 'nothing']);
 });
+
+test.each([
+  ['Harding 11th p. 212: RL15 39.0 - 43.5 gr', true],
+  ['also good in the .30-06. Max 43.5 gr, 200 gr left', true],
+  ['max 43.5 gr (175 SMK is next)', true],
+  ['.30-06: max 43.5 gr', false],
+  ['155 SMK: max 43.5 gr', true],
+])('“%s” at the powder holds a load of 45.3 gr: %s', (notes, isHeld) => {
+  const document = normalizeData({
+    rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: LOAD.cartridge, ...TIMES }],
+    loads: [LOAD],
+    components: [{ id: 'part-1', categoryCode: 'powder', name: 'RL15', notes, values: [], ...TIMES }],
+  });
+  expect(askedAtLoad(document.loads[0]!, document).length > 0).toBe(isHeld);
+});
