@@ -348,3 +348,20 @@ test('a load that is high by its zero, and slows down too fast, is not taken for
   expect(Math.min(...asked) - 2).toBeLessThanOrEqual(needed);
   expect(Math.max(...asked) + 2).toBeGreaterThanOrEqual(needed);
 });
+
+test('a scope that was knocked twice since its load hit is off by the same angle everywhere, and no velocity is wrong', () => {
+  const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
+  const seen: [distanceM: number, lowMoa: number][] = [
+    [200, 0],
+    [500, 2.8],
+    [400, 2.9],
+    [400, 4.8],
+    [600, 5.1],
+    [300, 5],
+  ];
+  for (const [distanceM, lowMoa] of seen)
+    shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa);
+  const { solution, load } = shooter.calculate(600);
+  const asked = repeatedMiss(shooter.ledger, solution, load)?.neededClicks ?? [0];
+  for (const clicks of asked) expect(Math.abs(clicks - solution.elevationClicks - 20)).toBeLessThanOrEqual(2);
+});
