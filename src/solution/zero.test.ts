@@ -1237,3 +1237,12 @@ test.each([['-3.5'], ['5'], ['-5', '-4']])(
     expect(learnedMisses(document, document.lastSolution!)).toEqual([]);
   },
 );
+
+test('a group from where the rifle is zeroed by now asks for nothing there, though it was zeroed elsewhere then', () => {
+  const { shoot, answer, edit, sentFor } = withTwoLoads({ windSpeedKmh: 0 }, [MATCH]);
+  shoot(MATCH, 200, '8', '0', { shotCount: '10' });
+  edit({ zeroDistanceM: 200 });
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  const document = sentFor(200);
+  expect(learnedMisses(document, document.lastSolution!)).toEqual([]);
+});

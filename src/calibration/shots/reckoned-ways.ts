@@ -41,10 +41,11 @@ export function reckonedWays(
       shot: ofZero(at),
     })),
   ] as const;
-  // What a group did where its rifle was zeroed tells of that zero, and of no miss that the place has by itself.
+  const isZeroedHere = ({ inputs: { zeroDistanceM } }: Pick<BallisticSolution, 'inputs'>) =>
+    isNearlyAt(distanceM, zeroDistanceM);
+  // What a place makes a load miss by itself is in a zero that was set there, be it that of then or of now.
   const isHere = ({ shot: { target, snapshot } }: ReadResult) =>
-    isNearlyAt(target.distanceM, distanceM) &&
-    !isNearlyAt(target.distanceM, snapshot.calculation.inputs.zeroDistanceM);
+    isNearlyAt(target.distanceM, distanceM) && ![solution, snapshot.calculation].some(isZeroedHere);
   const here = {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
