@@ -137,6 +137,22 @@ test('a shot waits for its result whichever rifle is in use, and a Range Day is 
   button('COMPLETE RANGE DAY');
 });
 
+test('a hit is saved by presses alone, with the count that its owner says', () => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere(({ fire, enterResult }) => {
+    enterResult(fire(300));
+    fire(400);
+  });
+  choose('Inspection state: DEAD CENTRE');
+  time.pass(1000);
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText('Enter how many shots were fired.');
+  button('3 SHOTS');
+  press('1 SHOT');
+  const { dopeObservations } = core.documents.latest().calibration;
+  expect(dopeObservations.map(({ group }) => group.shotCount)).toEqual([3, 1]);
+});
+
 test('no plan is ready for a load above its published maximum', () => {
   const { core } = openPage();
   const { loads } = core.documents.latest();
