@@ -112,16 +112,20 @@ const spelled = (cartridge: string): string =>
 
 const isNumber = (word: string): boolean => /^\d/.test(word);
 
-/** "PRC 6,5" and "6.5 PRC", "30-06" and "3006": numbers keep their order. */
+/** "PRC 6,5" and "6.5 PRC", "30-06" and "3006": numbers keep their order. A round 2.80 inches long is no .280. */
 function keyOf(name: string): string {
   const words = name.split(/[\s-]+/);
   const others = words.filter((word) => !isNumber(word)).sort();
-  return bareName([...words.filter(isNumber), ...others].join(''));
+  return [...words.filter(isNumber), ...others].join('').replace(/(?<!^\d)\.|\.(?!\d)/g, '');
 }
 
+/** Some leave out the point: "65 Creedmoor". */
 const KNOWN: ReadonlyMap<string, string> = new Map(
   CARTRIDGES.flatMap(([cartridge, ...alsoCalled]) =>
-    [cartridge, ...alsoCalled].map((name) => [keyOf(spelled(name)), spelled(cartridge)] as const),
+    [cartridge, ...alsoCalled].flatMap((name) => {
+      const key = keyOf(spelled(name));
+      return [key, bareName(key)].map((each) => [each, spelled(cartridge)] as const);
+    }),
   ),
 );
 

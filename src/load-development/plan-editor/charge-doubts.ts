@@ -9,7 +9,7 @@ import { doubtOf } from '../../records/plausible/plausible';
 import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, weighed } from '../../shared/units';
+import { GRAINS_PER_GRAM, gramsInGrains, weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import {
@@ -270,12 +270,12 @@ export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefin
     maximum ? grainsOf(maximum) : [],
   );
   const most = Math.max(...maxima);
-  const meant = roundDown(grains * GRAINS_PER_GRAM, 2);
+  const meant = gramsInGrains(grains);
   if (maxima.length === 0 || grains <= 0 || meant >= 2 * most) return undefined;
   return {
     message: `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`,
     // Nobody is offered more than is published.
-    instead: meant > most ? undefined : String(meant),
+    instead: isAboveMaximum(meant, most) ? undefined : String(meant),
   };
 }
 
@@ -299,23 +299,24 @@ export function stepDoubt(increment: number, start: number): Doubt | undefined {
     : undefined;
 }
 
-const inGrains = (grams: number): number => roundDown(Math.abs(grams) * GRAINS_PER_GRAM, 2);
-
-const gramsToo = (value: number, instead: string): Doubt => ({
-  message: `Another value of this ladder was in grams, and ${Math.abs(value)} g are ${weighed(inGrains(value))}. Grams?`,
+const gramsToo = (value: number, grains: number, instead: string): Doubt => ({
+  message: `Another value of this ladder was in grams, and ${Math.abs(value)} g are ${weighed(Math.abs(grains))}. Grams?`,
   instead,
   isPossible: true,
 });
 
 /** Why the step of a ladder may be in grams where another of its values was. */
 export function stepInGrams(increment: number, start: number): Doubt | undefined {
-  const meant = Math.sign(increment) * inGrains(increment);
-  return meant === 0 || stepDoubt(meant, start) ? undefined : gramsToo(increment, String(meant));
+  // What is added up never grows, as where its unit is typed.
+  const meant = Math.sign(increment) * roundDown(Math.abs(increment) * GRAINS_PER_GRAM, 2);
+  return meant === 0 || stepDoubt(meant, start) ? undefined : gramsToo(increment, meant, String(meant));
 }
 
 /** The same of its end. With its unit, that stands for the charge of the ladder that reads so. */
-export const endInGrams = (end: number, start: number): Doubt | undefined =>
-  end > 0 && end < start / 2 && inGrains(end) < 2 * start ? gramsToo(end, `${end} g`) : undefined;
+export function endInGrams(end: number, start: number): Doubt | undefined {
+  const meant = gramsInGrains(end);
+  return end > 0 && end < start / 2 && meant < 2 * start ? gramsToo(end, meant, `${end} g`) : undefined;
+}
 
 const roundOf = ({ rifle, projectile }: RoundParts) =>
   valuesOfLoad({ cartridge: rifle.calibre, bulletWeightGrains: projectile.weightGrains });

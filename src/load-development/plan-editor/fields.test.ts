@@ -34,7 +34,7 @@ test.each([
   ['a charge', { charge: '2.8' }, ['Point 2, Powder charge (gr)', '43.21']],
   ['more than is published', { charge: '2.95' }, ['Point 2, Powder charge (gr)', undefined]],
   ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.12']],
-  ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.66']],
+  ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.67']],
   ['a subsonic load', { charge: '11' }, []],
 ])('before a plan is saved, whoever typed grams is asked: %s', (_, typed, expected) => {
   const { plan, revision } = createReadyPlan([withPowder(typed)]);
@@ -47,7 +47,7 @@ test.each([
 });
 
 test.each([
-  ['.308 Winchester', 168, ['2.9', '3.3'], ['44.75', '50.92']],
+  ['.308 Winchester', 168, ['2.9', '3.3'], ['44.75', '50.93']],
   ['.300 Winchester Magnum', 190, ['4.4', '4.66'], ['67.9', '71.91']],
   // Nobody here knows its case.
   ['.300 Thunder', 190, ['4.4', '4.66'], ['67.9', '71.91']],

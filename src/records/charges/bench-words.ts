@@ -8,6 +8,11 @@ export const word = (...words: string[]) => `(?<!${LETTER})(?:${words.join('|')}
 
 export const POWDER_NAMES = `${LETTER}*(?:powder|pulver|kruit|krut|poeder|poeier)${LETTER}*|poudre|p[oó]lvora|propellant`;
 
+/** Before what a charge is for: "behind the 190s", "in .308". */
+export const FOR_WHICH = word(
+  '(?:behind|with|for|in|hinter|mit|für|im|agter|achter|met|vir|voor|med|för|bak|i|avec|pour|derrière|dans|con|para|en)(?:\\s+(?:the|my|die|der|dem|den|das|het|de|le|la|les|el|los))?',
+);
+
 /** What powder stands in. */
 export const CONTAINER = word(
   `tubs?|jars?|cans|can(?!\\s+(?!of|was|is|for|and|instead)${LETTER})|tins?|jugs?|canisters?|bottles?|kegs?|hoppers?|dosen?|büchsen?|flaschen?`,

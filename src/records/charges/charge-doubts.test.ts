@@ -82,7 +82,8 @@ test.each<[bulletGrains: number, grains: number, told: string | undefined]>([
   [180, 44, 'Match 140'],
   [180, 40, 'Match 140'],
   [180, 38.5, undefined],
-  [147, 44, undefined],
+  [147, 44, 'Match 140'],
+  [147, 42.9, undefined],
   [120, 44, undefined],
 ])('behind a bullet of %d gr, %d gr beside a 140 gr bullet’s maximum of 44 gr', (weight, grains, told) => {
   const recipe = { bullet: `Harding ${weight} Hybrid`, bulletWeightGrains: weight };
@@ -151,13 +152,13 @@ test('of two lighter bullets, the heavier one tells what a load’s own takes', 
       published(44),
       published(41, { bullet: `Fielding ${weight}`, bulletWeightGrains: weight }),
     ]);
-  expect(besideLoadDoubt(40.5, known(180))).toBeUndefined();
-  expect(besideLoadDoubt(40.5, known(150))?.message).toContain('Fielding 150');
+  expect(besideLoadDoubt(40.4, known(180))).toBeUndefined();
+  expect(besideLoadDoubt(40.4, known(150))?.message).toContain('Fielding 150');
 });
 
 test('a maximum that may have been typed in grams says so beside a charge above it', () => {
   const notice = (grains: number) => maximumNotice(grains, knownCharge(load(), [published(2.7)]));
-  expect(notice(41)).toContain('If your source gives 2.7 grams, that is 41.66 gr: correct it in the plan.');
+  expect(notice(41)).toContain('If your source gives 2.7 grams, that is 41.67 gr: correct it in the plan.');
   expect(notice(3)).not.toContain('grams');
 });
 
@@ -290,10 +291,10 @@ test('forty-something grains are more than forty', () => {
 });
 
 test('grams are asked about by what the bullet takes, where the load has no charge', () => {
-  expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.52' });
+  expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.53' });
   expect(besideLoadDoubt(1, { ofLoad: 0, bulletWeightGrains: 40 })).toBeUndefined();
   const magnum = { ofLoad: 0, bulletWeightGrains: 225, cartridge: '.300 Thunder' };
-  expect(besideLoadDoubt(4.9, magnum)).toMatchObject({ instead: '75.61' });
+  expect(besideLoadDoubt(4.9, magnum)).toMatchObject({ instead: '75.62' });
   const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
   expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.84' });
   expect(besideLoadDoubt(47.8, known)).toBeUndefined();
@@ -551,6 +552,9 @@ test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: 
   ['42 + 1,5 gr', 42, 168, '42 + 1,5 gr'],
   ['42 gr plus 1.5 gr', 42, 168, '42 gr plus 1.5 gr'],
   ['half a grain over 42', 42, 168, '0.5 grain over 42'],
+  ['one and a half grains over the book', 42, 168, '1.5 grains over the book'],
+  ['a grain and a half over the book', 42, 168, '1.5 grain over the book'],
+  ['anderthalb Gran über dem Buch', 42, 168, '1.5 Gran über dem Buch'],
   ['a grain more than 42 gr', 42, 168, '1 grain more than 42'],
   ['140 gr bullet over 40 gr, 1 gr over 40', 42, 168, null],
   ['40 + 1.5 gr', 42, 168, null],

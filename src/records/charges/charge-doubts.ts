@@ -1,7 +1,6 @@
 import { grouped } from '../../shared/grouped';
-import { roundDown } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { alsoInGrams, GRAINS_PER_GRAM, weighed } from '../../shared/units';
+import { alsoInGrams, gramsInGrains, weighed } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
@@ -54,7 +53,7 @@ export function maximumNotice(
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
 function perhapsInGrams(mostGrains: number, grains: number): string {
-  const meant = roundDown(mostGrains * GRAINS_PER_GRAM, 2);
+  const meant = gramsInGrains(mostGrains);
   return Math.abs(meant / grains - 1) < 0.25
     ? ` If your source gives ${mostGrains} grams, that is ${weighed(meant)}: correct it in the plan.`
     : '';
@@ -266,7 +265,9 @@ export function saidOfMaximum(grains: number, held: KnownCharge): string {
   if (grains <= 0 || above || noted) return '';
   const { published, setAside } = known;
   const inNotes = notedFor(known, grains).find(({ mostGrains }) => !isAboveMaximum(grains, mostGrains));
-  if (inNotes && !(published && published.mostGrains <= inNotes.mostGrains)) return `${saidMost(inNotes)}.`;
+  if (inNotes && !(published && published.mostGrains <= inNotes.mostGrains)) {
+    return [`${saidMost(inNotes)}.`, inNotes.noted?.because].filter(Boolean).join(' ');
+  }
   if (published) {
     const lower = setAside
       ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
@@ -287,7 +288,7 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
   const swapped = Number(String(grains).replace(/^(\d)(\d)/, '$2$1'));
   const isSwapped = swapped > grains && swapped <= usual * MORE_POWDER && swapped >= usual * LESS_POWDER;
   if (grains <= 0 || grains >= usual * (isSwapped ? 0.9 : LESS_POWDER)) return undefined;
-  const inGrams = roundDown(grains * GRAINS_PER_GRAM, 2);
+  const inGrams = gramsInGrains(grains);
   if (inGrams <= usual * MORE_POWDER && inGrams >= usual * LESS_POWDER) {
     return { message: `${weighed(grains)} is far less than ${told}. Grams?`, instead: String(inGrams) };
   }

@@ -1,17 +1,18 @@
 import { remembered, rememberedText } from '../../shared/remembered';
 import { weighed } from '../../shared/units';
 import { bareName } from '../../shared/words';
-import { type Bullet, isOfOtherLine, isOtherWeight, mayBothWeigh, weightsInName } from '../bullet-names';
+import { type Bullet, isOtherWeight } from '../bullet-names';
 import { mayBeSameCartridge } from '../case-capacities';
+import { isSameCartridge } from '../same-cartridge';
 import { partsOf } from './bare-numbers';
-import { type KnownCharge, otherPartNamesOf, type Recipe } from './known-charge';
-import { forHeavier, forLighter, mostBehind, TO_CHARGES } from './left-by-others';
+import type { KnownCharge, Recipe } from './known-charge';
+import { bulletIn } from './labelled-bullet';
+import { forHeavier, forLighter, lowest, mostBehind, TO_CHARGES } from './left-by-others';
 import { grainsOfAmount, isNearMaximum, maximaIn, plainWords, type ToldMaximum } from './lower-maximum';
 import { saidOfBarrels } from './named-barrels';
-import { labelsAt, perhapsMaximaIn } from './perhaps-maximum';
-import { hasLettersOf, isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
+import { labelsAt, perhapsMaximaIn, withoutAside } from './perhaps-maximum';
+import { isNamedItself, partsOfName, powdersNamedIn, saidOfPowders } from './powder-names';
 import { saidOfNames } from './powder-question';
-import type { PublishedCharge } from './published-charges';
 import { asWritten } from './spelled-numbers';
 import { namesNothing } from './unknown-names';
 import { type SaidOfName, whichPowder } from './which-powder';
@@ -126,32 +127,23 @@ export const notedOfPowder = (
   answers: readonly string[],
 ): readonly Meant[] => maxima.flatMap(saidOfPowder(powdersOf(maxima))(answers)(powder));
 
+/** Each label is read for all charges that the rounds of a cartridge may have. */
+const saidOfCartridge = rememberedText((cartridge) =>
+  rememberedText((label) => saidOfBarrels(label, [{ rifleId: '', name: '', cartridge }])),
+);
+
 /** What labels say without the cartridge that the first of them names; undefined where that is another one. */
 function besideCartridge(
   labels: readonly string[],
   told: string,
-  { rifleId, cartridge }: Recipe,
+  { cartridge }: Recipe,
 ): string[] | undefined {
-  const said = labels.map((label) => saidOfBarrels(label, [{ rifleId, name: '', cartridge }]));
+  const said = labels.map(saidOfCartridge(cartridge));
   const named = said.find((each) => each.some((barrel) => barrel.named !== undefined));
   const isOwn = named
     ? named.some((barrel) => barrel.named?.length)
     : !told || !cartridge || mayBeSameCartridge(told, cartridge);
   return isOwn ? said.map((each) => each.map((barrel) => barrel.said).join(' ')) : undefined;
-}
-
-const NAME_BEHIND = /^[\s-]*(?:gr\p{L}*[\s-]+)?((?:\p{Lu}[\p{L}\d]*[\s-]*)+)/u;
-
-/** "130 TMK": the bullet that is named beside a maximum. The powder has numbers, too. */
-function bulletIn(words: string, own: Recipe): Bullet | undefined {
-  const ofPowder = partsOf(own.powder);
-  const weights = weightsInName(words).filter(
-    (weight) => !ofPowder.includes(String(weight)) && mayBothWeigh(weight, own.bulletWeightGrains),
-  );
-  const bulletWeightGrains = weights.find((weight) => weight === own.bulletWeightGrains) ?? weights[0];
-  if (!bulletWeightGrains) return undefined;
-  const behind = words.slice(words.indexOf(String(bulletWeightGrains)) + String(bulletWeightGrains).length);
-  return { bullet: behind.match(NAME_BEHIND)?.[1]?.trim() ?? '', bulletWeightGrains };
 }
 
 /** What a noted maximum leaves to certain rounds. */
@@ -166,15 +158,21 @@ export interface Below extends ToldMaximum {
   among?: readonly Below[];
 }
 
-/** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
-function leftTo(
-  { recipe, publishedCharges }: NonNullable<KnownCharge['of']>,
-  grains: number | undefined,
-  noted: Meant,
-): Below[] {
-  const { words, amount, amounts, said: saidOfPowder = words } = noted;
+const SWAPPED = 3;
+
+const isOfOwnRounds = (noted: Meant, recipe: Recipe): boolean =>
+  noted.cartridge !== '' &&
+  noted.bulletWeightGrains > 0 &&
+  isSameCartridge(noted.cartridge, recipe.cartridge) &&
+  !isOtherWeight(noted, recipe);
+
+/** All numbers of a note that may be the most for so much of a recipe's powder. */
+function toldBeside(recipe: Recipe, grains: number | undefined, noted: Meant): ToldMaximum[] {
+  const { words, amount, amounts } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
-  const told = amount
+  // Digits are swapped: 63.5 gr beside a maximum of 36.5 gr is no other cartridge's.
+  const within = isOfOwnRounds(noted, recipe) ? SWAPPED : undefined;
+  return amount
     ? [
         {
           shown: words.includes(amount) ? words : `${words} ${amount}`,
@@ -187,59 +185,72 @@ function leftTo(
           .map((each) => ({ shown: words, amount: each, grains: grainsOfAmount(each) }))
           .filter((each) => isNearMaximum(each, grains, others))
       : noted.ownCharges
-        ? maximaIn(words, grains, others, noted.ownCharges)
-        : perhapsMaximaIn(words, grains, others);
+        ? maximaIn(words, grains, others, { ownCharges: noted.ownCharges, within })
+        : perhapsMaximaIn(words, grains, others, within);
+}
+
+/** What these leave to the recipe; nothing where they are told of another bullet or cartridge. */
+function leftBy(told: readonly ToldMaximum[], recipe: Recipe, noted: Meant): Below[] {
+  const { words, amount, amounts, said: saidOfPowder = words } = noted;
   const saidOfOwn = amounts ? saidOfPowder : plainWords(saidOfPowder);
   const ofPowder = amount ? told : told.filter((each) => saidOfOwn.includes(each.amount));
   const labelled = ofPowder.flatMap((each) =>
     labelsAt(each, words, told).map((labels) => ({ each, labels })),
   );
   const left = labelled.flatMap(({ each, labels }) => {
-    const said = besideCartridge(labels, noted.cartridge, recipe);
+    const said = besideCartridge(labels.map(withoutAside), noted.cartridge, recipe);
     if (said === undefined) return [];
-    const named = said.map((label) => bulletIn(label, recipe)).find((bullet) => bullet);
-    // What was noted at a load with another one of that weight is asked about, as it is where a plan says so.
-    const isOther = (bullet: string) =>
-      named && isOfOtherLine(named, { ...recipe, bullet }) && !hasLettersOf(named.bullet, bullet);
-    if (isOther(recipe.bullet) && otherPartNamesOf(recipe, 'bullet', publishedCharges).every(isOther))
-      return [];
-    const bullet = named ?? noted;
-    const most = { ...noted, ...bullet, bullet: recipe.bullet, mostGrains: each.grains };
-    const isLighter = recipe.bulletWeightGrains < bullet.bulletWeightGrains;
-    const ofOwn = !isOtherWeight(bullet, recipe)
-      ? most
-      : isLighter
+    const bulletAmong = (all: readonly string[]) =>
+      all.map((label) => bulletIn(label, recipe)).find((bullet) => bullet);
+    const named = bulletAmong(said);
+    const leftBehind = ({ bulletWeightGrains }: Pick<Bullet, 'bulletWeightGrains'>) => {
+      // Another one of that weight hardly takes more.
+      const most = { ...noted, bullet: recipe.bullet, bulletWeightGrains, mostGrains: each.grains };
+      if (!isOtherWeight(most, recipe)) return most;
+      return recipe.bulletWeightGrains < bulletWeightGrains
         ? forLighter(most, recipe)
         : forHeavier(most, recipe, TO_CHARGES);
+    };
+    // What may be a page or a lot takes nothing away from a maximum.
+    const bullets = named?.isSure ? [named] : [noted, bulletAmong(labels) ?? []].flat();
+    const ofOwn = lowest(bullets.map(leftBehind))!;
     const { because } = ofOwn as { because?: string };
-    const isForOwn = named !== undefined && ofOwn === most;
+    const isForOwn = named?.isSure === true && !isOtherWeight(ofOwn, recipe);
     const shown = asWritten(each.shown, words);
     const leavesGrains = mostBehind(ofOwn);
     // What was only reckoned stands in no book: it is told out of what.
     const from =
       leavesGrains === each.grains
         ? ''
-        : `${weighed(each.grains)} is the most behind ${bullet.bulletWeightGrains} gr. `;
+        : `${weighed(each.grains)} is the most behind ${ofOwn.bulletWeightGrains} gr. `;
     return { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
   });
+  // What stands at a load is for its rounds, whatever else is named there, unless another number is.
+  if (isOfOwnRounds(noted, recipe) && !left.some(({ grains: most, leavesGrains }) => leavesGrains === most)) {
+    return ofPowder.map((each) => ({
+      ...{ ...each, noted, shown: asWritten(each.shown, words) },
+      ...{ leavesGrains: each.grains, isForOwn: true },
+    }));
+  }
   // Where one is given for the very weight, those for others say nothing.
   return left.some(({ isForOwn }) => isForOwn) ? left.filter(({ because }) => !because) : left;
 }
 
 /** A load's charge, name and notes are held to the same maxima, also once another one was noted. */
-const leftToAny = remembered((publishedCharges: readonly PublishedCharge[]) =>
-  rememberedText((told) => {
-    const of = { recipe: JSON.parse(told), publishedCharges };
-    return remembered((noted: Meant) =>
-      rememberedText((grains): readonly Below[] => leftTo(of, Number(grains) || undefined, noted)),
+const leftToAny = rememberedText((told) => {
+  const recipe: Recipe = JSON.parse(told);
+  return remembered((noted: Meant) => {
+    // Most charges have the same numbers beside them.
+    const left = rememberedText((all): readonly Below[] => leftBy(JSON.parse(all), recipe, noted));
+    return rememberedText((grains) =>
+      left(JSON.stringify(toldBeside(recipe, Number(grains) || undefined, noted))),
     );
-  }),
-);
+  });
+});
 
 /** What a noted maximum leaves to these rounds beside so much powder, whichever record they are read of. */
-export function leftToRounds({ recipe, publishedCharges }: NonNullable<KnownCharge['of']>, grains: number) {
-  const { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames } = recipe;
-  const rounds = { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames };
-  const left = leftToAny(publishedCharges)(JSON.stringify(rounds));
+export function leftToRounds({ recipe }: NonNullable<KnownCharge['of']>, grains: number) {
+  const { rifleId, cartridge, powder, bullet, bulletWeightGrains } = recipe;
+  const left = leftToAny(JSON.stringify({ rifleId, cartridge, powder, bullet, bulletWeightGrains }));
   return (noted: Meant): readonly Below[] => left(noted)(String(grains));
 }

@@ -46,7 +46,7 @@ export const forLighter = <Each extends SaidOfOthers>(said: Each, { bulletWeight
   because: 'A lighter bullet takes only a little more powder.',
 });
 
-/** Manuals hardly tell apart what weighs nearly the same: 168 and 175 gr. Within one line of bullets, they do. */
+/** Of two published maxima, manuals hardly tell apart what weighs nearly the same: 168 and 175 gr. Within one line of bullets, they do. */
 const NEARLY_AS_HEAVY = 1.05;
 const NEARLY_AS_HEAVY_IN_LINE = 1.03;
 
@@ -77,6 +77,7 @@ export function besideHeavier<Each extends SaidOfOthers>(said: Each, rounds: Bul
 
 /** What a maximum leaves: the share is that of the bullets' weights, or of the cases' room. */
 export interface Leaving {
+  isHeavier(heavier: Rounds, lighter: Rounds): boolean;
   toHeavier(mostGrains: number, share: number): number;
   toOtherCase(mostGrains: number, share: number): number;
 }
@@ -85,8 +86,13 @@ export interface Leaving {
 const LEAST_GROWTH = 0.5;
 const MOST_GROWTH = 0.8;
 
-/** Nothing that may be too much passes. In manuals, the maximum falls by about half the percentage by which a bullet is heavier. */
+/**
+ * Nothing that may be too much passes: any heavier bullet takes less powder. In manuals, the maximum falls by about half the percentage by
+ * which it is heavier.
+ */
 export const TO_CHARGES: Leaving = {
+  isHeavier: (heavier, lighter) =>
+    isOtherWeight(heavier, lighter) && heavier.bulletWeightGrains > lighter.bulletWeightGrains,
   toHeavier: (mostGrains, share) => mostGrains * Math.sqrt(share),
   toOtherCase: (mostGrains, share) => mostGrains * share ** (share > 1 ? LEAST_GROWTH : MOST_GROWTH),
 };
@@ -96,12 +102,13 @@ const anyLess = (mostGrains: number): number => mostGrains - 0.1;
 
 /** Another maximum was published for its own rounds: only one that is the wrong way round looks like a slip. */
 export const TO_MAXIMA: Leaving = {
+  isHeavier: isClearlyHeavier,
   toHeavier: anyLess,
   toOtherCase: (mostGrains, share) => (share > 1 ? mostGrains * share ** MOST_GROWTH : anyLess(mostGrains)),
 };
 
 export const forHeavier = <Each extends SaidOfOthers>(said: Each, rounds: Rounds, leaving: Leaving): Each =>
-  isClearlyHeavier(rounds, said)
+  leaving.isHeavier(rounds, said)
     ? {
         ...besideHeavier(said, rounds),
         leavesGrains: leaving.toHeavier(

@@ -1,4 +1,5 @@
 import { rememberedText } from '../../shared/remembered';
+import { isSlip } from './letter-slips';
 
 // The powders that the world's makers sell, and how reloaders write them. All names stand here in small letters without gaps, and numbers
 // without the zeros in front.
@@ -17,7 +18,7 @@ const SERIES: Readonly<Record<string, Series>> = {
     makers: 'nammo lapua vihtavuori vithavuori vihta',
     before: 'vht vit vv v n',
     powders:
-      '105 110 120 130 133 135 140 150 160 165 170 310 320 330 340 350 530 540 550 555 560 565 568 570 32c 3n37 3n38 20n29 24n41',
+      '105 110 120 130 133 135 140 150 160 165 170 310 320 330 340 350 530 540 550 555 560 565 568 570 32c|tinstar 3n37 3n38 20n29 24n41',
   },
   hodgdon: {
     makers: 'hodgdon hodgon',
@@ -35,7 +36,7 @@ const SERIES: Readonly<Record<string, Series>> = {
     makers: 'alliant hercules reloder reloader',
     before: 'reload rel re rl r',
     powders:
-      '7 10x 11 12 15 155|ts155 16 17 19 22 23 25 26 33 50 arcomp 2400 powerpro2000mr|2000mr powerpro4000mr|4000mr powerprovarmint unique bullseye',
+      '7 10x 11 12 15 155|ts155 16 17 19 22 23 25 26 33 50 arcomp 2400 powerpro2000mr|powerpro2000|2000mr powerpro4000mr|powerpro4000|4000mr powerprovarmint unique bullseye bluedot reddot greendot herco',
   },
   reloadSwiss: {
     makers: 'reloadswiss',
@@ -168,11 +169,28 @@ function nameBefore(name: string): string {
 export const withDigits = (name: string): string =>
   name.replace(/(?<=[\s-])i{2,3}(?!\p{L})/giu, (number) => String(number.length));
 
+const MAKERS = [...new Set(Object.values(SERIES).flatMap(({ makers }) => makers.split(' ')))];
+
+/** Shorter ones are everyday words: "normal". */
+const FEWEST_TO_MISSPELL = 6;
+
+/** “Viht N135” and “Vitavuori N135”: a maker's name is cut short or misspelt in ever new ways. */
+function withMaker(name: string): string {
+  const [, called = '', rest = ''] = /^(\p{L}{4,})[\s.-]+(.*\d.*)$/u.exec(name.toLowerCase()) ?? [];
+  const maker =
+    called &&
+    MAKERS.find(
+      (each) => each.startsWith(called) || (called.length >= FEWEST_TO_MISSPELL && isSlip(called, each)),
+    );
+  return maker ? `${maker} ${rest}` : '';
+}
+
 /** The same of a name without its lot, whatever else its owner has written behind it. */
 const madePowders = rememberedText((told): readonly string[] => {
   const name = withDigits(told);
-  const sold = soldAs(name);
-  return sold.length > 0 || name.length > LONGEST_NAME ? sold : soldAs(nameBefore(name));
+  if (name.length > LONGEST_NAME) return soldAs(name);
+  const written = [name, nameBefore(name), withMaker(name)];
+  return written.map(soldAs).find((sold) => sold.length > 0) ?? [];
 });
 
 /** Whether makers' tins have this name. */

@@ -86,6 +86,7 @@ test.each<[noted: object, told: string]>([
   ],
   // Another bullet of that weight hardly takes more.
   [{ loads: [LOAD, { ...OLD, bullet: 'Oryx', notes: 'book max 36.0 gr' }] }, '“book max 36.0 gr”'],
+  [notes('max 36 gr behind the 140 Oryx'), '“max 36 gr”'],
   // Until that load is deleted for good.
   [{ loads: [LOAD, { ...OLD, notes: 'max 36 gr', lifecycle: { state: 'trashed' } }] }, '“max 36 gr”'],
   [{ loads: [LOAD, { ...OLD, notes: 'Cheap brass. Published 33-36 gr' }] }, '“Published 33-36 gr”'],
@@ -116,7 +117,6 @@ test.each<[noted: object, load?: Partial<typeof LOAD>]>([
   [notes('max 38.5 gr')],
   [notes('max 36 gr'), { powder: 'Harrier 7' }],
   [notes('max 36 gr in .308')],
-  [notes('max 36 gr behind the 140 Oryx')],
   [{ rifles: [{ ...RIFLE, notes: 'Max 36 rounds a day, S341' }] }],
   [{ rifles: [RIFLE, { ...RIFLE, id: 'rifle-2', notes: 'Old action! S341 max 36 in this one' }] }],
   [

@@ -158,30 +158,46 @@ const isOfRounds = (list: Collection, { bullet = '' }: About): boolean =>
 const namesNoPowder = (words: string, document: Held): boolean =>
   powdersNamedIn(words, powdersInUse(document)).length === 0;
 
+/** What one record tells as the most. */
+function notedAt(list: Collection, record: Stored, document: Held): NotedMaximum[] {
+  const isPowder = list === 'components' && partKind(textOf(record.categoryCode)) === 'powder';
+  const said = toldAt(record);
+  const open = () => (list === 'loads' ? openAt(record) : isPowder ? openAtPowder(record) : []);
+  const told = said.length === 0 ? open() : said;
+  if (told.length === 0) return [];
+  const { ownCharges = [], ...about } = roundsOf(list, record, document);
+  return told.map(({ isName, ...each }) => ({
+    ...about,
+    ...each,
+    ...(isName && { ownCharges }),
+    ...(!isName && isOfRounds(list, about) && namesNoPowder(each.words, document) && { isForAny: true }),
+    ...renamedIn(each.words, about.powder, powderNames(document.components)),
+    list,
+    recordId: textOf(record.id),
+  }));
+}
+
 const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (document) =>
   COLLECTIONS.flatMap((list) => {
     const records: readonly Stored[] = isReadLater(document[list])
       ? []
       : (document[list] as readonly object[]).map(membersOf);
-    return records.flatMap((record) => {
-      const isPowder = list === 'components' && partKind(textOf(record.categoryCode)) === 'powder';
-      const said = toldAt(record);
-      const open = () => (list === 'loads' ? openAt(record) : isPowder ? openAtPowder(record) : []);
-      const told = said.length === 0 ? open() : said;
-      if (told.length === 0) return [];
-      const { ownCharges = [], ...about } = roundsOf(list, record, document);
-      return told.map(({ isName, ...each }) => ({
-        ...about,
-        ...each,
-        ...(isName && { ownCharges }),
-        ...(!isName && isOfRounds(list, about) && namesNoPowder(each.words, document) && { isForAny: true }),
-        ...renamedIn(each.words, about.powder, powderNames(document.components)),
-        list,
-        recordId: textOf(record.id),
-      }));
-    });
+    return records.flatMap((record) => notedAt(list, record, document));
   }),
 );
+
+/** The same as if a load were saved as it is typed. */
+export function notedWithTyped(
+  load: object,
+  document: Held & Pick<LocalData, 'notedMaxima'>,
+): NotedMaximum[] {
+  const { notedMaxima } = document;
+  const record = membersOf(load);
+  const typed = notedAt('loads', record, document);
+  return typed.length > 0
+    ? [...notedMaxima.filter(({ recordId }) => recordId !== textOf(record.id)), ...typed]
+    : notedMaxima;
+}
 
 /** A maximum whose record has other words or rounds by now, with until when it stood there, or for what: see `formerMaxima`. */
 function asNotedBefore({ id: _, updatedAt, ...noted }: FormerMaximum, document: Held): NotedMaximum {

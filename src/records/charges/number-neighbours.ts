@@ -43,7 +43,7 @@ const UNITS = [
 ].join('|');
 
 const COUNT = new RegExp(`^[\\s-]*(?:${COUNTED})(?!${LETTER})`, 'iu');
-const MEASURE = new RegExp(`^[\\s-]*(?:[%€$£"″°]|(?:${UNITS})(?!${LETTER}|\\d))`, 'iu');
+const MEASURE = new RegExp(`^[\\s-]*(?:[%"″°]|[€$£](?!\\s*\\d)|(?:${UNITS})(?!${LETTER}|\\d))`, 'iu');
 /** "2.8 in" ends there; "43.5 in winter" and "put 44 in" are charges. */
 const INCHES = /^[\s-]*in(?=\s*(?:$|[.,;)\n](?!\d)))/iu;
 const SHORT_MEASURE = /^[\s-]*[cfms](?!\p{L}|\d)/iu;

@@ -1,6 +1,7 @@
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
+import { isSlip } from './letter-slips';
 import { areOfTwoMakers, madeKinship, withDigits } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
@@ -33,23 +34,6 @@ function isMistyped(one: string, other: string): boolean {
   if (short.length === long.length) return [...short].sort().join() === [...long].sort().join();
   const isLeftOut = (at: number) => long.slice(0, at) + long.slice(at + 1) === short;
   return long.length > 2 && [...long].some((_, at) => isLeftOut(at));
-}
-
-/** "Harrier" and "Harier", "Kestrel N7" and "Kestral N7": one letter, or two that changed places. Another digit is another powder. */
-function isSlip(one: string, other: string): boolean {
-  if (Math.min(one.length, other.length) < 5) return false;
-  const [ends, otherEnds] = withoutSameStart(one, other).map(reversed) as [string, string];
-  const [rest, otherRest] = withoutSameStart(ends, otherEnds);
-  if (/\d/.test(rest + otherRest)) return false;
-  return Math.max(rest.length, otherRest.length) < 2 || (rest.length === 2 && rest === reversed(otherRest));
-}
-
-const reversed = (text: string): string => [...text].reverse().join('');
-
-function withoutSameStart(one: string, other: string): [string, string] {
-  let at = 0;
-  while (at < one.length && one[at] === other[at]) at += 1;
-  return [one.slice(at), other.slice(at)];
 }
 
 const wordsIn = (name: string): string[] => name.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];

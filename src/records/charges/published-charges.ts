@@ -33,8 +33,8 @@ export interface PublishedCharge extends OtherNames {
   isUnsaved?: boolean;
   /** Lower ones of other plans that its owner has compared with it: see `statementOf`. They say nothing more of its rifle's rounds. */
   overrules?: readonly string[];
-  /** In which words, and where, as far as it was only noted, and no plan says it. */
-  noted?: { words: string; place: string };
+  /** In which words, where, and why it is less for these rounds, as far as it was only noted, and no plan says it. */
+  noted?: { words: string; place: string; because?: string };
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
   /** All names of that powder or bullet. */

@@ -1,5 +1,5 @@
 import { rarePattern } from '../../shared/rare-pattern';
-import { rememberedText } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 
 // Numbers that people write in words, in English, German, Dutch, Afrikaans, Swedish, Norwegian, French, Spanish and Portuguese.
@@ -40,13 +40,31 @@ const SMALL = FROM_TWO_TO_NINETEEN.map(
     new RegExp(`(?<!${LETTER})(?:${words})(?=\\s(?:(?:${LETTER}+\\s){0,3}gr|${TENTH}|quarters?))`, 'giu'),
 );
 
+/** "One and a half grains", "a grain and a half", "one and a quarter gr". Alone, "one" is mostly none. */
+const ONE_AND_MORE = new RegExp(
+  `(?<!${LETTER})(?:an?|one|eine?|een|ett?|une?|uno|um)(?=[\\s-]+(?:gr${LETTER}*\\s+)?(?:and|und|en|och|og|et|y|e)[\\s-]+(?:(?:an?|one|three|eine?|een|en|une?)[\\s-]+)?(?:hal[bfv]|demi|medi|meia|quarter))`,
+  'giu',
+);
+/** "Anderthalb", "eineinhalb", "anderhalf" and "halvannen" are one and a half, "zweieinhalb" two. */
+const withHalvesApart = (text: string): string =>
+  text
+    .replace(
+      /(?<!\p{L})(?:anderthalb|ein(?:und)?einhalb|anderhal(?:f|ve)|halvann?[ed]en?)(?!\p{L})/giu,
+      '1.5',
+    )
+    .replace(/(?<=\p{L})(?:und)?einhalb(?!\p{L})/giu, ' und ein halb');
+
 const MEASURED_SO = new RegExp(`gr|${TENTH}|quarter`, 'i');
+const ANY_HALF = /hal[bfv]|demi|medi|meia|quarter/i;
 const ANY_SMALL = new RegExp(FROM_TWO_TO_NINETEEN.join('|'), 'iu');
 
 /** "Twelve grains", "zwölf gr" and "drie gram" are as dangerous as their numbers. Without a unit, so few are no charge. */
 export const withSmallNumbers = (text: string): string =>
-  MEASURED_SO.test(text) && ANY_SMALL.test(text)
-    ? SMALL.reduce((told, words, i) => told.replace(words, String(i + 2)), text)
+  MEASURED_SO.test(text) && (ANY_SMALL.test(text) || ANY_HALF.test(text))
+    ? SMALL.reduce(
+        (told, words, i) => told.replace(words, String(i + 2)),
+        withHalvesApart(text).replace(ONE_AND_MORE, '1'),
+      )
     : text;
 
 const TENS = [
@@ -72,8 +90,11 @@ const JOINED = ['|ein|een|ett|en|un', '|to', '', '|fire'];
 const ONES = ONES_APART.map((words, i) => words + (JOINED[i] ?? ''));
 
 const anyOf = (rows: readonly string[]) => `(${rows.join('|')})`;
+const wholeWords = remembered((rows: readonly string[]) =>
+  rows.map((words) => new RegExp(`^(?:${words})$`, 'iu')),
+);
 const placeIn = (rows: readonly string[], word = '') =>
-  rows.findIndex((words) => new RegExp(`^(?:${words})$`, 'iu').test(word)) + 1;
+  wholeWords(rows).findIndex((words) => words.test(word)) + 1;
 
 const HUNDRED = `(?:hund(?:red|ert|ra|re)|honderd|cent|ciento)(?:\\s+(?:and|en|og))?[\\s-]+`;
 const ONES_FIRST = `${anyOf(ONES)}[\\s-]*(?:und|[eë]n|og)[\\s-]*${anyOf(TENS)}`;
@@ -85,10 +106,7 @@ const POINT = `[\\s-]+(?:point|punk?t|[ck]omm?a)[\\s-]+${anyOf([...ONES, '\\d+']
 export const HALF = `[\\s-]*(?:(?:and|en|und|och|og|et|y)[\\s-]+)?(?:(?:an?|een|ein|en|['’]n)[\\s-]*)?(?:half|halb|halve?|demie?|medi[oa])(?!${LETTER})`;
 const SPELLED = rarePattern(
   new RegExp(TENS.join('|'), 'iu'),
-  new RegExp(
-    `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,
-    'giu',
-  ),
+  `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,
 );
 
 function figuresOf([, before, tensBehind, tens, joined, apart, un, point, half]: readonly (
@@ -106,9 +124,11 @@ export const inFigures = rememberedText((text): string =>
   SPELLED.replacedIn(text, (...found) => figuresOf(found)),
 );
 
+const spelledIn = rememberedText((text) => SPELLED.allIn(text));
+
 /** What was found in figures, as its owner wrote it in this text. */
 export const asWritten = (found: string, text: string): string =>
-  SPELLED.allIn(text).reduce(
+  spelledIn(text).reduce(
     (told, spelled) =>
       told.replace(new RegExp(`(?<![\\d.,])${figuresOf(spelled)}(?![.,]?\\d)`), () => spelled[0]),
     found,

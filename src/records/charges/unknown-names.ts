@@ -98,6 +98,7 @@ const isWithFriend = (before: string): boolean => {
 
 /** "?", "same" and "the usual" mean another powder every time. */
 export const namesNothing = (name: string): boolean =>
+  !isSold(name) &&
   (name.match(/[\p{L}\d]+/gu) ?? []).every(
     (each) => /^(?:usual|standard|normal|unknown|none)$/i.test(each) || NO_POWDER.test(each),
   );

@@ -16,6 +16,8 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Vihtavuori 165', 'N165'],
       ['Vihtavuori 555', 'N555'],
       ['Vit N140', 'N-140, lot 12'],
+      ['Viht N135', 'VV N135'],
+      ['Vitavuori N135', 'N135'],
       ['Alliant Reloder 16', 'RL16'],
       ['Reloader 16', 'RL-16'],
       ['Alliant 16', 'Reloder 16'],
@@ -76,6 +78,9 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
     'other',
     [
       ['N150', 'N160'],
+      ['RL15', 'Viht N135'],
+      ['Varget', 'Vitavuori N135'],
+      ['A2520', 'N135'],
       ['Vihtavuori 550', 'N555'],
       ['N160', 'RS60'],
       ['N155', 'RS60'],

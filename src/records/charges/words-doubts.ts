@@ -8,7 +8,7 @@ import { aboveForOther, openSlip, partedNotes } from './charge-doubts';
 import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
 import { isAboveMaximum, saidWords } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { sourcesIn, withoutBook } from './lower-maximum';
+import { slippedMaximumIn, sourcesIn, withoutBook } from './lower-maximum';
 import {
   besideWords,
   type KnownBesideWords,
@@ -362,10 +362,25 @@ function ownMaximumDoubt(notes: string, known: KnownBesideWords): Doubt | undefi
   );
 }
 
+/** "Book max 465 gr" would hold no charge to anything. */
+function slippedMaximumDoubt(
+  notes: string,
+  { ofLoad, bulletWeightGrains }: KnownBesideWords,
+): Doubt | undefined {
+  const slipped = slippedMaximumIn(notes, ofLoad, bulletWeightGrains);
+  return (
+    slipped && {
+      message: `“${slipped.shown}” is written here, which is far more than such a round takes. Is the point in its place?`,
+      kept: 'YES, KEEP THE NOTE',
+    }
+  );
+}
+
 /** Notes on a load: rounds are made by them, and many write there what their manual says. */
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
-  const doubt = notesDoubt(notes, known) ?? ownMaximumDoubt(notes, known);
+  const doubt =
+    notesDoubt(notes, known) ?? ownMaximumDoubt(notes, known) ?? slippedMaximumDoubt(notes, known);
   // Whoever has said which of its numbers is the most has said what they are.
   if (!doubt && isExplained(notes, known.answers)) return unexplainedQuestion(own, known);
   return (

@@ -1,9 +1,10 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
-import { roundDown, roundTo } from '../../shared/numbers';
+import { roundTo } from '../../shared/numbers';
 import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import {
   GRAINS_PER_GRAM,
   GRAINS_PER_POUND,
+  gramsInGrains,
   KG_PER_GRAIN,
   METRES_PER_FOOT,
   storedText,
@@ -149,7 +150,7 @@ export function tooLittleDoubt(
     joulesInGrams === undefined ? inGrams < (load.weightGrains || Infinity) : joulesInGrams >= leastJoules;
   // Nobody is offered a charge that no case for this bullet holds.
   return isCharge
-    ? { message: `${what} Grams?`, instead: String(roundDown(inGrams, 2)) }
+    ? { message: `${what} Grams?`, instead: String(gramsInGrains(chargeGrains)) }
     : { message: `${what} Is it right?` };
 }
 

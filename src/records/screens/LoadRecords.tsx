@@ -29,6 +29,7 @@ import {
   overruledAtLoad,
   withCompared,
 } from '../charges/load-notices';
+import { notedWithTyped } from '../charges/noted-maxima';
 import { isOtherRound } from '../former-recipes';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
@@ -232,7 +233,10 @@ export function LoadRecords(screen: RecordScreenProps) {
                   {field.key === 'charge' && (
                     <PublishedBeside
                       grains={typed.powderChargeGrains}
-                      known={besideNoted(judged, document)}
+                      known={besideNoted(judged, {
+                        ...document,
+                        notedMaxima: notedWithTyped(judged, document),
+                      })}
                     />
                   )}
                   {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (
