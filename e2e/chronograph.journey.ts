@@ -28,6 +28,10 @@ test('a file from the range becomes the velocity that the load is calculated wit
   const page = await openApp(address);
   await signIn(page);
   await openTab(page, 'IMPORT');
+  // The form opens at the lower edge, and comes into view with its buttons.
+  await press(page, 'ENTER VELOCITIES');
+  await page.getByRole('button', { name: 'REVIEW VELOCITIES' }).waitFor();
+  await press(page, 'CANCEL');
   await pick(page, LABRADAR, 'reloading-form.jpg');
   await page.getByText('UNSUPPORTED LABRADAR FORMAT').waitFor();
   await press(page, 'OK');

@@ -6,7 +6,7 @@ export interface InputFile {
   text: string;
 }
 
-/** What a chronograph writes: lines that name a fact, a header, and rows. Columns are known by their headers only. */
+/** What a chronograph writes: lines that name a fact, a header, and rows. */
 export interface ExportTable {
   /** By their names in lower case, such as "series no". */
   facts: ReadonlyMap<string, string>;
@@ -14,16 +14,18 @@ export interface ExportTable {
   rows: readonly (readonly string[])[];
 }
 
+type Row = readonly string[];
+
 /** Null when no line is the header, whichever delimiter it is read with. */
 export function readExportTable(
   text: string,
-  isHeader: (cells: readonly string[]) => boolean,
+  isHeader: (cells: Row, at: number, lines: readonly Row[]) => boolean,
 ): ExportTable | null {
   const lines = filledLines(text);
   for (const delimiter of [';', ',', '\t']) {
-    const headerAt = lines.findIndex((line) => isHeader(delimitedCells(line, delimiter)));
-    if (headerAt < 0) continue;
     const cells = lines.map((line) => delimitedCells(line, delimiter));
+    const headerAt = cells.findIndex(isHeader);
+    if (headerAt < 0) continue;
     const facts = cells
       .slice(0, headerAt)
       .map(([name = '', value = '']) => [name.toLowerCase(), value] as const);

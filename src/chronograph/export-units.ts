@@ -1,4 +1,4 @@
-import { readNumber } from '../shared/numbers';
+import { median, readNumber } from '../shared/numbers';
 import { METRES_PER_FOOT, METRES_PER_YARD } from '../shared/units';
 
 export type VelocityUnit = 'fps' | 'mps';
@@ -12,6 +12,12 @@ export function namedVelocityUnit(name: string): VelocityUnit | null {
 /** "2,712" and "2,712.5" have a thousands separator: no bullet leaves a rifle at 2. */
 export const readSpeed = (cell: string): number | null =>
   readNumber(cell.trim().replace(/^(\d),(?=\d{3}(?:\.\d*)?$)/, '$1'));
+
+/** Whether they may be the muzzle velocities of rounds, in either unit. */
+export function areLikeSpeeds(numbers: readonly number[]): boolean {
+  const middle = median(numbers);
+  return middle >= 300 && middle <= 5000;
+}
 
 export const toFps = (velocity: number, unit: VelocityUnit): number =>
   unit === 'mps' ? velocity / METRES_PER_FOOT : velocity;

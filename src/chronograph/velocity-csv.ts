@@ -3,7 +3,7 @@ import { median, roundCalculated, roundTo } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import { METRES_PER_FOOT } from '../shared/units';
 import { besideVelocities } from './beside-velocities';
-import { metresPerUnit, namedVelocityUnit, toFps, type VelocityUnit } from './export-units';
+import { areLikeSpeeds, metresPerUnit, namedVelocityUnit, toFps, type VelocityUnit } from './export-units';
 import { figuresLine } from './report-lines';
 import type { ChronographAnalysis } from './session-analysis';
 import { robustVelocityFilter, withoutStrays } from './velocity-filter';
@@ -112,8 +112,7 @@ function velocityColumns(columns: readonly Column[]): Column[] {
   return columns
     .filter((column) => {
       const numbers = numbersOf(column);
-      const middle = median(numbers);
-      return numbers.length >= 2 && middle >= 300 && middle <= 5000;
+      return numbers.length >= 2 && areLikeSpeeds(numbers);
     })
     .map((column) => ({ ...column, rangeM: null }));
 }

@@ -17,7 +17,9 @@ const low: Correction = { turret: 'elevation', why: 'low at the zero', clicks: 4
 test.each([
   ['6.4 MIL up · 0.3 MIL right', MIL_TURRET, 'moa', 3, []],
   ['16 MOA up · 0.8 MOA right', MOA_TURRET, 'moa', 3, []],
-  ['4.7 MIL up', MOA_TURRET, 'mil', 0, []],
+  ['6.4 MIL up', MIL_TURRET, 'mil', 0, []],
+  // Above such turrets there may be a reticle with dots in MIL.
+  ['16 MOA (4.7 MIL) up', MOA_TURRET, 'mil', 0, []],
   // What is surely added is in it; what only the shooter knows is not.
   ['6.4 MIL up · 0.1 MIL right', MIL_TURRET, 'moa', 3, [drift]],
   ['6.4 MIL up · 0.2 MIL left', MIL_TURRET, 'moa', 0, [drift]],
@@ -57,7 +59,7 @@ test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes
   const held = (corrections: readonly Correction[], angularUnit: 'moa' | 'mil' = 'moa') =>
     reticleHold(solution, corrections, { angularUnit }).replaceAll('\u00a0', ' ');
   expect(held([])).toBe('5.6 MOA up · 1.4 MOA right');
-  expect(held([], 'mil')).toBe('1.6 MIL up · 0.4 MIL right');
+  expect(held([], 'mil')).toBe('5.6 MOA (1.6 MIL) up · 1.4 MOA (0.4 MIL) right');
   expect(held([{ ...drift, clicks: 1, exactClicks: -0.93 / clickValue }])).toBe('5.6 MOA up · 0.5 MOA right');
   expect(held([{ ...drift, clicks: 1, exactClicks: -1.41 / clickValue }])).toBe('5.6 MOA up');
 });

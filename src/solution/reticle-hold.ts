@@ -1,7 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../document/local-data';
-import { angleText, inScopeUnit } from '../shared/units';
+import { angleText } from '../shared/units';
 import { type Clicks, type Correction, dialByResults, holdsOf, signed, type ToldMiss } from './beside-clicks';
 
 /**
@@ -42,12 +42,23 @@ const bothTurrets = (held: (turret: Correction['turret']) => string): string =>
     .filter((hold) => hold !== '0')
     .join(' · ');
 
+/**
+ * In the scope's own unit, whatever was chosen: a reticle in MOA holds no MIL. Whoever chose MIL may have its dots above turrets
+ * in MOA, and reads that beside it.
+ */
 function holdTexts({ inputs }: BallisticSolution, settings: Pick<DocumentSettings, 'angularUnit'>) {
-  const unit = inScopeUnit(settings, inputs);
-  const tenth = { clickUnit: unit.angularUnit === 'mil' ? 'mil' : 'moa', clickValue: 0.1 } as const;
+  const isInMil = inputs.clickUnit === 'mil';
   return (hold: Clicks): string => {
-    const tenths = Math.abs(wholeClicks(signed(hold) * clickRadians(inputs), tenth));
-    const moa = (tenths * clickRadians(tenth)) / RADIANS_PER_MOA;
-    return tenths === 0 ? '0' : `${angleText(moa, unit)}\u00a0${hold.direction.toLowerCase()}`;
+    const rad = signed(hold) * clickRadians(inputs);
+    const held = inTenths(rad, isInMil ? 'mil' : 'moa');
+    if (held === '0') return held;
+    const inDots = isInMil || settings.angularUnit !== 'mil' ? '0' : inTenths(rad, 'mil');
+    return `${held}${inDots === '0' ? '' : ` (${inDots})`}\u00a0${hold.direction.toLowerCase()}`;
   };
+}
+
+function inTenths(rad: number, angularUnit: DocumentSettings['angularUnit']): string {
+  const tenth = { clickUnit: angularUnit, clickValue: 0.1 };
+  const tenths = Math.abs(wholeClicks(rad, tenth));
+  return tenths === 0 ? '0' : angleText((tenths * clickRadians(tenth)) / RADIANS_PER_MOA, { angularUnit });
 }

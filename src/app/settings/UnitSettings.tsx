@@ -64,7 +64,8 @@ export function UnitSettings() {
         />
       ))}
       <Text style={textStyles.smallMuted}>
-        “Angular output” is the unit for corrections. Clicks always go by your scope.
+        “Angular output” is the unit for angles. Clicks and holds always go by your scope, and so do all
+        angles of a scope in MIL.
       </Text>
       <ToggleLine
         label="Audible firing solution"

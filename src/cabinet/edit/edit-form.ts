@@ -176,7 +176,6 @@ export function baselineOf(document: LocalData, target: PersonalItemRef): Draft 
 export interface Entries {
   baseline: Draft;
   draft: Draft;
-  contested: Entered<Draft>['contested'];
   overtaken: Entered<Draft>['overtaken'];
   typedBeside: Entered<Draft>['typedBeside'];
 }
@@ -184,16 +183,13 @@ export interface Entries {
 export const untouched = (baseline: Draft): Entries => ({
   baseline,
   draft: baseline,
-  contested: new Set(),
   overtaken: new Set(),
   typedBeside: [],
 });
 
 /** What is kept of entries for when the app ends; null where there are none. */
-export const entriesToKeep = ({ contested, overtaken, ...entries }: Entries): object | null =>
-  editorFieldsChanged(entries.baseline, entries.draft)
-    ? { ...entries, contested: [...contested], overtaken: [...overtaken] }
-    : null;
+export const entriesToKeep = ({ overtaken, ...entries }: Entries): object | null =>
+  editorFieldsChanged(entries.baseline, entries.draft) ? { ...entries, overtaken: [...overtaken] } : null;
 
 /** The entries that were kept. Fields that an older release's form didn't have are as the item has them. */
 export function keptEntries(document: LocalData, target: PersonalItemRef, kept: unknown): Entries | null {
@@ -203,7 +199,6 @@ export function keptEntries(document: LocalData, target: PersonalItemRef, kept: 
   return {
     baseline: textsIn(kept.baseline),
     draft: textsIn(kept.draft),
-    contested: new Set(listOf(kept.contested).map(textOf)),
     overtaken: new Set(listOf(kept.overtaken).map(textOf)),
     typedBeside: listOf(kept.typedBeside).map(textsIn),
   };

@@ -1,22 +1,16 @@
 import type { LocalData } from '../../document/local-data';
-import { withPair } from '../../records/active-pair';
 import type { Pair } from '../profiles/calibrated-values';
-import { isPairInUse } from '../range-day/pair-warning';
+import { isPairInUse, usablePair } from '../range-day/pair-warning';
 import { proposalCards } from './card';
 
 /** The rifles and loads that aren't in use, and whose calibration waits for its decision. */
 export function decisionsElsewhere(document: LocalData): Pair[] {
-  const { calibration, rifles, loads } = document;
+  const { calibration, loads } = document;
   const proposed = new Set(calibration.calibrationProposals.map(({ baseProfile }) => baseProfile.loadId));
   return loads.flatMap((load) => {
-    const rifle = rifles.find(({ id }) => id === load.rifleId);
-    const pair = { rifleId: load.rifleId, loadId: load.id };
-    const isElsewhere = proposed.has(load.id) && !isPairInUse(document, pair);
-    return rifle &&
-      isElsewhere &&
-      isPairInUse(withPair(document, pair), pair) &&
-      proposalCards(calibration, { rifle, load }, document).some(({ isDue }) => isDue)
-      ? { rifle, load }
-      : [];
+    const ids = { rifleId: load.rifleId, loadId: load.id };
+    const isElsewhere = proposed.has(load.id) && !isPairInUse(document, ids);
+    const pair = isElsewhere && usablePair(document, ids);
+    return pair && proposalCards(calibration, pair, document).some(({ isDue }) => isDue) ? pair : [];
   });
 }

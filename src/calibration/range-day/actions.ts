@@ -19,7 +19,7 @@ import {
   rangeDayView,
 } from './controls';
 import type { RangeDayPlanRow } from './draft';
-import { isPairInUse, pairName } from './pair-warning';
+import { isPairInUse, pairName, usablePair } from './pair-warning';
 import {
   appendPlannedTargetLinkRepair,
   repairQuestion,
@@ -69,7 +69,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
     const day = findRangeDay(document.calibration, dayId);
     if (!day || isPairInUse(document, day)) return false;
     const notice = completedNotice(document.calibration, day, pairName(document, day));
-    if (isPairInUse(withPair(document, day), day)) {
+    if (usablePair(document, day)) {
       ask(dialogs, { ...notice, confirm: 'USE THAT LOAD', cancel: 'STAY HERE' }, () =>
         documents.update((current) => withPair(current, day)),
       );

@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { activeLoad, activeRifle } from '../../records/active-pair';
+import { activeLoad, activeRifle, withPair } from '../../records/active-pair';
 import { listed } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
@@ -7,6 +7,13 @@ import { changedSincePlan } from './changed-since-plan';
 import { calibrationRangeDayStatus } from './lifecycle';
 
 type Pair = Pick<CalibrationRangeDay, 'rifleId' | 'loadId'>;
+
+/** This rifle and load, as far as they could be in use. */
+export function usablePair(document: LocalData, pair: Pair) {
+  const used = withPair(document, pair);
+  const [rifle, load] = [activeRifle(used), activeLoad(used)];
+  return rifle && load && { rifle, load };
+}
 
 export const isPairInUse = (document: LocalData, { rifleId, loadId }: Pair): boolean =>
   activeRifle(document)?.id === rifleId && activeLoad(document)?.id === loadId;

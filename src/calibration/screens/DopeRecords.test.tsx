@@ -118,6 +118,41 @@ test.each([
   expect(screen.queryByRole('button', { name: 'SAY WHICH IS RIGHT' })).toBeNull();
 });
 
+test('a shot waits for its result whichever rifle is in use, and a Range Day is one press away', () => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere(({ startDay, fire }) => {
+    startDay({ 300: 'record_only' });
+    fire(300);
+  });
+  const { activeLoadId } = core.documents.latest();
+  act(() => core.documents.update((document) => ({ ...document, activeRifleId: '', activeLoadId: '' })));
+  type('Impact vertical', '+4');
+  type('Impact horizontal', '0');
+  time.pass(1000);
+  save();
+  expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 4 }]);
+  screen.getByText('The Range Day of Range rifle / Match load goes on.');
+  press('USE Match load');
+  expect(core.documents.latest().activeLoadId).toBe(activeLoadId);
+  button('COMPLETE RANGE DAY');
+});
+
+test('a hit is saved by presses alone, with the count that its owner says', () => {
+  const { core, elsewhere, time } = openPage();
+  elsewhere(({ fire, enterResult }) => {
+    enterResult(fire(300));
+    fire(400);
+  });
+  choose('Inspection state: DEAD CENTRE');
+  time.pass(1000);
+  press('SAVE AGAINST THIS HISTORICAL SOLUTION');
+  screen.getByText('Enter how many shots were fired.');
+  button('3 SHOTS');
+  press('1 SHOT');
+  const { dopeObservations } = core.documents.latest().calibration;
+  expect(dopeObservations.map(({ group }) => group.shotCount)).toEqual([3, 1]);
+});
+
 test('no plan is ready for a load above its published maximum', () => {
   const { core } = openPage();
   const { loads } = core.documents.latest();

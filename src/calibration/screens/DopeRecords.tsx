@@ -33,7 +33,7 @@ import { dopeHistory, resultCard } from '../shots/shot-texts';
 import { knownZeroings } from '../shots/shown-zeroings';
 import { turretTests } from '../shots/turret-tests';
 import { CardList } from './CardList';
-import { DecisionsElsewhere } from './DecisionsElsewhere';
+import { DayElsewhere, DecisionsElsewhere } from './DecisionsElsewhere';
 import { DisputedResults } from './DisputedResults';
 import { LinkedTarget } from './LinkedTarget';
 import { BegunCorrection, EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
@@ -99,20 +99,28 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     />
   );
   const disputed = <DisputedResults calibration={calibration} settings={document.settings} />;
+  const isResultDue = !!result.shot || !!result.orphan;
+  // A shot that waits for its result belongs to the rifle that fired it, whichever is in use.
+  const due = isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />;
+  const earlier = !isResultDue && result.shots.length > 0 && (
+    <EarlierShots onChoose={enterResult} result={result} />
+  );
   if (!outing) {
     return (
-      <View style={recordStyles.page}>
-        {result.correctedId && <ResultEntry onDone={leadToTop} place={results} result={result} />}
-        <LinkedTarget isDue />
-        {photos}
+      <View ref={top} style={recordStyles.page}>
+        {due}
+        <DayElsewhere document={document} />
+        <DecisionsElsewhere document={document} />
         {disputed}
-        <ChoosePair text="Range days and results belong to a rifle and its load." />
+        {photos}
+        {earlier}
+        <ChoosePair text="Range days and saved results are shown with the rifle and load that they belong to." />
+        <LinkedTarget isDue={!isResultDue} />
       </View>
     );
   }
 
   const day = rangeDayView(calibration);
-  const isResultDue = !!result.shot || !!result.orphan;
   const isDecisionDue = cards.some(({ isDue }) => isDue);
   const proposals = <ProposalReview cards={cards} />;
   return (
@@ -126,12 +134,12 @@ export function DopeRecords({ shown }: { shown: boolean }) {
           view={day}
         />
       )}
-      {isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />}
+      {due}
       {cards.length > 0 && proposals}
       {!day && <DecisionsElsewhere document={document} />}
       {disputed}
       {photos}
-      {!isResultDue && result.shots.length > 0 && <EarlierShots onChoose={enterResult} result={result} />}
+      {earlier}
       {!isResultDue && result.shots.length === 0 && <NoPendingResults />}
       {!day && (
         <RangeDayPlan

@@ -5,6 +5,7 @@ import { ask } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { maximaIn } from '../../records/charges/known-charge';
 import { recordStyles } from '../../records/screens/styles';
+import { counted } from '../../shared/words';
 import { getTargetPageSpec } from '../../targets/page-specs';
 import { isOnPaper } from '../../targets/photos/target-link';
 import { Button } from '../../ui/Button';
@@ -12,12 +13,12 @@ import { DropdownField } from '../../ui/DropdownField';
 import { Empty } from '../../ui/Empty';
 import { FORM_TOP, Form, useForm, useFormState } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
-import { fieldsIn } from '../../ui/form/fields';
+import { type FormLine, fieldsIn } from '../../ui/form/fields';
 import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createCalibration } from '../calibration';
-import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/dialled-entries';
@@ -103,6 +104,9 @@ function UsedSolutionChoice({ shots, chosen, onChoose }: UsedSolutionChoiceProps
   );
 }
 
+const ON_STEEL =
+  'On steel: if you saw where it hit or missed, estimate that, with LOW confidence. If you only heard the hit, or nobody saw the miss, choose NOT INSPECTED and write that in the notes.';
+
 interface ResultEntryProps {
   /** Where the section begins, for whoever leads there. */
   place: Ref<View>;
@@ -147,7 +151,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     name: 'shot-result',
     units: settings,
     targetDistanceM: seen.distanceM,
-    lines: blocks.flatMap(({ lines }) => lines),
+    lines: blocks.flatMap(({ lines }) => lines).map(offeringCounts(ledger)),
     texts: entries,
     known: result.saved,
     subject: seen,
@@ -212,6 +216,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
           </Text>
         )}
         {!orphan && !correctedId && <Text style={textStyles.cardBody}>Enter where these shots hit.</Text>}
+        <QuietLine texts={[ON_STEEL]} />
         {(shots.length > 1 || !shot) && (
           <UsedSolutionChoice chosen={shot} onChoose={result.choose} shots={shots} />
         )}
@@ -236,6 +241,19 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     </Form>
   );
 }
+
+/** Nobody else knows how many were fired, but it is mostly one press: as many as last time, or a single one. */
+const offeringCounts =
+  ({ dopeObservations }: CalibrationLedger) =>
+  (line: FormLine): FormLine => {
+    if (typeof line === 'string' || !('key' in line) || line.key !== 'shotCount') return line;
+    const last = dopeObservations.findLast(({ group }) => group.shotCount)?.group.shotCount ?? 1;
+    const readings = [...new Set([last, 1])].map((count) => ({
+      label: counted(count, 'shot').toUpperCase(),
+      enters: String(count),
+    }));
+    return { ...line, readings: () => readings };
+  };
 
 function FiredShot({ shot }: { shot: UsedSolutionShotEvent }) {
   const { rifles, loads, components, settings } = useDocument((document) => document);

@@ -7,6 +7,7 @@ import { Button } from '../../ui/Button';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { useFormPage } from '../../ui/form/FormPage';
+import { useOpenedPart } from '../../ui/form/use-opened-part';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
@@ -21,13 +22,17 @@ export function WrittenVelocities() {
   const texts = useStore(store, ({ written }) => written);
   const isReviewed = useStore(store, ({ draft }) => isWritten(draft));
   const page = useFormPage();
-  const card = useRef<View>(null);
+  const { part: card, show } = useOpenedPart();
   const wasReviewed = useRef(isReviewed);
   // Whoever goes back to what they have typed comes from far beneath it.
   useEffect(() => {
     if (wasReviewed.current && !isReviewed && texts && card.current) page?.scrollTo(card.current);
     wasReviewed.current = isReviewed;
-  }, [page, isReviewed, texts]);
+  }, [page, card, isReviewed, texts]);
+  function enterFirst() {
+    enterWritten({});
+    show();
+  }
   return (
     <View ref={card} style={cardStyles.recordCard}>
       <Text style={styles.brand}>WRITTEN DOWN BY HAND</Text>
@@ -42,7 +47,7 @@ export function WrittenVelocities() {
       ) : texts ? (
         <WrittenForm texts={texts} />
       ) : (
-        <Button label="ENTER VELOCITIES" onPress={() => enterWritten({})} variant="secondary" />
+        <Button label="ENTER VELOCITIES" onPress={enterFirst} variant="secondary" />
       )}
     </View>
   );

@@ -124,6 +124,31 @@ test.each([
   expect(deviceOfRounds(imported)).toBe('');
 });
 
+test.each([
+  ['Schuss;Geschwindigkeit (m/s)', '1;845,5', '2;843,0', {}],
+  [
+    'Schuss;Energie (J);v0 (m/s);Zeit;Bemerkung',
+    '1;3400;845.5;10:05;',
+    '2;3390;843;10:06;flach gezogen',
+    { time: '10:06', notes: 'flach gezogen' },
+  ],
+  ['Skoot,Spoed (m/s),Gemiddeld (m/s)', '1,845.5,845.5', '2,843,844.2', {}],
+  ['#;Δ ka;Hastighet m/s;Ren pipa;Notering', '1;1,3;845,5;Ja;', '2;-1;843;;drog lågt', { cleanBore: null }],
+])('knows the columns of “%s” by what stands beneath', (header, first, second, last) => {
+  const text = ['Gewehr;Karoo 6,5', header, first, second, 'Mittel;844,2'].join('\n');
+  const { rounds } = parseGarminShotViewCsv({ fileName: 'a.csv', text });
+  expect(rounds.map(({ velocitySource }) => velocitySource)).toEqual([845.5, 843]);
+  expect(rounds[1]).toMatchObject(last);
+});
+
+test('asks which of several columns holds the speeds, and takes no other table for shots', () => {
+  const read = (text: string) => () => parseGarminShotViewCsv({ fileName: 'a.csv', text });
+  expect(read('Schuss;V0 (m/s);V10 (m/s)\n1;845;830\n2;843;829')).toThrow(
+    /Write “Speed” above the right one/,
+  );
+  expect(read('Kiste;Patronen\n1;50\n2;48')).toThrow(/no table of numbered shots/);
+});
+
 test('reads speeds with a thousands separator', () => {
   const text = '#,Speed (FPS)\n1,"2,712"\n2,"2,710.5"\nAVERAGE SPEED,"2,711.3"';
   const { rounds, applyMeanV0Eligible } = parseGarminShotViewCsv({ fileName: 'a.csv', text });

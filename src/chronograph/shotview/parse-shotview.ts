@@ -1,8 +1,9 @@
 import { recordFingerprint } from '../../shared/record-integrity';
 import { sha256Text } from '../../shared/sha256';
 import { besideVelocities } from '../beside-velocities';
-import { columnReader, hasColumns, type InputFile, readExportTable } from '../export-table';
+import { columnReader, type InputFile } from '../export-table';
 import { namedVelocityUnit, readSpeed, type VelocityUnit } from '../export-units';
+import { isHeader, readShotTable } from './shot-table';
 import { hasFigures, integrityIssues, readSummary } from './shotview-integrity';
 import { readRounds, SHOT_NUMBER, SPEED, statisticsOf, summaryBeside } from './shotview-rounds';
 import type { GarminShotViewImport, GarminShotViewIssue } from './shotview-types';
@@ -26,14 +27,12 @@ export class GarminShotViewParseError extends Error {
   }
 }
 
-const isHeader = hasColumns(SHOT_NUMBER, SPEED);
-
 /** Every session among the files; what isn't one is passed over. */
 export function parseGarminShotViewEntries(
   files: readonly InputFile[],
   saidUnit?: VelocityUnit,
 ): GarminShotViewImport[] {
-  const sessions = files.filter(({ text }) => readExportTable(text, isHeader));
+  const sessions = files.filter(({ text }) => readShotTable(text));
   if (sessions.length === 0) throw new GarminShotViewParseError([NO_SESSION]);
   return sessions.map((file) => parseGarminShotViewCsv(file, saidUnit));
 }
@@ -43,13 +42,20 @@ const NO_SESSION: GarminShotViewIssue = {
   message: 'this is no original ShotView session CSV: it has no table of numbered shots with their speed.',
 };
 
+const SEVERAL_SPEEDS: GarminShotViewIssue = {
+  code: 'several_speeds',
+  message:
+    'several of its columns may hold the speed of each shot. Write “Speed” above the right one, and import the file again.',
+};
+
 /**
  * One session: its numbered rounds, and the summary below them, which is checked but never counted. `saidUnit`: that of its speeds, where the
  * file names none.
  */
 export function parseGarminShotViewCsv({ text }: InputFile, saidUnit?: VelocityUnit): GarminShotViewImport {
-  const table = readExportTable(text, isHeader);
+  const table = readShotTable(text);
   if (!table) throw new GarminShotViewParseError([NO_SESSION]);
+  if (!isHeader(table.header)) throw new GarminShotViewParseError([SEVERAL_SPEEDS]);
   const { header, rows } = table;
   const numberOf = columnReader(header, SHOT_NUMBER);
   const isRound = (row: readonly string[]) => /^\d+$/.test(numberOf(row));

@@ -67,7 +67,7 @@ export function readRounds(
 export const SHOT_NUMBER = /^(?:shot|(?:shot\s*)?(?:#|no\.?|nr\.?|number))$/i;
 export const SPEED = /^(?:speed|velocity)\b|^(?:fps|m\/s)$/i;
 
-const CLOCK = /\d{1,2}:\d\d(?::\d\d)?(?:\s*[ap]\.?m\b\.?)?/i;
+export const CLOCK = /\d{1,2}:\d\d(?::\d\d)?(?:\s*[ap]\.?m\b\.?)?/i;
 
 /** "Δ AVG", whatever has become of its first letter. */
 const FROM_AVERAGE = /^(?:[^a-z]+|(?:delta|diff|dev)[a-z]*\W+(?:from\s+)?(?:the\s+)?)(?:average|avg|mean)\b/i;

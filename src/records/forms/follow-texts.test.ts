@@ -13,7 +13,6 @@ test('each entry is known with what stood beside it when it was typed, however o
   let entries: Entered<Texts> = {
     untouched: stored,
     form: stored,
-    contested: new Set(),
     overtaken: new Set(),
     typedBeside: [],
   };
@@ -34,11 +33,7 @@ test('each entry is known with what stood beside it when it was typed, however o
     { charge: '40.8', velocity: '2704', g7: '0.3' },
     { charge: '39', velocity: '2704', g7: '0.31' },
   ]);
-  expect([...entries.contested, ...entries.overtaken]).toEqual([]);
+  expect([...entries.overtaken]).toEqual([]);
   changeElsewhere({ velocity: '2690' });
-  expect([entries.form.velocity, ...entries.contested, ...entries.overtaken]).toEqual([
-    '2704',
-    'velocity',
-    'velocity',
-  ]);
+  expect([entries.form.velocity, ...entries.overtaken]).toEqual(['2704', 'velocity']);
 });

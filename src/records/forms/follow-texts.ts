@@ -12,9 +12,10 @@ export interface Entered<Texts> {
   /** What would stand there had nobody entered anything. */
   untouched: Texts;
   form: Texts;
-  /** What was changed elsewhere once something else had been entered there, each by what is entered as one. */
-  contested: ReadonlySet<string>;
-  /** The same while nobody has said which one is right. */
+  /**
+   * What was changed elsewhere once something else had been entered there, each by what is entered as one. It ends with its
+   * owner's answer: what they have just decided is no news to them, on any phone.
+   */
   overtaken: ReadonlySet<string>;
   /** The form as it stood whenever the record was changed elsewhere: a typed velocity belongs to the charge that it had then. */
   typedBeside: readonly Texts[];
@@ -43,7 +44,7 @@ export function followTexts<Texts extends object>(
   before: Texts,
   now: Texts,
 ): Entered<Texts> {
-  const { untouched, form, contested, overtaken, typedBeside } = entries;
+  const { untouched, form, overtaken, typedBeside } = entries;
   const changed = changedFields(enteredAsOne, before, now);
   if (changed.size === 0) return entries;
   const entered = changedFields(enteredAsOne, untouched, form);
@@ -58,17 +59,16 @@ export function followTexts<Texts extends object>(
       ...withFieldsOf(enteredAsOne, form, now, arrived),
       ...notesMet(untouched, now, form),
     },
-    contested: new Set([...contested, ...met]),
     overtaken: new Set([...overtaken, ...met]),
     typedBeside: isEnteredSince ? [...typedBeside, form] : typedBeside,
   };
 }
 
-/** The record's fields in which a save takes the place of what was entered elsewhere meanwhile. */
+/** The record's fields in which a save takes the place of what was entered elsewhere meanwhile, and nobody was asked. */
 export const fieldsReplaced = <Texts extends object>(
   { fields, enteredAsOne = fields }: FormFields,
-  { untouched, form, contested }: Entered<Texts>,
-): Set<string> => changedFields(fields, withFieldsOf(enteredAsOne, form, untouched, contested), form);
+  { untouched, form, overtaken }: Entered<Texts>,
+): Set<string> => changedFields(fields, withFieldsOf(enteredAsOne, form, untouched, overtaken), form);
 
 const entryOf = ({ fields, enteredAsOne = fields }: FormFields, key: string): string => {
   const entry = enteredAsOne[key] ?? key;

@@ -119,8 +119,8 @@ test('an open form follows its record where nothing was entered, and writes noth
   // What arrives between the last drawing and the press stays too, and what must give way is told.
   changeElsewhere({ make: 'Sako', zeroDistanceM: 200 });
   const resumed = keptEdit(editToKeep(followed), rifleSaving, documents.latest())!;
-  const { contested } = followRecord(resumed, rifleSaving, documents.latest());
-  expect([...contested], 'after the app’s end').toEqual(['zeroDistanceM']);
+  const { overtaken } = followRecord(resumed, rifleSaving, documents.latest());
+  expect([...overtaken], 'after the app’s end').toEqual(['zeroDistanceM']);
   const saved = saveDraft(followed, rifleSaving, documents);
   const { rifles, overruledEdits } = documents.latest();
   expect(rifles[0]).toMatchObject({ make: 'Sako', scope: 'Old 10x', zeroDistanceM: 10, notes: 'new barrel' });
@@ -147,8 +147,8 @@ test('what is measured anew elsewhere joins the charge that is being typed, whic
       ...document,
       loads: document.loads.map((load) => ({ ...load, ...members })),
     }));
-    const { form, contested } = followRecord(typed, loadSaving, documents.latest());
-    return [form.charge, form.velocity, contested.size];
+    const { form, overtaken } = followRecord(typed, loadSaving, documents.latest());
+    return [form.charge, form.velocity, overtaken.size];
   };
   expect(afterChange({ muzzleVelocityFps: 2790 })).toEqual(['44.6', '2790', 0]);
   expect(afterChange({ muzzleVelocityFps: 2690, powderChargeGrains: 43 })).toEqual(['44.6', '2690', 1]);

@@ -67,7 +67,6 @@ export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
     form,
     untouched: form,
     entered: none,
-    contested: none,
     overtaken: none,
     typedBeside: [],
     recordId,
@@ -102,7 +101,6 @@ export const editToKeep = <Form>({
   untouched,
   record,
   entered,
-  contested,
   overtaken,
   typedBeside,
   recordId,
@@ -111,7 +109,6 @@ export const editToKeep = <Form>({
   untouched,
   record,
   entered: [...entered],
-  contested: [...contested],
   overtaken: [...overtaken],
   typedBeside,
   recordId,
@@ -123,7 +120,7 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   document: LocalData,
 ): RecordDraft<Form> | null {
-  const { form, untouched, record, entered, contested, overtaken, typedBeside, recordId } = membersOf(kept);
+  const { form, untouched, record, entered, overtaken, typedBeside, recordId } = membersOf(kept);
   const now = saving.find(document, textOf(recordId));
   const before = isRecord(record) ? (record as unknown as Item) : now;
   if (!before) return null;
@@ -134,7 +131,6 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
     form: formOf(form),
     record: before,
     entered: new Set(listOf(entered).map(textOf)),
-    contested: new Set(listOf(contested).map(textOf)),
     overtaken: new Set(listOf(overtaken).map(textOf)),
     typedBeside: listOf(typedBeside).map(formOf),
     // The app was begun anew since: who comes to the form now may not know that it holds this record.

@@ -65,9 +65,9 @@ test.each([
 ] as const)(
   '$what that was chosen on two phones is asked about once, with all that belongs to it',
   async ({ Page, part, button, chosen, mine, theirs }) => {
-    for (const [answer, saved, replaced] of [
-      ['CHANGE TO Yol', theirs, 0],
-      ['KEEP Xan', mine, 1],
+    for (const [answer, saved] of [
+      ['CHANGE TO Yol', theirs],
+      ['KEEP Xan', mine],
     ] as const) {
       const catalogClient = catalogOf(chosen);
       const { latest, update, close } = openRecords(Page, records, { catalogClient });
@@ -82,7 +82,8 @@ test.each([
       press(answer);
       await screen.findByText(/saved on this device/);
       expect(latest()[part]).toMatchObject([saved]);
-      expect(latest().overruledEdits ?? []).toHaveLength(replaced);
+      // What they have just decided is no news to them.
+      expect(latest().overruledEdits ?? []).toEqual([]);
       close();
     }
   },

@@ -130,7 +130,7 @@ test('whoever chose yards reads them first, and the hold without opening anythin
   type('Target distance', '700');
   await press('CALCULATE + ANNOUNCE');
   screen.getByText('700 YD FIRING SOLUTION (640 m)');
-  screen.getByText(/^Or hold \d+(\.\d+)?.MIL up/);
+  screen.getByText(/^Or hold [\d.]+.MOA \([\d.]+.MIL\).up/);
 });
 
 test('the details say which way, also where the bullet is still above the line of sight', async () => {

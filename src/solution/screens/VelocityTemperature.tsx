@@ -10,6 +10,7 @@ import { nowIso } from '../../shared/times';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { formValues } from '../../ui/form/fields';
+import { useOpenedPart } from '../../ui/form/use-opened-part';
 import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
 import { unknownTemperatureText } from '../flight-notices';
@@ -26,11 +27,16 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
   // What sessions tell of the velocity is told once they are read.
   useStore(documents, ({ isRead }) => isRead);
   const [openFor, open] = useState('');
+  const opened = useOpenedPart();
   const text = unknownTemperatureText(solution, context);
   const load = context.calibratedLoad;
   if (!text || !load) return null;
   if (openFor !== load.id) {
-    return <CautionLine action="ENTER IT" isQuiet onPress={() => open(load.id)} onStrong text={text} />;
+    const openForm = () => {
+      open(load.id);
+      opened.show();
+    };
+    return <CautionLine action="ENTER IT" isQuiet onPress={openForm} onStrong text={text} />;
   }
   const { id, muzzleVelocityFps: temperatureOfFps } = load;
   const save = (muzzleVelocityTemperatureC: number) =>
@@ -43,7 +49,7 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
       ),
     }));
   return (
-    <View style={recordStyles.stack}>
+    <View ref={opened.part} style={recordStyles.stack}>
       <Text style={textStyles.smallMutedOnDark}>{text}</Text>
       <TemperatureForm onCancel={() => open('')} onSave={save} />
     </View>

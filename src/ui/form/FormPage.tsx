@@ -21,7 +21,10 @@ export interface FormPageState {
   holdStill(field: View): void;
   /** The same as `scrollTo` for a field, unless it can be seen with what may be said beneath it. */
   reveal(field: View): void;
-  /** The same for a part that was just opened, if it begins in the lower half of the screen and doesn't end there. */
+  /**
+   * The same for a part that was just opened in the lower half of the screen and doesn't end there: a short one is seen whole, with
+   * the buttons of its form, a long one from its top on. It stays so until the user's next move.
+   */
   showOpened(part: View): void;
   /** For a finger that the page doesn't feel by itself: what this gives takes the page along to the finger's place. */
   grab(fromY: number): (toY: number) => void;
@@ -120,6 +123,21 @@ export function FormPage({ children, ref }: FormPageProps) {
     scroll.current?.scrollTo({ y: top - all.top, animated: false });
   }
 
+  async function showOpened(part: View) {
+    keep.current = () => showOpened(part);
+    if (!frame.current || !content.current) return;
+    const [seen, all, place] = await Promise.all([
+      placeOf(frame.current),
+      placeOf(content.current),
+      placeOf(part),
+    ]);
+    const isLow = place.top > (seen.top + seen.bottom) / 2;
+    const hidden = place.bottom + SPACE_ABOVE - seen.bottom;
+    if (!isLow || hidden <= 0) return;
+    const further = Math.min(hidden, place.top - SPACE_ABOVE - seen.top);
+    scroll.current?.scrollTo({ y: seen.top - all.top + further, animated: false });
+  }
+
   /** Null for what isn't drawn just now. */
   async function topIn(page: View, part: View): Promise<number | null> {
     const [all, own] = await Promise.all([placeOf(page), placeOf(part)]);
@@ -156,6 +174,7 @@ export function FormPage({ children, ref }: FormPageProps) {
     dock,
     scrollTo,
     showWhole,
+    showOpened,
     holdStill,
     grab,
     async reveal(field) {
@@ -163,12 +182,6 @@ export function FormPage({ children, ref }: FormPageProps) {
       const [seen, place] = await Promise.all([placeOf(frame.current), placeOf(field)]);
       const isSeen = place.top >= seen.top && place.bottom + SPACE_BELOW <= seen.bottom;
       if (!isSeen) scrollTo(field, false);
-    },
-    async showOpened(part) {
-      if (!frame.current) return;
-      const [seen, place] = await Promise.all([placeOf(frame.current), placeOf(part)]);
-      const isLow = place.top > (seen.top + seen.bottom) / 2;
-      if (isLow && place.bottom > seen.bottom) scrollTo(part);
     },
     addForm(name, view) {
       forms.set(name, view);
