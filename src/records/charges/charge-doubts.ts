@@ -264,7 +264,9 @@ export function saidOfMaximum(grains: number, held: KnownCharge): string {
   const { above, noted } = againstCharge(grains, known);
   if (grains <= 0 || above || noted) return '';
   const { published, setAside } = known;
-  const inNotes = notedFor(known, grains).find(({ mostGrains }) => !isAboveMaximum(grains, mostGrains));
+  const inNotes = notedFor(known, grains).find(
+    ({ mostGrains, noted }) => !noted?.isInDoubt && !isAboveMaximum(grains, mostGrains),
+  );
   if (inNotes && !(published && published.mostGrains <= inNotes.mostGrains)) {
     return [`${saidMost(inNotes)}.`, inNotes.noted?.because].filter(Boolean).join(' ');
   }

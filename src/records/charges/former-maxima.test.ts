@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
 import { answerTo, withConfirmed } from '../called-right';
+import { LOAD_NOTES, loadFormOf, type SeenLoad } from '../forms/load-form';
+import { loadSaving } from '../forms/load-saving';
 import { firingCautions } from '../load-cautions';
 import type { LoadProfile } from '../record-types';
-import { askedAtLoad } from './load-notices';
+import { saidOfMaximum } from './charge-doubts';
+import { askedAtLoad, besideNoted } from './load-notices';
+import { notedWithTyped } from './noted-maxima';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const LOAD = {
@@ -85,6 +89,68 @@ test('whoever loads more of another powder says once whether a maximum holds for
   expect(askedOf(yes!, load)).toMatchObject([{ kept: '43.4 GR IS RIGHT, NOT 43 GR' }]);
   expect(askedOf(no!, load)).toEqual([]);
   expect(askedOf(no!, { ...load, powder: 'Kestrel N 150' })).toHaveLength(1);
+});
+
+/** What the load's form asks of its notes, typed over the stored one. */
+function askedOfNotes(document: Document, typed: Partial<LoadProfile>) {
+  const form = { ...loadFormOf({ ...document.loads[0]!, ...typed }) };
+  const beside = loadSaving.judgedBeside!({ form, recordId: 'load-1' }, document) as SeenLoad;
+  return LOAD_NOTES.doubt(form.notes, beside);
+}
+
+/** What stands below its charge. */
+const toldOf = (document: Document, load: Partial<LoadProfile>) => {
+  const typed = { ...document.loads[0]!, ...load };
+  return saidOfMaximum(
+    typed.powderChargeGrains,
+    besideNoted(typed, { ...document, notedMaxima: notedWithTyped(typed, document) }),
+  );
+};
+
+test.each<[Partial<LoadProfile>]>([
+  [{}],
+  [{ name: 'Summer', notes: 'Book max 43.0 gr. Dear brass' }],
+  [{ notes: 'Lot 7\nBook max 43.0 gr' }],
+])('a maximum that stays when the powder is changed counts once its owner has said so, with %j', (also) => {
+  const now = { powder: 'Harrier 7', ...also };
+  const asked = askedOfNotes(account, now);
+  expect(asked?.message).toMatch(
+    /^“Book max 43\.0 gr” was noted at .* for Kestrel N 150 behind .*\. Does it hold for Harrier 7, too\?$/,
+  );
+  const [yes, no] = asked!.answers!.map(({ keeps }) =>
+    withConfirmed(keeps.map((each) => answerTo(each, LOAD.notes)))(account),
+  );
+  for (const [document, isKnown] of [
+    [account, false],
+    [yes!, true],
+    [no!, false],
+  ] as const) {
+    const after = changed(document, now);
+    const known = isKnown ? /^“Book max 43\.0 gr” is noted/ : /^No published maximum is known/;
+    expect(toldOf(document, now)).toMatch(known);
+    expect(toldOf(after, {})).toMatch(known);
+    // Nor is another load of the new powder told so.
+    expect(toldOf(after, { id: 'load-2', name: 'Next', notes: '' })).toMatch(known);
+    expect(toldOf(after, { id: 'load-2', notes: '', powder: LOAD.powder })).toMatch(/^“Book max 43.0 gr” is/);
+  }
+  expect(askedOfNotes(yes!, now)?.message).toBeUndefined();
+  expect(askedOfNotes(no!, now)?.message).toBeUndefined();
+});
+
+test.each<Partial<LoadProfile>>([
+  { powder: 'N150 lot 7' },
+  { powder: 'Harrier 7', notes: 'Book max 43.5 gr' },
+  { powder: 'Harrier 7', notes: 'Cheap brass' },
+  { powderChargeGrains: 42.6 },
+])('nobody is asked about a former maximum with %j', (now) => {
+  expect(askedOfNotes(account, now)).toBeUndefined();
+});
+
+test('notes that name each powder tell the maximum of the next one, too', () => {
+  const both = changed(account, { notes: 'N 150 max 43.0 gr, Harrier 7 max 44 gr' });
+  const now = { powder: 'Harrier 7' };
+  expect(askedOfNotes(both, now)).toBeUndefined();
+  expect(toldOf(changed(both, now), {})).toMatch(/ is noted at /);
 });
 
 test('a load that gets its powder back tells its maximum as before', () => {

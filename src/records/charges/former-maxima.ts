@@ -10,7 +10,7 @@ import { isAmong, partNamesOf } from '../part-names';
 import { isSameCartridge } from '../same-cartridge';
 import type { NotedMaximum, Rounds } from './left-by-notes';
 import { COLLECTIONS, type Collection, type Held, isWrittenAt, NO_ROUNDS, roundsOf } from './noted-maxima';
-import { isOneName } from './powder-names';
+import { isSurelyOne } from './powder-names';
 import { powderNames } from './published-names';
 import { isExplained } from './which-maximum';
 
@@ -46,7 +46,7 @@ function isForSame(before: Rounds, now: Rounds, renamed: readonly (readonly stri
     isSame ||
     renamed.some((names) => isAmong(names, before[part]) && isAmong(names, now[part]));
   return (
-    isOne('powder', isOneName(before.powder, now.powder)) &&
+    isOne('powder', now.powder !== '' && isSurelyOne(before.powder, now.powder)) &&
     isOne('cartridge', isSameCartridge(before.cartridge, now.cartridge)) &&
     isOne('bullet', now.bullet !== '' && isOneBullet(before, now)) &&
     !isOtherWeight(before, now)

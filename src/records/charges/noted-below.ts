@@ -7,14 +7,7 @@ import { isSameCartridge } from '../same-cartridge';
 import { isSameCharge } from './charge-words';
 import { isPublishedFor } from './counting-maxima';
 import { isAboveMaximum, type KnownCharge, otherPartNamesOf } from './known-charge';
-import {
-  type Below,
-  leftToRounds,
-  type Meant,
-  type NotedMaximum,
-  notedOfPowder,
-  type Rounds,
-} from './left-by-notes';
+import { type Below, leftToRounds, type Meant, type NotedMaximum, notedOfPowder } from './left-by-notes';
 import { grainsOfAmount, tellsOfMaximum } from './lower-maximum';
 import type { Maximum } from './most-for-rounds';
 import { shortened } from './noted-rounds';
@@ -23,6 +16,7 @@ import { tellsOfRange } from './perhaps-maximum';
 import { isOneName, withoutLot } from './powder-names';
 import { powderQuestion } from './powder-question';
 import type { PublishedCharge } from './published-charges';
+import { holdsQuestion, isInDoubt } from './still-holding';
 import { asSaid, whichIsMost } from './which-maximum';
 import { whichPowder } from './which-powder';
 
@@ -125,38 +119,6 @@ function chargeQuestion(below: Below, { of, answers = NO_ANSWERS, grains }: Aske
 const IS = ' Is ';
 const FOR = ' right for ';
 
-const YES = ' Yes.';
-
-/** "for N 150 behind Match 155 gr in .308" */
-export function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
-  const behind = bulletWithWeight(bullet);
-  const told = [behind && `behind ${behind}`, cartridge && `in ${cartridge}`].filter(Boolean);
-  return powder || told.length > 0 ? ['for', powder || 'rounds', ...told].join(' ') : '';
-}
-
-/** What its owner is asked of a maximum whose record has other words or another powder by now. */
-function holdsQuestion(noted: NotedMaximum): string | undefined {
-  const { words, place, powder, formerly, isWrittenOver, writtenFor } = noted;
-  if (isWrittenOver) {
-    const told = [place, formerly, roundsText(noted)].filter(Boolean).join(' ');
-    return `“${shortened(words)}” was noted at ${told}. Does it still hold?`;
-  }
-  return (
-    writtenFor &&
-    `“${shortened(words)}” was noted at ${place} ${writtenFor}. Does it hold for ${powder}, too?`
-  );
-}
-
-/** The same by what they have said since: a maximum like any other, or none. */
-export function asHeldStill(noted: NotedMaximum, answers: readonly string[]): NotedMaximum[] {
-  const question = holdsQuestion(noted);
-  if (!question) return [noted];
-  const isSaid = (end = '') => answers.some((answer) => answer.endsWith(question + end));
-  // Two phones may have been told otherwise: then the maximum holds.
-  if (isSaid(YES)) return [{ ...noted, isWrittenOver: undefined, writtenFor: undefined }];
-  return isSaid() ? [] : [noted];
-}
-
 /** What is open between a charge and a noted maximum. */
 function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
   const { shown: words, noted } = below;
@@ -167,14 +129,8 @@ function questionAbout(below: Below, asked: Asked): WordsNotice | undefined {
     return { words, message: `“${words}” is noted at ${placeOf(noted)}. ${message}`, answers };
   }
   const ofCharge = chargeQuestion(below, asked);
-  const message = holdsQuestion(noted);
-  if (ofCharge && message) {
-    const answers = [
-      { label: 'YES, IT HOLDS', keeps: [message + YES] },
-      { label: noted.isWrittenOver ? 'NO, IT HOLDS NO MORE' : 'NO, IT DOES NOT', keeps: [message] },
-    ];
-    return { ...ofCharge, message, answers, ofCharge: ofCharge.message };
-  }
+  const ifItHolds = holdsQuestion(noted);
+  if (ofCharge && ifItHolds) return { ...ofCharge, ...ifItHolds, ofCharge: ofCharge.message };
   if (ofCharge && below.among) {
     const told = `“${shortened(noted.words)}” is noted at ${placeOf(noted)}.`;
     return { ...ofCharge, ...whichIsMost(told, below.among, asked.of), ofCharge: ofCharge.message };
@@ -261,7 +217,9 @@ const leftByNotes = rememberedBesideNotes((known, grains): Below[] => {
   if (!of) return [];
   const left = notedOf(known)
     .flatMap((noted) => asSaid(leftToRounds(of, grains)(noted).filter(isLeft(known)), of, answers))
-    .sort((a, b) => a.leavesGrains - b.leavesGrains);
+    .sort(
+      (a, b) => a.leavesGrains - b.leavesGrains || Number(isInDoubt(a.noted)) - Number(isInDoubt(b.noted)),
+    );
   const isOpen = ({ noted, among }: Below) => among !== undefined && noted.amounts !== undefined;
   // Whoever has written another maximum for these very rounds in its place has said that the former one holds no more.
   const isToldAgain = ({ noted, leavesGrains }: Below) =>
@@ -316,7 +274,7 @@ export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
     .filter(({ leavesGrains }, i) => leavesGrains !== left[i - 1]?.leavesGrains)
     .map(({ leavesGrains, shown: words, noted, because }) => ({
       mostGrains: leavesGrains,
-      noted: { words, place: placeOf(noted), because },
+      noted: { words, place: placeOf(noted), because, isInDoubt: isInDoubt(noted) },
     }));
 }
 

@@ -13,11 +13,11 @@ import { isAmong } from '../part-names';
 import type { FormerMaximum } from './former-maxima';
 import type { NotedMaximum, Rounds } from './left-by-notes';
 import { grainsOfAmount, tellsOfMaximum } from './lower-maximum';
-import { asHeldStill, roundsText } from './noted-below';
 import { openMaximaIn } from './open-maxima';
 import { tellsOfRange, tellsStill } from './perhaps-maximum';
-import { isOneName, partsOfName, powdersNamedIn } from './powder-names';
+import { partsOfName, powdersNamedIn } from './powder-names';
 import { powderNames, powdersInUse } from './published-names';
+import { asHeldStill, asTypedOver, asWrittenFor, roundsText } from './still-holding';
 import { withUnit } from './written-values';
 
 // People write a maximum where they keep the powder, the recipe or the tool. It holds for each charge of that powder, bullet and cartridge.
@@ -189,11 +189,13 @@ const notedIn = rememberedFor<Held, readonly NotedMaximum[]>(COLLECTIONS, (docum
 /** The same as if a load were saved as it is typed. */
 export function notedWithTyped(
   load: object,
-  document: Held & Pick<LocalData, 'notedMaxima'>,
+  document: Held & Pick<LocalData, 'notedMaxima' | 'confirmedChanges'>,
 ): NotedMaximum[] {
-  const { notedMaxima } = document;
+  const { notedMaxima, confirmedChanges } = document;
   const record = membersOf(load);
-  const typed = notedAt('loads', record, document);
+  const typed = notedAt('loads', record, document).flatMap((noted) =>
+    asTypedOver(noted, notedMaxima, confirmedChanges),
+  );
   return typed.length > 0
     ? [...notedMaxima.filter(({ recordId }) => recordId !== textOf(record.id)), ...typed]
     : notedMaxima;
@@ -206,13 +208,6 @@ function asNotedBefore({ id: _, updatedAt, ...noted }: FormerMaximum, document: 
   const isWrittenOver = !isWrittenAt(membersOf(record), noted);
   const formerly = isWrittenOver ? `until ${dayText(updatedAt, true)}` : roundsText(noted) || 'before';
   return { ...noted, isWrittenOver, formerly };
-}
-
-/** What stands at a load since that had another powder was written for that one. */
-function asWrittenFor(noted: NotedMaximum, former: readonly NotedMaximum[]): NotedMaximum {
-  const before = former.find(({ recordId, words }) => recordId === noted.recordId && words === noted.words);
-  const isOfOther = before?.powder && noted.powder && !isOneName(before.powder, noted.powder);
-  return isOfOther ? { ...noted, writtenFor: roundsText(before) } : noted;
 }
 
 const allNotedIn = rememberedFor<Held & Pick<LocalData, 'formerMaxima'>, readonly NotedMaximum[]>(

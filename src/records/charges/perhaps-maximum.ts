@@ -102,11 +102,19 @@ export const tellsOfRange = (words: string): boolean =>
 export const sentencesOf = (words: string): string[] =>
   words.split(SENTENCE).map((sentence) => sentence.trim().replace(/[.;,!]+$/, ''));
 
+/** What tells a maximum in some words; all of them where no sentence does by itself. */
+export function tellingIn(words: string): string[] {
+  const sentences = sentencesOf(words);
+  const telling = sentences.filter(
+    (each) => tellsOfMaximum(each) || tellsOfRange(each) || GOES_ON.test(each),
+  );
+  return telling.length > 0 ? telling : sentences;
+}
+
 /** Whether all that tells a maximum in some words still stands in others, whatever else was changed. */
 export function tellsStill(before: string, now: string): boolean {
-  const [former, left] = [sentencesOf(before), sentencesOf(now)];
-  const telling = former.filter((each) => tellsOfMaximum(each) || tellsOfRange(each) || GOES_ON.test(each));
-  return (telling.length > 0 ? telling : former).every((each) => left.includes(each));
+  const left = sentencesOf(now);
+  return tellingIn(before).every((each) => left.includes(each));
 }
 
 const clauseAt = (sentence: string, from: number): number =>

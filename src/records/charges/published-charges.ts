@@ -34,7 +34,7 @@ export interface PublishedCharge extends OtherNames {
   /** Lower ones of other plans that its owner has compared with it: see `statementOf`. They say nothing more of its rifle's rounds. */
   overrules?: readonly string[];
   /** In which words, where, and why it is less for these rounds, as far as it was only noted, and no plan says it. */
-  noted?: { words: string; place: string; because?: string };
+  noted?: { words: string; place: string; because?: string; isInDoubt?: boolean };
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
   /** All names of that powder or bullet. */

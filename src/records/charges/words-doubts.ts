@@ -24,6 +24,7 @@ import { shortened } from './noted-rounds';
 import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
+import { keptMaximumDoubt } from './still-holding';
 import { mayTellOfCharge } from './told-of-charge';
 import { withoutTolerances } from './tolerances';
 import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
@@ -380,7 +381,10 @@ function slippedMaximumDoubt(
 export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | undefined {
   const own = saidOfOwn(notes, known);
   const doubt =
-    notesDoubt(notes, known) ?? ownMaximumDoubt(notes, known) ?? slippedMaximumDoubt(notes, known);
+    keptMaximumDoubt(notes, known) ??
+    notesDoubt(notes, known) ??
+    ownMaximumDoubt(notes, known) ??
+    slippedMaximumDoubt(notes, known);
   // Whoever has said which of its numbers is the most has said what they are.
   if (!doubt && isExplained(notes, known.answers)) return unexplainedQuestion(own, known);
   return (
