@@ -11,11 +11,13 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
+import { boxesAside } from '../../workflow/boxes-before';
 import { runsCountedFor } from '../../workflow/counting-runs';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
+import { LoadedBefore } from '../runs/LoadedBefore';
 import { StepTargets } from '../targets/StepTargets';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
@@ -86,6 +88,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             said={blocker || (blockerOf(step) ?? '')}
             step={step}
           />
+          <LoadedBefore boxes={boxesAside({ revision, step, snapshot })} place={place} />
           {runsOf(step.id).map((run) => (
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{runNameAmong(run, snapshot)}</Text>

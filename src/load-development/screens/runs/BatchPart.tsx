@@ -49,6 +49,10 @@ function stateOfBox(batch: DevelopmentBatch, result: DevelopmentPointResult | un
 
 interface BatchPartProps {
   batch: DevelopmentBatch;
+  /** What stands on the box. */
+  code: string;
+  /** Its rounds may lie in a former box: that is asked, and false where nothing was confirmed. */
+  confirmFormer: ((loaded: LoadedRounds) => Promise<boolean>) | undefined;
   /** What other boxes hold that bear its code. */
   twins: readonly string[];
   allocation: DevelopmentBatchAllocation | undefined;
@@ -75,6 +79,8 @@ interface BatchPartProps {
 export function BatchPart(props: BatchPartProps) {
   const {
     batch,
+    code,
+    confirmFormer,
     twins,
     allocation,
     result,
@@ -117,7 +123,12 @@ export function BatchPart(props: BatchPartProps) {
 
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
-    const asked = questionOf({ rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' });
+    const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' };
+    if (confirmFormer) {
+      if (await confirmFormer(loaded)) onConfirmed();
+      return;
+    }
+    const asked = questionOf(loaded);
     if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
@@ -140,7 +151,7 @@ export function BatchPart(props: BatchPartProps) {
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.text}>
-        {`On the box: ${[round ? boxText(round) : testPointLabel, bullet, batchCode].filter(Boolean).join(' · ')}`}
+        {`On the box: ${[round ? boxText(round) : testPointLabel, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
