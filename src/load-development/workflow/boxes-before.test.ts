@@ -5,7 +5,7 @@ import { charge, createRun } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { boxesAside, boxesBefore } from './boxes-before';
+import { boxesAside, boxesBefore, isTakenOver } from './boxes-before';
 
 const asLoaded = (...rounds: number[]) => rounds.map((each) => expect.objectContaining({ left: each }));
 
@@ -52,4 +52,8 @@ test('rounds that were loaded before the plan was changed are told there, and co
   expect(new Set(codes).size).toBe(5);
   goTo(runRoute(phone.run));
   expect(boxesOf(phone.run.id)[0]).toMatchObject({ actualRoundsLoaded: 0, status: 'planned' });
+  const isOver = () => isTakenOver(phone.run, getState().snapshot);
+  expect(isOver()).toBe(false);
+  await does.confirmBatch(last!.id, 0, 'Taken apart');
+  expect(isOver()).toBe(true);
 });

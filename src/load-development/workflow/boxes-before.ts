@@ -7,7 +7,7 @@ import { pointsLoadedAs } from '../model/plans/same-test';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { batchesOfRun, roundsLeft } from '../model/runs/reload-batches';
+import { batchesOfRun, formerBox, roundsLeft } from '../model/runs/reload-batches';
 import { stepCountedFor } from './counting-runs';
 import { loadedFrom } from './loaded-boxes';
 import type { Plans } from './plan-words';
@@ -76,3 +76,14 @@ export function boxesBefore({ revision, step, snapshot }: PlannedStep): BoxBefor
 /** Those of runs that don't count for the revision any more: no list of its runs has them. */
 export const boxesAside = (at: PlannedStep): BoxBefore[] =>
   boxesBefore(at).filter(({ run }) => stepCountedFor(run, at.revision, at.snapshot) === undefined);
+
+/** Whether another run has taken over what was loaded for this one: nothing is left to fire there. */
+export function isTakenOver(run: DevelopmentRun, snapshot: Omit<Records, 'revisions'>): boolean {
+  const { developmentBatches: all } = snapshot;
+  const own = all.filter(({ runId }) => runId === run.id);
+  return (
+    own.some(({ actualRoundsLoaded }) => actualRoundsLoaded !== null) &&
+    own.every(({ id }) => leftInBox(id, snapshot)?.left === 0) &&
+    all.some((box) => box.runId !== run.id && formerBox(box, own) !== undefined)
+  );
+}

@@ -22,7 +22,7 @@ import type { Places } from '../../workbench/place';
 import { isToldToChange } from '../../workbench/writes/require-done';
 import { boxesQuestion, type LoadedRounds, withCharges, wordsOfRun } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
-import { assertRunStillPublished, limitsNotice, noticeOfPoints, publishedFor } from '../../workflow/limits';
+import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { OldSheets } from '../plans/OldSheets';
@@ -74,9 +74,9 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     const former = formerOf(box);
     return former ? { box, rounds: former.left, notes: former.box.notes, formerId: former.box.id } : [];
   });
-  const overruled = limitsNotice(() => assertRunStillPublished(place));
-  const overruledAt = ({ testPointId }: DevelopmentBatch) =>
-    overruled && noticeOfPoints(place, [testPointId]);
+  const overruled = noticeOfRun(place);
+  const overruledAt = ({ testPointId, actualRoundsLoaded }: DevelopmentBatch) =>
+    actualRoundsLoaded === 0 ? '' : overruled && noticeOfPoints(place, [testPointId]);
   const roundOf = ({ testPointId }: DevelopmentBatch) => rounds.find(({ point }) => point.id === testPointId);
   const seatedAt = (batch: DevelopmentBatch) => {
     const round = roundOf(batch);
@@ -181,7 +181,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
         </>
       ) : (
         <Text style={common.muted}>
-          {`${confirmed} of ${batches.length} batches confirmed${empty > 0 ? `, ${empty} without rounds` : ''}`}
+          {`${confirmed} of ${batches.length} ${batches.length === 1 ? 'batch' : 'batches'} confirmed${empty > 0 ? `, ${empty} without rounds` : ''}`}
         </Text>
       )}
       {waiting.length > 0 &&

@@ -52,7 +52,8 @@ interface LoadedBeforeProps {
 }
 
 /** Rounds that were loaded before the plan was changed, with the way to their run. */
-export function LoadedBefore({ place: { revision, snapshot }, boxes, onOpen }: LoadedBeforeProps) {
+export function LoadedBefore({ place, boxes, onOpen }: LoadedBeforeProps) {
+  const { revision, snapshot, run: newRun } = place;
   const { planEditors, stages } = useBench();
   const lineOf = lineOfBox(snapshot.developmentBatches);
   return [...grouped(boxes, ({ run }) => run)].map(([run, ofRun]) => (
@@ -61,6 +62,7 @@ export function LoadedBefore({ place: { revision, snapshot }, boxes, onOpen }: L
         {[
           `Loaded for ${revisionName(ofRun[0]!.planned, revision)}, and not fired yet:`,
           ...ofRun.map(lineOf),
+          ...(!newRun && ofRun.some(({ pointId }) => pointId) ? ['A new run can take them over.'] : []),
         ].join('\n')}
       </LdNotice>
       <View style={common.row}>

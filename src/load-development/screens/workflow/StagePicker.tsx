@@ -45,6 +45,15 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
         explicitly choose its enabled action.
       </Text>
       <ScrollView contentContainerStyle={{ gap: 10 }}>
+        {asked.stage === 'AMMUNITION' && (
+          <LoadedBefore
+            boxes={place.revision.steps
+              .filter(({ id }) => !asked.stepId || id === asked.stepId)
+              .flatMap((step) => boxesAside({ ...place, step }))}
+            onOpen={stages.closeChoices}
+            place={place}
+          />
+        )}
         {choices.map((choice) => (
           <LdCard key={choice.key}>
             <Text style={common.subheading}>{choice.label}</Text>
@@ -59,15 +68,6 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
             />
           </LdCard>
         ))}
-        {asked.stage === 'AMMUNITION' && (
-          <LoadedBefore
-            boxes={place.revision.steps
-              .filter(({ id }) => !asked.stepId || id === asked.stepId)
-              .flatMap((step) => boxesAside({ ...place, step }))}
-            onOpen={stages.closeChoices}
-            place={place}
-          />
-        )}
         {SHOWS_RESULTS.includes(asked.stage) && (
           <EarlierResults onOpen={stages.closeChoices} place={place} startsOpen={choices.length === 0} />
         )}
