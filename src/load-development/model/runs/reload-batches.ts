@@ -203,6 +203,18 @@ export const formerBox = <Box extends Boxes[number]>(box: Boxes[number], all: re
       ),
   );
 
+/** Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew. */
+export const isTakenTwice = (box: DevelopmentBatch, all: Boxes): boolean => {
+  const last = box.confirmations.at(-1);
+  return (
+    (box.actualRoundsLoaded ?? 0) > 0 &&
+    formerBox(box, all) === undefined &&
+    all.some(
+      ({ id, confirmations }) => id !== box.id && confirmations.slice(1).some((said) => said.id === last?.id),
+    )
+  );
+};
+
 /** What stands on the box that the rounds really lie in. */
 export function codeOnBox(box: Boxes[number], all: Boxes): string {
   const former = formerBox(box, all);
