@@ -11,6 +11,12 @@ test('no pattern that is put together of texts names letters by `\\p`: the phone
   expect(filesWith(/\\\\p\{/)).toEqual([]);
 });
 
+test('a pattern is put together once, and not wherever it is used: the phone’s engine takes long for each', () => {
+  const made = /new RegExp\((?:[A-Z_]+|`(?:[^`$]|\$\{[A-Z_]+\})*`), '\w*'\)/.source;
+  const used = [`(?:match|matchAll|replace|search|split)\\(${made}`, `${made}\\.(?:exec|test)\\(`];
+  expect(filesWith(new RegExp([...used, `const [a-z]\\w* = ${made}`].join('|')))).toEqual([]);
+});
+
 test('the pages of records draw fields by their form alone, which knows what it can save', () => {
   const drawing = filesWith(/import .*\/form\/Form(Input|Fields)'/).filter((file) =>
     file.startsWith(join('records', 'screens')),

@@ -1,4 +1,6 @@
 import { normalizePersonalItemData } from '../../src/document/normalize';
+import { batchRows } from '../../src/reloading/batch/stored-batches';
+import { batchNotice } from '../../src/reloading/editor/batch-notices';
 import { cautionsOfNextShot } from '../../src/solution/box-of-shot';
 import { documentOfYears } from '../../src/testing/years';
 import type { BenchCase } from '../harness';
@@ -40,6 +42,15 @@ export const cases: BenchCase[] = [
   {
     name: 'words beside 500 batches: the first look at SOLUTION',
     run: () => cautionsOfNextShot(unread(), undefined),
+  },
+  {
+    name: 'words beside 500 batches: the first ten cards of batches',
+    run: () => {
+      const opened = unread();
+      return batchRows(opened)
+        .slice(0, 10)
+        .map((row) => batchNotice(row, opened));
+    },
   },
   {
     name: 'words beside 500 batches: the next look, after a batch was edited',

@@ -48,11 +48,14 @@ export function rememberedBeside<Subject extends object, Item extends object, An
 const MOST_TEXTS = 1000;
 
 /** The same for texts: a record of years has few names, each many times, and reads its notes for several reasons. */
-export function rememberedText<Answer>(work: (text: string) => Answer): (text: string) => Answer {
+export function rememberedText<Answer>(
+  work: (text: string) => Answer,
+  mostTexts = MOST_TEXTS,
+): (text: string) => Answer {
   const answers = new Map<string, { answer: Answer }>();
   return (text) => {
     const known = answers.get(text) ?? { answer: work(text) };
-    if (answers.size >= MOST_TEXTS) answers.clear();
+    if (answers.size >= mostTexts) answers.clear();
     answers.set(text, known);
     return known.answer;
   };

@@ -1,4 +1,5 @@
 import { roundCalculated, roundTo } from './numbers';
+import { rememberedText } from './remembered';
 
 // Stored values are in metres, feet per second, °C, hPa and km/h. A unit code that isn't named here shows and
 // stores them unchanged.
@@ -356,11 +357,13 @@ const withChosenLimits = (text: string, units: AllUnits): string =>
 
 type Told = (told: string, chosen: string) => string;
 
+const finding = rememberedText((pattern) => new RegExp(pattern, 'g'));
+
 /** Finds such values, but for those in somebody's own words, which have no groups then. */
 function besideNames(value: string, names: readonly string[]): RegExp {
-  const alike = names.filter((name) => new RegExp(value).test(name));
+  const alike = names.filter((name) => name.search(finding(value)) >= 0);
   const given = alike.map((name) => name.replace(/[^\w\s]/g, '\\$&'));
-  return new RegExp(['“[^”]{0,200}”', ...given, value].join('|'), 'g');
+  return finding(['“[^”]{0,200}”', ...given, value].join('|'));
 }
 
 function tellingValues(text: string, units: AllUnits, names: readonly string[], tell: Told): string {

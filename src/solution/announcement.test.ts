@@ -72,8 +72,8 @@ test('what the screen warns of is said before the clicks, and what they lack wit
 });
 
 test.each([
-  [[121, 123], false, ' By your results, dial 122 clicks up.'],
-  [[-2, 2], false, ' By your results, dial 0 clicks.'],
+  [[121, 123], false, ' By your results, dial 121 clicks up.'],
+  [[0, 2], false, ' By your results, dial 0 clicks.'],
   [null, false, ' By your results, these hit low.'],
   [null, true, ''],
 ] as const)(
@@ -107,7 +107,7 @@ test('what only a shot or two ask for takes nothing from the calculated clicks',
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toContain(
     'Elevation adjustment: 7 clicks up. If not zeroed since this load hit low, add 6 clicks up. ' +
-      'Too few shots to dial by ask for 19 clicks up. Wind',
+      'Too few shots to dial by ask for 18 clicks up. Wind',
   );
 });
 

@@ -1,5 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { middleOf, type RepeatedMiss } from '../calibration/shots/told-miss';
+import { leastToDial, type RepeatedMiss } from '../calibration/shots/told-miss';
 import { displayDistance } from '../shared/units';
 import {
   besideResults,
@@ -203,7 +203,7 @@ export function buildSolutionAnnouncement(
       .join('');
   const needed = ({ turret, side, neededClicks, isAirOpen, isUnconfirmed }: (typeof misses)[number]) => {
     if (!neededClicks) return words[side];
-    const asked = toldSum(clicksOn(turret, middleOf(neededClicks, side)));
+    const asked = toldSum(clicksOn(turret, leastToDial(neededClicks, side)));
     return [
       words[isUnconfirmed ? 'asked by few' : 'to dial'].replace('#', asked),
       isAirOpen && words['air as now'],

@@ -9,7 +9,7 @@ import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import { unroundedRad } from '../ballistics/unrounded';
 import type { ActualDial } from '../calibration/shots/actual-dial';
-import { middleOf, type RepeatedMiss } from '../calibration/shots/told-miss';
+import { leastToDial, type RepeatedMiss } from '../calibration/shots/told-miss';
 import { zeroOfLoad } from '../calibration/shots/zero-of-load';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
@@ -145,7 +145,7 @@ export const dialByResults = (
   misses: readonly ToldMiss[],
 ): Clicks | undefined => {
   const shown = resultsOn(turret, misses).find((miss) => miss.neededClicks && !miss.isUnconfirmed);
-  return shown?.neededClicks ? clicksOn(turret, middleOf(shown.neededClicks, shown.side)) : undefined;
+  return shown?.neededClicks ? clicksOn(turret, leastToDial(shown.neededClicks, shown.side)) : undefined;
 };
 
 /**

@@ -65,9 +65,9 @@ test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes
 test.each([
   [null, []],
   ['7.6 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 76] }]],
-  // Between them lies the one to dial.
-  ['7.7 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 78] }]],
-  ['6.4 MIL up · 0.1 MIL right', [{ turret: 'wind', neededClicks: [0, 2] }]],
+  // No more than is surely asked for.
+  ['7.6 MIL up · 0.3 MIL right', [{ turret: 'elevation', side: 'low', neededClicks: [76, 78] }]],
+  ['6.4 MIL up · 0.2 MIL right', [{ turret: 'wind', side: 'right', neededClicks: [0, 2] }]],
   [null, [{ turret: 'elevation', neededClicks: [76, 78], isUnconfirmed: true }]],
   // The calculated hold would stand there otherwise.
   [

@@ -1224,3 +1224,16 @@ test.each(['a hit', 'a word'])(
     expect(besideClicks(MATCH)[0]).toMatch(/Zeroed since\?$/);
   },
 );
+
+test.each([['-3.5'], ['5'], ['-5', '-4']])(
+  'once the scope is zeroed by what groups missed by (%s), they ask for nothing more there',
+  (...misses) => {
+    const { shoot, answer, sentFor } = withTwoLoads({ windSpeedKmh: 0 }, [MATCH]);
+    for (const high of misses) {
+      shoot(MATCH, 100, high, '0', { shotCount: '10' });
+      answer(MATCH, 'SCALES READ 0 THERE');
+    }
+    const document = sentFor(100);
+    expect(learnedMisses(document, document.lastSolution!)).toEqual([]);
+  },
+);

@@ -109,6 +109,11 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     tell(`knocks the scope: ${byMoa.elevation} MOA up, ${byMoa.wind} right`);
   }
 
+  function zeroAfterKnock(): void {
+    knock();
+    shooter.checkScope(anyLoad());
+  }
+
   function waitForOtherAir(): void {
     physics.changeAir();
     const { temperatureC, pressureHpa, windSpeedKmh, windFromClock } = physics.air();
@@ -141,6 +146,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [way === 'powder' ? 4 : 1, () => chronograph.measure(anyLoad(), barrels.on())],
     [1, () => calibrate(anyLoad(), pick(RANGE_DAYS)!, shooter, phones, tell)],
     [isSteady ? 0 : 1, knock],
+    [isSteady ? 0 : 1, zeroAfterKnock],
     [way === 'two shooters' ? 3 : 1, () => shooter.zeroAt(anyLoad(), pick(ZEROS)!)],
     [way === 'new barrels' ? 2 : 0, barrels.change],
     [way === 'new barrels' ? 1 : 0, barrels.tellOfIt],

@@ -8,7 +8,7 @@ import { sidedTextOf } from '../../ui/form/sides';
 import { createShooter, impactCm } from '../testing/outing';
 import { learnedMisses } from './learned-miss';
 import { learnedText } from './shot-texts';
-import { middleOf } from './told-miss';
+import { leastToDial } from './told-miss';
 
 /** Groups of a season in ever other air, with luck, a velocity that is a little off, and powder that the cold slows down. */
 function season(seed: number) {
@@ -51,10 +51,14 @@ test('no group that hit low is told as the reason for clicks that are no more th
   const told = Array.from({ length: 60 }, (_, seed) => season(seed + 1)).flat();
   expect(told.length).toBeGreaterThan(50);
   for (const { solution, miss } of told) {
-    const asked = middleOf(miss.neededClicks!, miss.side);
     const text = learnedText(miss);
     const [, fired = '', side] = /, (\d+) UP hit .* (low|high) at/.exec(text) ?? [];
     if (!side) continue;
+    if (!miss.neededClicks) {
+      expect(miss.side, text).toBe(side);
+      continue;
+    }
+    const asked = leastToDial(miss.neededClicks, miss.side);
     const isHere = isNearlyAt(miss.shot.target.distanceM, solution.distanceM);
     const more = asked - (isHere ? Number(fired) : solution.elevationClicks);
     expect(Math.sign(more), `${solution.elevationClicks} UP calculated, ${asked} asked for. ${text}`).toBe(

@@ -232,9 +232,9 @@ test.each([1, 1.5, 2.5])(
 test('a group that went high asks for fewer clicks than those that stand there, also where half a click decides', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   shooter.enterResult(shooter.fire(300), { shotCount: '5' }, -1.2);
-  const { solution } = shooter.calculate(138);
+  const { solution } = shooter.calculate(150);
   const [miss] = learnedMisses(documentOf(shooter), solution);
-  expect([solution.elevationClicks, neededText(miss!), toDialText(miss!)]).toEqual([2, '1 to 2 UP', '1 UP']);
+  expect([solution.elevationClicks, neededText(miss!), toDialText(miss!)]).toEqual([3, '1 to 2 UP', '2 UP']);
 });
 
 test('a shot that may be chance says so, and takes nothing from what a group has shown there', () => {

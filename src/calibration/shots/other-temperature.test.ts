@@ -6,7 +6,7 @@ import { createShooter, impactCm } from '../testing/outing';
 import { quietMiss } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';
 import { missText } from './shot-texts';
-import { middleOf } from './told-miss';
+import { leastToDial } from './told-miss';
 
 /** Usual powder, in fps for each degree Celsius. */
 const FASTER = 1.6;
@@ -36,7 +36,7 @@ function shotAt(temperaturesC: readonly number[], distancesM: readonly number[])
     const miss = repeatedMiss(shooter.ledger, solution, shooter.load);
     const neededCm = impactCm(0, loadAt(temperatureC), solution.inputs.environment);
     const needed = Math.atan(-neededCm / distanceM / 100) / clickRadians(solution.inputs);
-    const dialled = miss?.neededClicks ? middleOf(miss.neededClicks, miss.side) : solution.elevationClicks;
+    const dialled = miss?.neededClicks ? leastToDial(miss.neededClicks, miss.side) : solution.elevationClicks;
     const document = {
       ...createDefaultData(),
       ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },

@@ -107,7 +107,7 @@ function explained(groups: readonly SeenMiss[], before: readonly Account[]): rea
         learned(account, seen),
         ...(hasGroup && !isGroup(seen) ? [passedOver(account)] : []),
         ...(mayBeMoved
-          ? [learned(beforeMove(account, { ...account.former, former: UNKNOWN_BEFORE }), seen)]
+          ? zerosBefore(account.former).map((zero) => learned(beforeMove(account, zero), seen))
           : []),
       ]),
     );
@@ -127,6 +127,12 @@ interface LikelyZero extends FormerZero {
 }
 
 const UNKNOWN_BEFORE: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: IS_MOVED };
+
+/** A scope that was knocked since it was seen to hit may have been knocked more than once. */
+const zerosBefore = (former: FormerZero): LikelyZero[] => [
+  { ...former, former: UNKNOWN_BEFORE },
+  ...(former.zeroRad < OPEN_ZERO_RAD ? [{ ...UNKNOWN_BEFORE, former }] : []),
+];
 
 /** One that is off though the load was seen to hit there was moved since: until then, it did hit. */
 function zerosOf({ isSure }: SeenZero): LikelyZero[] {

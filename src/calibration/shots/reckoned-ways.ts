@@ -41,7 +41,10 @@ export function reckonedWays(
       shot: ofZero(at),
     })),
   ] as const;
-  const isHere = ({ shot }: ReadResult) => isNearlyAt(shot.target.distanceM, distanceM);
+  // What a group did where its rifle was zeroed tells of that zero, and of no miss that the place has by itself.
+  const isHere = ({ shot: { target, snapshot } }: ReadResult) =>
+    isNearlyAt(target.distanceM, distanceM) &&
+    !isNearlyAt(target.distanceM, snapshot.calculation.inputs.zeroDistanceM);
   const here = {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),

@@ -160,9 +160,7 @@ test('beside another velocity, a group tells its clicks in air like that of its 
   // It makes the miss larger, or the load is slower in the cold: then it may be either.
   edit({ muzzleVelocityFps: 2580 });
   expect(told()).toMatch(/45 UP hit 20 cm high at 500 m\. 40 UP would centre such a group now\.$/);
-  expect(told({ temperatureC: 0 })).toMatch(
-    /45 UP hit 20 cm high at 500 m and 24 °C\. \d+ to \d+ UP would centre such a group now\.$/,
-  );
+  expect(told({ temperatureC: 0 })).toMatch(/all your results together ask for \d+ to \d+ UP\.$/);
 
   // What the calibration has learnt from is no miss because the load is faster in the heat.
   const calibrated = createShooter();
@@ -347,4 +345,21 @@ test('a load that is high by its zero, and slows down too fast, is not taken for
   const asked = repeatedMiss(shooter.ledger, solution, load)?.neededClicks ?? [needed, needed];
   expect(Math.min(...asked) - 2).toBeLessThanOrEqual(needed);
   expect(Math.max(...asked) + 2).toBeGreaterThanOrEqual(needed);
+});
+
+test('a scope that was knocked twice since its load hit is off by the same angle everywhere, and no velocity is wrong', () => {
+  const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
+  const seen: [distanceM: number, lowMoa: number][] = [
+    [200, 0],
+    [500, 2.8],
+    [400, 2.9],
+    [400, 4.8],
+    [600, 5.1],
+    [300, 5],
+  ];
+  for (const [distanceM, lowMoa] of seen)
+    shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa);
+  const { solution, load } = shooter.calculate(600);
+  const asked = repeatedMiss(shooter.ledger, solution, load)?.neededClicks ?? [0];
+  for (const clicks of asked) expect(Math.abs(clicks - solution.elevationClicks - 20)).toBeLessThanOrEqual(2);
 });

@@ -125,7 +125,7 @@ function agreeing(
     const told = missBy(other);
     if (told && speaksFor(told, solution, solvedRad)) return told;
   }
-  return { ...miss, isUntold: true };
+  return miss.neededClicks && { ...miss, isUntold: true };
 }
 
 function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {

@@ -23,7 +23,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
-import { middleOf, type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
+import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
 import { isTurretTest } from './turret-tests';
 import type { Zeroing } from './zeroing';
 
@@ -327,7 +327,7 @@ export const neededText = ({ turret, neededClicks }: RepeatedMiss): string =>
 /** "122 UP": the one number to dial of these. */
 export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string {
   const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
-  return neededClicks ? turretText(middleOf(neededClicks, side), positive, negative) : '';
+  return neededClicks ? turretText(leastToDial(neededClicks, side), positive, negative) : '';
 }
 
 /** "1 shot asks for 14 UP" */

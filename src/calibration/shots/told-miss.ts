@@ -68,14 +68,11 @@ export interface Missing {
 
 export const isNoGroup = (result: ShotResult): boolean => shotCountOf(result) < SHOTS_OF_GROUP;
 
-/** The one number to dial of all that would centre a group. Of two as near, the clicks that missed may be one: the other is told. */
-export function middleOf(
+/** The one number to dial of all that would centre a group: the nearest to the calculated clicks, because no more is surely asked for. */
+export const leastToDial = (
   [least, most]: readonly [least: number, most: number],
   side?: RepeatedMiss['side'],
-): number {
-  const middle = (least + most) / 2;
-  return side === 'high' || side === 'right' ? Math.floor(middle) : Math.ceil(middle);
-}
+): number => (side === 'high' || side === 'right' ? most : least);
 
 /**
  * Whether a result and the clicks that it is the reason for agree as they are read: what hit low asks for more than is calculated, and
@@ -89,10 +86,11 @@ export function speaksFor(
   const { actualInitialDial: dial, target } = shot;
   const lacked = (observation.observedCorrection?.elevation.clicks ?? Number.NaN) - dial.elevationClicks;
   // It is told as right.
-  if (!neededClicks || Math.abs(lacked) < 0.5) return true;
+  if (Number.isNaN(lacked) || Math.abs(lacked) < 0.5) return true;
+  if (!neededClicks) return (side === 'low') === lacked > 0;
   const firedRad = dial.elevationClicks * clickRadians(dial);
   const compared = isNearlyAt(target.distanceM, distanceM) ? [solvedRad, firedRad] : [solvedRad];
-  const asked = middleOf(neededClicks, side);
+  const asked = leastToDial(neededClicks, side);
   return compared.every((rad) => (asked - wholeClicks(rad, inputs)) * lacked > 0);
 }
 
@@ -128,16 +126,20 @@ export function toldMiss(
   const leastMoa = Math.min(LEAST_MISS_MOA, Math.max(LEAST_MISS_MOA / 2, clickMoa));
   if (missedMoa < leastMoa || clicksOf(missedRad) === clicksOf(0)) return null;
   const { actualInitialDial: dial } = result.shot;
+  // Where the calculated clicks may well be right, they stay the ones to dial.
+  const isToDial =
+    !isOfOtherZero && !!neededRads && Math.abs(leastOf(neededRads)) >= clickRadians(inputs) / 2;
+  const beyondSolved = (rad: number) =>
+    missedRad > 0 ? Math.max(clicksOf(rad), clicksOf(0) + 1) : Math.min(clicksOf(rad), clicksOf(0) - 1);
   return {
     ...result,
     turret,
     isLarge: missedMoa >= LARGE_MISS_MOA,
     isOfFew: isOfFewShots(result, missedRad, shotCount),
     side: SIDES[turret][missedRad > 0 ? 0 : 1],
-    neededClicks:
-      !isOfOtherZero && neededRads
-        ? [clicksOf(Math.min(...neededRads)), clicksOf(Math.max(...neededRads))]
-        : null,
+    neededClicks: isToDial
+      ? [beyondSolved(Math.min(...neededRads)), beyondSolved(Math.max(...neededRads))]
+      : null,
     isOfOtherZero,
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
     ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),

@@ -13,19 +13,19 @@ import { unsolvedNow, unsolvedThen } from './unsolved-air';
  */
 export function unseenWindText(solution: BallisticSolution, results: readonly ShotResult[]): string {
   const { distanceM, inputs } = solution;
-  // A group at the zero tells nothing of other distances.
+  const higherRadOf = ({ shot }: ShotResult) =>
+    LIKELY_LIFT[1] * (unsolvedNow(solution, shot).liftRad - unsolvedThen(solution, shot).liftRad);
+  // A wind lifts a bullet alike wherever it is shot.
+  if (results.some((result) => Math.abs(higherRadOf(result)) < leastMissRad())) return '';
+  // A group at the zero tells nothing else of other distances.
   const [first, ...others] = results
     .filter(
       ({ shot: { target } }) =>
         isNearlyAt(target.distanceM, distanceM) || !isNearlyAt(target.distanceM, inputs.zeroDistanceM),
     )
-    .map(
-      ({ shot }) =>
-        LIKELY_LIFT[1] * (unsolvedNow(solution, shot).liftRad - unsolvedThen(solution, shot).liftRad),
-    );
+    .map(higherRadOf);
   if (first === undefined) return '';
   const higherRad = others.reduce((least, each) => (Math.abs(each) < Math.abs(least) ? each : least), first);
-  if (Math.abs(higherRad) < leastMissRad()) return '';
   const clicks = counted(Math.abs(wholeClicks(higherRad, inputs)), 'click');
-  return `You have shot no group in wind like this: hits may go up to ${clicks} ${higherRad > 0 ? 'higher' : 'lower'}.`;
+  return `You have shot no group in wind like this: hits may go up to ${clicks} ${higherRad > 0 ? 'higher' : 'lower'}. Dial nothing for that until a group shows it.`;
 }

@@ -41,8 +41,8 @@ function createShooterInWind(distanceM: number, load = BELIEVED) {
     },
     /** What stands beside the clicks for that wind, at whichever distance. */
     toldIn: (wind: Wind, atM = distanceM) => unseenWind(documentOf(), solveIn(wind, atM).solution),
-    shoot(wind: Wind, dialled: number) {
-      const { solution, ...pair } = solveIn(wind);
+    shoot(wind: Wind, dialled: number, atM = distanceM) {
+      const { solution, ...pair } = solveIn(wind, atM);
       const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
       const dials = { elevationDial: `${dialled}`, windDial: `${solution.windClicks}` };
       shooter.take(fireSolution(shooter.ledger, { ...fired, ...dials, usedAt: shooter.now() }));
@@ -86,10 +86,18 @@ test('as long as all groups were shot in wind from one side, clicks for the othe
     expect(toldIn(fromRight!, distanceM)).toBe('');
     // Wind from the right lifts a bullet that turns to the right.
     expect(toldIn(fromLeft!, distanceM)).toBe(
-      'You have shot no group in wind like this: hits may go up to 4 clicks lower.',
+      'You have shot no group in wind like this: hits may go up to 4 clicks lower. Dial nothing for that until a group shows it.',
     );
   }
   expect(toldIn([3, 18])).toBe('');
   shoot(fromLeft!, right());
   for (const wind of [fromLeft!, fromRight!]) expect(toldIn(wind, 400)).toBe('');
+});
+
+test('a wind that a group was shot in at the zero is none that nobody has seen', () => {
+  const { right, toldIn, shoot } = createShooterInWind(600, TRUE);
+  shoot([3, 25], right());
+  expect(toldIn([9, 20])).not.toBe('');
+  shoot([9, 25], 0, 100);
+  expect(toldIn([9, 20])).toBe('');
 });

@@ -46,10 +46,7 @@ const TO_WHAT = `(?:(?:\\s+${LETTER}+)?\\s+(${DIGITS})(?![.,]?\\d|\\s*(?!${UNIT}
 
 const SOME_MORE = rarePattern(
   new RegExp(`[+>]|${MORE_WORDS}|${EXTRA_WORDS}`, 'iu'),
-  new RegExp(
-    `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
-    'giu',
-  ),
+  `${EXTRA}\\s*(?:${LETTER}+\\s+)?${ADDED}(?![\\s-]*${STEP}(?!${LETTER}))|${ADDED}\\s*${EXTRA}${TO_WHAT}`,
 );
 
 /** What so much more is in grains. "10 % more" may be of anything: the other words have to name the powder. */

@@ -127,13 +127,18 @@ export const notedOfPowder = (
   answers: readonly string[],
 ): readonly Meant[] => maxima.flatMap(saidOfPowder(powdersOf(maxima))(answers)(powder));
 
+/** Each label is read for all charges that the rounds of a cartridge may have. */
+const saidOfCartridge = rememberedText((cartridge) =>
+  rememberedText((label) => saidOfBarrels(label, [{ rifleId: '', name: '', cartridge }])),
+);
+
 /** What labels say without the cartridge that the first of them names; undefined where that is another one. */
 function besideCartridge(
   labels: readonly string[],
   told: string,
-  { rifleId, cartridge }: Recipe,
+  { cartridge }: Recipe,
 ): string[] | undefined {
-  const said = labels.map((label) => saidOfBarrels(label, [{ rifleId, name: '', cartridge }]));
+  const said = labels.map(saidOfCartridge(cartridge));
   const named = said.find((each) => each.some((barrel) => barrel.named !== undefined));
   const isOwn = named
     ? named.some((barrel) => barrel.named?.length)
@@ -155,18 +160,19 @@ export interface Below extends ToldMaximum {
 
 const SWAPPED = 3;
 
-/** What a noted maximum leaves to a recipe; nothing where it names another bullet or cartridge. */
-function leftTo(recipe: Recipe, grains: number | undefined, noted: Meant): Below[] {
-  const { words, amount, amounts, said: saidOfPowder = words } = noted;
+const isOfOwnRounds = (noted: Meant, recipe: Recipe): boolean =>
+  noted.cartridge !== '' &&
+  noted.bulletWeightGrains > 0 &&
+  isSameCartridge(noted.cartridge, recipe.cartridge) &&
+  !isOtherWeight(noted, recipe);
+
+/** All numbers of a note that may be the most for so much of a recipe's powder. */
+function toldBeside(recipe: Recipe, grains: number | undefined, noted: Meant): ToldMaximum[] {
+  const { words, amount, amounts } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
-  const isOfOwnRounds =
-    noted.cartridge !== '' &&
-    noted.bulletWeightGrains > 0 &&
-    isSameCartridge(noted.cartridge, recipe.cartridge) &&
-    !isOtherWeight(noted, recipe);
   // Digits are swapped: 63.5 gr beside a maximum of 36.5 gr is no other cartridge's.
-  const within = isOfOwnRounds ? SWAPPED : undefined;
-  const told = amount
+  const within = isOfOwnRounds(noted, recipe) ? SWAPPED : undefined;
+  return amount
     ? [
         {
           shown: words.includes(amount) ? words : `${words} ${amount}`,
@@ -181,6 +187,11 @@ function leftTo(recipe: Recipe, grains: number | undefined, noted: Meant): Below
       : noted.ownCharges
         ? maximaIn(words, grains, others, { ownCharges: noted.ownCharges, within })
         : perhapsMaximaIn(words, grains, others, within);
+}
+
+/** What these leave to the recipe; nothing where they are told of another bullet or cartridge. */
+function leftBy(told: readonly ToldMaximum[], recipe: Recipe, noted: Meant): Below[] {
+  const { words, amount, amounts, said: saidOfPowder = words } = noted;
   const saidOfOwn = amounts ? saidOfPowder : plainWords(saidOfPowder);
   const ofPowder = amount ? told : told.filter((each) => saidOfOwn.includes(each.amount));
   const labelled = ofPowder.flatMap((each) =>
@@ -215,7 +226,7 @@ function leftTo(recipe: Recipe, grains: number | undefined, noted: Meant): Below
     return { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
   });
   // What stands at a load is for its rounds, whatever else is named there, unless another number is.
-  if (isOfOwnRounds && !left.some(({ grains: most, leavesGrains }) => leavesGrains === most)) {
+  if (isOfOwnRounds(noted, recipe) && !left.some(({ grains: most, leavesGrains }) => leavesGrains === most)) {
     return ofPowder.map((each) => ({
       ...{ ...each, noted, shown: asWritten(each.shown, words) },
       ...{ leavesGrains: each.grains, isForOwn: true },
@@ -228,9 +239,13 @@ function leftTo(recipe: Recipe, grains: number | undefined, noted: Meant): Below
 /** A load's charge, name and notes are held to the same maxima, also once another one was noted. */
 const leftToAny = rememberedText((told) => {
   const recipe: Recipe = JSON.parse(told);
-  return remembered((noted: Meant) =>
-    rememberedText((grains): readonly Below[] => leftTo(recipe, Number(grains) || undefined, noted)),
-  );
+  return remembered((noted: Meant) => {
+    // Most charges have the same numbers beside them.
+    const left = rememberedText((all): readonly Below[] => leftBy(JSON.parse(all), recipe, noted));
+    return rememberedText((grains) =>
+      left(JSON.stringify(toldBeside(recipe, Number(grains) || undefined, noted))),
+    );
+  });
 });
 
 /** What a noted maximum leaves to these rounds beside so much powder, whichever record they are read of. */

@@ -1,3 +1,5 @@
+import { latePattern, rarePattern } from '../../shared/rare-pattern';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { GRAINS_PER_GRAM } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { mayBothWeigh } from '../bullet-names';
@@ -16,6 +18,7 @@ export const TO = /\s*(?:[-–/]|(?<!\p{L})(?:up to|to|bis|tot|till?|à|a)(?!\p{
 /** "P. 190 - 43.5 gr max" tells a page, and no range. */
 const UP_TO = `(?:(?!\\d{3}(?:\\s*gr)?${TO}\\d\\d(?!\\d))${DIGITS}(?:\\s*gr)?${TO}(?=\\d{1,3}(?!\\d)))?`;
 export const AMOUNT = `${UP_TO}${DIGITS}(?:[\\s-]*${UNIT})?(?![.,]?\\d)`;
+const [IS_TO, IS_AMOUNT] = [TO, AMOUNT].map((pattern) => new RegExp(pattern, 'iu')) as [RegExp, RegExp];
 
 const MAXIMUM_WORD = new RegExp(`${MAXIMUM}(?:\\s+${MAXIMUM})*`, 'giu');
 const BEFORE = new RegExp(`(?<![\\d.,]|${LETTER}-?)${AMOUNT}(?:\\s+${LETTER}+){0,2}[\\s(]+$`, 'iu');
@@ -34,7 +37,7 @@ const STOP = new RegExp(
 );
 
 /** "Pressure signs at 43.5", "flat primers from 43 up" and "43.5: heavy bolt lift". */
-const BY_PRESSURE = new RegExp(
+const BY_PRESSURE = latePattern(
   `(?:${SIGN})(?:(?:\\s+${LETTER}+)?\\s+(?:${FROM}))?[\\s:]+${AMOUNT}|(?<![\\d.,]|${LETTER}-?)${AMOUNT}[+\\s:=,–-]+(?:${LETTER}+\\s+){0,2}(?:${SIGN})`,
   'giu',
 );
@@ -60,19 +63,18 @@ const TOLD_BY: readonly [sign: RegExp, told: RegExp][] = [
   ],
   [
     /never|no |no[nt]|n['’]?t |nie |niemals|nicht|niet|nooit|moenie|aldri|ikke|inte |jamais|pas |nunca|unsafe|dang|gef|gev|under|below|unter|onder|sous/i,
-    new RegExp(FORBIDDEN.source, 'iu'),
+    FORBIDDEN,
   ],
-  [/stop|top|schluss|ende|arr|plus|most|h(?:igh|eavi|öch|oog|øy|ög)/i, new RegExp(STOP.source, 'iu')],
+  [/stop|top|schluss|ende|arr|plus|most|h(?:igh|eavi|öch|oog|øy|ög)/i, STOP],
 ];
 
-const TOO_MUCH = new RegExp(BY_PRESSURE.source, 'iu');
 const tellsOfTooMuch = (words: string): boolean =>
-  /\d\d/.test(words) && tellsOfPressure(words) && TOO_MUCH.test(withoutDenied(words));
+  /\d\d/.test(words) && tellsOfPressure(words) && withoutDenied(words).search(BY_PRESSURE()) >= 0;
 
 /** Whether words may tell a maximum. */
 export function tellsOfMaximum(text: string): boolean {
   const words = inFigures(text);
-  return TOLD_BY.some(([sign, told]) => sign.test(words) && told.test(words)) || tellsOfTooMuch(words);
+  return TOLD_BY.some(([sign, told]) => sign.test(words) && words.search(told) >= 0) || tellsOfTooMuch(words);
 }
 
 /** A number that somebody has told as the most. */
@@ -85,7 +87,7 @@ export interface ToldMaximum {
   isPerhaps?: boolean;
 }
 
-export const weightsOf = (amount: string): number[] => amount.split(new RegExp(TO, 'iu')).map(grainsOfNumber);
+export const weightsOf = (amount: string): number[] => amount.split(IS_TO).map(grainsOfNumber);
 
 /** Two numbers that are nearer are no start and maximum, but two maxima: "42.9 / 44.2". */
 const START_BELOW = 0.94;
@@ -120,7 +122,7 @@ const numberIn = (amount: string): number => decimal(amount.match(DIGITS)?.[0] ?
 
 /** A number as somebody's charge: "43.5 - 10 rounds", "43.5/41 °C" and "43.5 / 168" tell one, and something else behind it. */
 export function amountAt(plain: string, amount: string, at: number): string | undefined {
-  const [first = '', second = ''] = amount.split(new RegExp(TO, 'iu'));
+  const [first = '', second = ''] = amount.split(IS_TO);
   const isOfOther = numberIn(second) > 2 * numberIn(first);
   // Whatever follows it, a weight is one: "43.5 gr S. 212" are no seconds.
   const isOther = (each: string) =>
@@ -134,7 +136,7 @@ const HAS_UNIT = new RegExp(`${UNIT}$`, 'iu');
 function nearestIn(amount: string): string {
   const [first = 0, second = first] = weightsOf(amount);
   const isRange = first * 2 > second && first < second * HOT;
-  return isRange ? amount : (amount.split(new RegExp(TO, 'iu')).at(-1) ?? amount);
+  return isRange ? amount : (amount.split(IS_TO).at(-1) ?? amount);
 }
 
 /** What stands behind the word counts first: "150 gr max 46", "min 42 max 46". In between, bullets and cartridges may be named. */
@@ -148,7 +150,7 @@ function besideWord(plain: string, from: number, word: string): ToldMaximum[] {
     behind.push(toldAs(plain.slice(from, to + index + amount.length), amount));
   }
   const [before] = plain.slice(0, from).match(BEFORE) ?? [];
-  const [found] = before?.match(new RegExp(AMOUNT, 'iu')) ?? [];
+  const [found] = before?.match(IS_AMOUNT) ?? [];
   if (!before || !found) return behind;
   const amount = nearestIn(found);
   const stated = before.slice(found.length - amount.length);
@@ -165,21 +167,25 @@ const COMPRESSED = /(\d[.,]\d)C(?![\p{L}\d])/gu;
 /** What a book begins with. Of "start 33.0 - 36.0", the last number is the most, and in "168 gr start 42 max 46" the words stand first. */
 const STARTS = word('start(?:s|ing)?|begin(?:nen)?|min(?:imum|imal|i)?|anfang|départ|début|inicio');
 const LEAST = `${DIGITS}(?:[\\s-]*${UNIT})?`;
-const START = new RegExp(
+const START = rarePattern(
+  /start|begin|min|anfang|départ|début|inicio/iu,
   `${STARTS}[\\s:=]+${LEAST}(?![.,]?\\d|${TO}\\d)|(?<![\\d.,])${LEAST}[\\s(]+${STARTS}(?=\\s+${LEAST}\\s+${MAXIMUM}(?![\\s:=]+${LEAST})|(?![\\s:=]+\\d))`,
-  'giu',
 );
 
 /** "Manual 39.5 gr, max 43.5 gr" names the book before both. */
-const BOOK_OF_BOTH = new RegExp(
+const BOOK_OF_BOTH = rarePattern(
+  /bo+k|bók|buch|boek|manu|handl|li[bv]r/iu,
   `${BOOK}(?=[^\\d;\\n]*\\d[^;\\n]{0,${NEXT_LETTERS}}?\\s${word('max(?:i|imum|imal|imaal)?|maks')})`,
-  'giu',
 );
 
 const blank = (told: string): string => ' '.repeat(told.length);
 
-export const plainWords = (words: string): string =>
-  inDecimals(inFigures(words)).replace(COMPRESSED, '$1').replace(BOOK_OF_BOTH, blank).replace(START, blank);
+export const plainWords = rememberedText((words) =>
+  START.replacedIn(
+    BOOK_OF_BOTH.replacedIn(inDecimals(inFigures(words)).replace(COMPRESSED, '$1'), blank),
+    blank,
+  ),
+);
 
 /**
  * Far less or more than a charge is no maximum for it, and neither are the numbers of its bullet and powder. Where no charge is known, any
@@ -204,6 +210,11 @@ const inName = (plain: string, ownCharges: readonly number[]): ToldMaximum[] =>
       ({ shown, grains }) => TELLS_BOOK.test(shown) || !ownCharges.some((own) => isSameCharge(own, grains)),
     );
 
+/** For each word that tells one, what may be meant. */
+const besideWords = rememberedText((plain): readonly ToldMaximum[][] =>
+  [...plain.matchAll(MAXIMUM_WORD)].map(({ 0: word, index }) => besideWord(plain, index, word)),
+);
+
 const NO_POINT = /^\d{3,4}[\s-]*gr(?:ains?|ns?|s)?$/i;
 
 /** No bullet weighs twice as much as another one for the same rifle: "max 465 gr" lacks its point. */
@@ -219,8 +230,8 @@ const FAR_MORE = 1.4;
 /** A maximum that can't be one for such a charge, such as "465 gr" or "4.65 gr" for 46.5 gr: it would hold nothing to it. */
 export function slippedMaximumIn(words: string, grains: number, bulletGrains = 0): ToldMaximum | undefined {
   const plain = plainWords(words);
-  return [...plain.matchAll(MAXIMUM_WORD)]
-    .flatMap(({ 0: word, index }) => besideWord(plain, index, word).slice(0, 1))
+  return besideWords(plain)
+    .flatMap((told) => told.slice(0, 1))
     .find(
       (told) =>
         HAS_UNIT.test(told.amount) &&
@@ -234,8 +245,8 @@ const inNotes = (
   isCharge: (told: ToldMaximum) => boolean,
   bulletGrains?: number,
 ): ToldMaximum[] => [
-  ...[...plain.matchAll(MAXIMUM_WORD)].flatMap(({ 0: word, index }) =>
-    besideWord(plain, index, word)
+  ...besideWords(plain).flatMap((all) =>
+    all
       .map((told) => withPoint(told, bulletGrains))
       .filter(isCharge)
       .slice(0, 1),
@@ -262,23 +273,32 @@ export function maximaIn(
 ): ToldMaximum[] {
   const plain = plainWords(words);
   const isCharge = (told: ToldMaximum) => isNearMaximum(told, grains, others, within);
-  // What was too much is no charge to load, either.
-  const tooMuch = tellsOfPressure(plain)
-    ? limitsIn(withoutDenied(plain), BY_PRESSURE).map((each) => ({ ...each, grains: each.grains - TENTH }))
-    : [];
   const told = ownCharges ? inName(plain, ownCharges) : inNotes(plain, isCharge, others[0]);
-  return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuch].filter(isCharge);
+  return [...told, ...limitsIn(plain, FORBIDDEN), ...tooMuchIn(plain)].filter(isCharge);
 }
 
-const limitsIn = (plain: string, pattern: RegExp): ToldMaximum[] =>
-  [...plain.matchAll(pattern)].flatMap(({ 0: shown, index }) => {
-    const [found = ''] = shown.match(new RegExp(AMOUNT, 'iu')) ?? [];
-    const amount = amountAt(plain, found, index + shown.indexOf(found));
-    return amount ? toldAs(shown, amount) : [];
-  });
+/** Years of notes are read for each charge that may be fired, and say the same for all of them. */
+const limitsBy = remembered((pattern: RegExp) =>
+  rememberedText((plain): readonly ToldMaximum[] =>
+    [...plain.matchAll(pattern)].flatMap(({ 0: shown, index }) => {
+      const [found = ''] = shown.match(IS_AMOUNT) ?? [];
+      const amount = amountAt(plain, found, index + shown.indexOf(found));
+      return amount ? toldAs(shown, amount) : [];
+    }),
+  ),
+);
+
+const limitsIn = (plain: string, pattern: RegExp): readonly ToldMaximum[] => limitsBy(pattern)(plain);
 
 /** As near as charges are told apart. */
 const TENTH = 0.1;
+
+/** What was too much is no charge to load, either. */
+const tooMuchIn = rememberedText((plain): readonly ToldMaximum[] =>
+  tellsOfPressure(plain)
+    ? limitsIn(withoutDenied(plain), BY_PRESSURE()).map((each) => ({ ...each, grains: each.grains - TENTH }))
+    : [],
+);
 
 /** Whoever did something has loaded so much: "Used max 40.0", "max 40.0 today". */
 const DONE = new RegExp(
@@ -329,7 +349,7 @@ export function withoutBook(words: string, grains: number): string {
   }, plain);
   return rest === written
     ? words
-    : rest.replace(START, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
+    : START.replacedIn(rest, (told) => (grainsOfAmount(told) <= grains ? ' ' : told));
 }
 
 /** Whose book it is: "Harding max 40.0", "max. 40 gr laut Harding". */

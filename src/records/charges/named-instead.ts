@@ -1,4 +1,4 @@
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { LETTER } from '../../shared/words';
 import { bulletWithWeight, heavierBulletIn, isOtherWeight, otherBulletIn } from '../bullet-names';
@@ -56,17 +56,22 @@ function mostOf(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): M
 }
 
 /** What was only noted of the recipe's other powders, as a plan would say it. */
-function notedOfOthers(words: string, { recipe }: Beside, known: KnownOfNotes): PublishedCharge[] {
+function notedOfOthers(words: string, beside: Beside, known: KnownOfNotes): PublishedCharge[] {
+  const { recipe, publishedCharges } = beside;
   const { maxima = [] } = known;
   if (maxima.length === 0 || !mayNameAny(maxima).test(words)) return [];
   const powders = new Set(maxima.map(({ powder }) => powder).filter(Boolean));
-  return [...powders]
+  const others = [...powders]
     .filter((powder) => powderKinship(powder, recipe.powder) === 'other')
-    .flatMap((powder) => {
-      const of = { recipe: { ...recipe, powder }, publishedCharges: NO_PLANS };
-      const [most] = notedFor({ ...known, of });
-      return most ? { ...recipe, ...most, powder, planId: '', plan: '' } : [];
-    });
+    .map((powder) => ({ ...recipe, powder, planId: '', plan: '', mostGrains: 0 }));
+  // How much years of notes leave to each isn't soon seen, and most words name none of them.
+  if (othersIn(words, { ...beside, publishedCharges: [...publishedCharges, ...others] }).length === 0)
+    return [];
+  return others.flatMap((other) => {
+    const of = { recipe: { ...recipe, powder: other.powder }, publishedCharges: NO_PLANS };
+    const [most] = notedFor({ ...known, of });
+    return most ? { ...other, ...most } : [];
+  });
 }
 const NO_PLANS: readonly PublishedCharge[] = [];
 
@@ -86,10 +91,9 @@ function withoutOwnBullet(words: string, { recipe, bulletName = '' }: Beside): s
     .map((name) => name.match(/[\p{L}\d]+/gu) ?? [])
     .filter((parts) => parts.length > 1)
     .map((parts) => parts.join(GAP));
-  return names.length > 0
-    ? words.replace(new RegExp(`(?<!${LETTER}|\\d)(?:${names.join('|')})(?!${LETTER}|\\d)`, 'giu'), '·')
-    : words;
+  return names.length > 0 ? words.replace(anyOf(names.join('|')), '·') : words;
 }
+const anyOf = rememberedText((names) => new RegExp(`(?<!${LETTER}|\\d)(?:${names})(?!${LETTER}|\\d)`, 'giu'));
 
 /** Other powders than the recipe's own. */
 function otherPowdersIn(said: string, beside: Beside): Other[] {
@@ -129,6 +133,14 @@ function otherBulletsIn(words: string, { recipe, publishedCharges }: Beside): Ot
   });
 }
 
+/** All that words name in place of a recipe's own powder or bullet, as far as something is published for its cartridge. */
+function othersIn(words: string, beside: Beside): Other[] {
+  const { rifleId, cartridge } = beside.recipe;
+  const publishedCharges = beside.publishedCharges.filter(isPublishedFor(rifleId, cartridge));
+  const ofCartridge = { ...beside, publishedCharges };
+  return [...otherPowdersIn(words, ofCartridge), ...otherBulletsIn(words, ofCartridge)];
+}
+
 /**
  * What words name in place of a recipe's own powder or bullet, where so much is more than is published with that. One name may mean
  * several: then it has to be too much of each.
@@ -139,17 +151,11 @@ export function tooMuchOfNamed(
   beside: Beside,
   known: KnownOfNotes = {},
 ): { shown: string; own: string; grains: number; most: Maximum } | undefined {
-  const { recipe } = beside;
   const noted = notedOfOthers(words, beside, known);
   const publishedCharges =
     noted.length > 0 ? [...beside.publishedCharges, ...noted] : beside.publishedCharges;
   if (publishedCharges.length === 0 || !mayNameAny(publishedCharges).test(words)) return undefined;
-  const ofCartridge = {
-    ...beside,
-    publishedCharges: publishedCharges.filter(isPublishedFor(recipe.rifleId, recipe.cartridge)),
-  };
-  const others = [...otherPowdersIn(words, ofCartridge), ...otherBulletsIn(words, ofCartridge)];
-  for (const { clause, shown, own, recipes } of others) {
+  for (const { clause, shown, own, recipes } of othersIn(words, { ...beside, publishedCharges })) {
     const [most] = recipes
       .map((each) => mostOf(each, publishedCharges))
       .sort((a, b) => b.mostGrains - a.mostGrains);

@@ -1,3 +1,4 @@
+import { remembered, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
@@ -21,6 +22,7 @@ import { openMaximaIn } from './open-maxima';
 import { tellsOfRange } from './perhaps-maximum';
 import { isOneName, withoutLot } from './powder-names';
 import { powderQuestion } from './powder-question';
+import type { PublishedCharge } from './published-charges';
 import { asSaid, whichIsMost } from './which-maximum';
 import { whichPowder } from './which-powder';
 
@@ -227,8 +229,34 @@ function notedOf({ maxima = [], loadId, of, answers = NO_ANSWERS }: KnownOfNotes
   );
 }
 
+/** Of the last few charges: the words of one record are held to all notes many times. */
+const FEW = 50;
+
+/** What all notes say of a charge, by no more than what they may tell of. */
+function rememberedBesideNotes<Told>(work: (known: KnownOfNotes, grains: number) => readonly Told[]) {
+  const besideAll = remembered((maxima: readonly NotedMaximum[]) =>
+    remembered((answers: readonly string[]) =>
+      remembered((publishedCharges: readonly PublishedCharge[]) =>
+        rememberedText((told) => {
+          const { recipe, grains, ...beside } = JSON.parse(told);
+          return work({ ...beside, maxima, answers, of: { recipe, publishedCharges } }, Number(grains));
+        }, FEW),
+      ),
+    ),
+  );
+  return (known: KnownOfNotes, charge: number): readonly Told[] => {
+    const { of, maxima = [], answers = NO_ANSWERS, ownIds, loadId, published } = known;
+    if (!of || maxima.length === 0) return [];
+    const { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames } = of.recipe;
+    const recipe = { rifleId, cartridge, powder, bullet, bulletWeightGrains, partNames };
+    const most = published && { mostGrains: published.mostGrains };
+    const told = { recipe, grains: String(charge), ownIds, loadId, published: most };
+    return besideAll(maxima)(answers)(of.publishedCharges)(JSON.stringify(told));
+  };
+}
+
 /** What all that leaves to such a charge, the lowest first. */
-function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
+const leftByNotes = rememberedBesideNotes((known, grains): Below[] => {
   const { of, ownIds = [], answers = NO_ANSWERS } = known;
   if (!of) return [];
   const left = notedOf(known)
@@ -256,7 +284,7 @@ function leftByNotes(known: KnownOfNotes, grains: number): Below[] {
     // Own notes are asked about where they stand, as far as they were written for what the rounds are made of.
     return !ownIds.includes(recordId) || isOtherWeight(each.noted, of.recipe);
   });
-}
+});
 
 /**
  * What was noted for this powder at other rifles of the same cartridge, where that is less than a charge. Each barrel has its own maximum: it
@@ -292,19 +320,24 @@ export function notedFor(known: KnownOfNotes, grains = 0): Maximum[] {
     }));
 }
 
+interface Held {
+  below: Below;
+  question?: WordsNotice;
+}
+
 /** Each lower maximum that holds for a charge, with what is open between them: nothing where the owner stands by the charge. */
-function heldAgainst(grains: number, known: KnownOfNotes): { below: Below; question?: WordsNotice }[] {
+const heldAgainst = rememberedBesideNotes((known, grains): Held[] => {
   const { of, answers = NO_ANSWERS } = known;
   if (!of || grains <= 0) return [];
   const asked = { of, answers, grains };
   return leftByNotes(known, grains)
     .filter((each) => isAboveMaximum(grains, each.leavesGrains) && holdsForOwn(each, asked) !== false)
     .map((each) => ({ below: each, question: questionAbout(each, asked) }));
-}
+});
 
 /** What stands at a charge, or is asked of it, because its owner has noted less as the most: the lowest that wasn't compared with it. */
 export function notedBelow(grains: number, known: KnownOfNotes): WordsNotice | undefined {
-  const held = heldAgainst(grains, known);
+  const held = heldAgainst(known, grains);
   // The same number is noted in many places.
   const isCompared = ({ leavesGrains }: Below) =>
     held.some(({ below, question }) => below.leavesGrains === leavesGrains && !question);
@@ -317,6 +350,6 @@ export const overruledText = (grains: number, words: string, place = ''): string
 
 /** The same of all that was noted elsewhere. */
 export const overruledBy = (grains: number, known: KnownOfNotes): string[] =>
-  heldAgainst(grains, known).flatMap(({ below: { shown, noted, because }, question }) =>
+  heldAgainst(known, grains).flatMap(({ below: { shown, noted, because }, question }) =>
     question ? [] : [overruledText(grains, shown, placeOf(noted)), because].filter(Boolean).join(' '),
   );

@@ -57,6 +57,10 @@ const LIKES = word(
 const GETS = word('takes?|gets?|needs?|has|is|max(?:imum)?|nimmt|bekommt|kriegt|kry|krijgt|får|tar|prend');
 const OF = word('of|von|van|av|de');
 const IN = word('in|for|im|für|vir|voor|i|för|til|dans|pour|en|para');
+const IS_LIKED = new RegExp(`^${LIKES}`, 'iu');
+const VERB = new RegExp(`^(?:${LIKES}|${GETS})`, 'iu');
+const OF_BEFORE = new RegExp(`^\\s*${OF}\\s`, 'iu');
+const IN_BARREL = new RegExp(`^(.*?)(?<!${LETTER})${IN}\\s(.+)$`, 'iu');
 
 const NEARBY = new RegExp(
   `${LOADED.source}|${word(
@@ -113,7 +117,7 @@ function reader(own: Barrel, others: readonly NamedBarrel[], known: OwnRifles) {
 
   const isPowder = (words: string): boolean =>
     words
-      .replace(new RegExp(`^\\s*${OF}\\s`, 'iu'), '')
+      .replace(OF_BEFORE, '')
       .split(/\s+/)
       .filter(Boolean)
       .every(
@@ -129,13 +133,11 @@ function reader(own: Barrel, others: readonly NamedBarrel[], known: OwnRifles) {
     // The name comes first, and what is left says how it gets so much of which powder.
     for (let length = parts.length; length > 0; length -= 1) {
       const rest = parts.slice(length).join(' ');
-      const verb = new RegExp(`^(?:${LIKES}|${GETS})`, 'iu');
       const name = parts
         .slice(0, length)
         .join(' ')
         .replace(/[:=–-]+$/, '');
-      const found =
-        isPowder(rest.replace(verb, '')) && called(name, new RegExp(`^${LIKES}`, 'iu').test(rest));
+      const found = isPowder(rest.replace(VERB, '')) && called(name, IS_LIKED.test(rest));
       if (found) return found;
     }
     return undefined;
@@ -143,8 +145,7 @@ function reader(own: Barrel, others: readonly NamedBarrel[], known: OwnRifles) {
 
   /** " of Harrier in the Swede" */
   function namedBehind(words: string): NamedBarrel | undefined {
-    const [, powder = '', name = ''] =
-      words.match(new RegExp(`^(.*?)(?<!${LETTER})${IN}\\s(.+)$`, 'iu')) ?? [];
+    const [, powder = '', name = ''] = words.match(IN_BARREL) ?? [];
     return isPowder(powder) ? called(name) : undefined;
   }
 

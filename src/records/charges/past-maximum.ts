@@ -1,3 +1,4 @@
+import { latePattern } from '../../shared/rare-pattern';
 import { LETTER } from '../../shared/words';
 import { MAXIMUM, MORE, NOT_PAST, STEP, word } from './bench-words';
 import { isNumberOfOther } from './number-neighbours';
@@ -11,7 +12,7 @@ const GAP = /[^\p{L}\d]{0,3}/u.source;
 const pastMaximumBy = (amount: string) => {
   const before = `${amount}\\s*${MORE}(?:\\s+${LETTER}+){0,3}?\\s+${MAXIMUM}`;
   const after = `${MAXIMUM}${GAP}(?:${LETTER}+${GAP})?${MORE}\\s*(?:${LETTER}+\\s+){0,3}?${amount}`;
-  return new RegExp(`${before}|${after}`, 'iu');
+  return latePattern(`${before}|${after}`, 'iu');
 };
 const SOME_GRAINS = `(?:(?:\\d\\/)?${DIGITS}[\\s.-]*|(?<!${LETTER}))${UNIT}`;
 const BY_WEIGHT = pastMaximumBy(SOME_GRAINS);
@@ -30,7 +31,7 @@ const SOME_WORDS = `(?!\\s+(?:${STEP}\\s+)?${NOT_PAST})(?:\\s+${LETTER}+){1,3}?`
 
 /** Nobody can list how all languages say "over": so much beside a maximum is more, unless a word says that it is less. */
 const besideMaximum = (unit: string) =>
-  new RegExp(`${FEW}${unit}${SOME_WORDS}\\s+${MAXIMUM}|${MAXIMUM}${SOME_WORDS}\\s+${FEW}${unit}`, 'iu');
+  latePattern(`${FEW}${unit}${SOME_WORDS}\\s+${MAXIMUM}|${MAXIMUM}${SOME_WORDS}\\s+${FEW}${unit}`, 'iu');
 const WEIGHT_BESIDE = besideMaximum(`[\\s.-]*${UNIT}`);
 const NUMBER_BESIDE = besideMaximum(`(?!\\s*${UNIT})`);
 
@@ -48,7 +49,7 @@ const CLAUSE = /[;:!?()\n]|[.,](?!\d)/;
 
 /** Without a unit, "2 boxes max" looks the same: only tenths are taken for powder. */
 function numberBeside(clause: string): string | undefined {
-  const found = clause.match(NUMBER_BESIDE);
+  const found = clause.match(NUMBER_BESIDE());
   const number = found?.slice(1).find((part) => /\d/.test(part ?? '')) ?? '';
   const at = clause.indexOf(number, found?.index);
   const isOther = isNumberOfOther(number, clause.slice(0, at), clause.slice(at + number.length));
@@ -62,12 +63,12 @@ export function pastMaximum(words: string, onlyWithUnit = false): string | undef
   if (!SAYS_MAXIMUM.test(words)) return undefined;
   const plain = withoutTolerances(inDecimals(words));
   return (
-    plain.match(onlyWithUnit ? BY_WEIGHT : BY_ANY)?.[0] ??
+    plain.match((onlyWithUnit ? BY_WEIGHT : BY_ANY)())?.[0] ??
     withOne(plain)
       .split(CLAUSE)
       .filter((clause) => !BELOW.test(clause))
       .flatMap(
-        (clause) => clause.match(WEIGHT_BESIDE)?.[0] ?? (onlyWithUnit ? [] : (numberBeside(clause) ?? [])),
+        (clause) => clause.match(WEIGHT_BESIDE())?.[0] ?? (onlyWithUnit ? [] : (numberBeside(clause) ?? [])),
       )[0]
   );
 }

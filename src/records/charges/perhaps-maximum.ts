@@ -1,3 +1,4 @@
+import { rememberedText } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 import { withoutDates } from './bare-numbers';
 import { FOR_WHICH, LOADED, MAXIMUM, word } from './bench-words';
@@ -57,8 +58,9 @@ const OTHER_TIMES =
   'was|were|before|last|next|now|try|same|moa|war|vorher|jetzt|voorheen|nou|nu|var|før|före|avant|antes';
 
 /** Whether somebody tells what they have loaded, and how that shot. Where a word for it is missing here, they are asked once more. */
-export const tellsOfOwn = (sentence: string): boolean =>
-  new RegExp(`${LOADED.source}|${word(TESTED, SHOT_WELL, OTHER_TIMES)}`, 'iu').test(sentence);
+const TELLS_OF_OWN = new RegExp(`${LOADED.source}|${word(TESTED, SHOT_WELL, OTHER_TIMES)}`, 'iu');
+export const tellsOfOwn = (sentence: string): boolean => TELLS_OF_OWN.test(sentence);
+
 /** Nobody counts or numbers by tenths: "33 - 36 gr", "33 - 36.5". */
 const RANGE = new RegExp(`\\d(?:\\s*gr)?${TO}\\d+(?:[.,]\\d|[\\s-]*gr?(?!${LETTER}))`, 'iu');
 const GOES_FURTHER = new RegExp(`^${TO}\\d`, 'iu');
@@ -117,6 +119,22 @@ const clauseAt = (sentence: string, from: number): number =>
 /** In inches, rounds are as long: that counts only beside another one in grams. */
 const BARE_GRAMS = /^\d[.,]\d+$/;
 
+/** What no word surely calls the most, whichever charge it stands beside. */
+const furtherIn = rememberedText((words): readonly ToldMaximum[] =>
+  sentencesIn(withoutDates(plainWords(words))).flatMap((sentence) => {
+    const { 0: word = '', index = 0 } = sentence.match(SAYS_MAXIMUM) ?? {};
+    const amounts = word
+      ? amountsIn(sentence).filter(({ from }) => !OWN.test(sentence.slice(0, from)))
+      : rangesIn(sentence);
+    return amounts.map(({ amount, from, to }) => {
+      const [closing = ''] = sentence.slice(to).match(/^[^(\d]*\)/) ?? [];
+      const begin = word ? Math.min(index, from) : clauseAt(sentence, from);
+      const shown = sentence.slice(begin, Math.max(index + word.length, to + closing.length));
+      return { shown: shown.trim(), amount, grains: grainsOfAmount(amount), isPerhaps: word !== '' };
+    });
+  }),
+);
+
 /** All that may be a maximum in words, beside such a charge. */
 export function perhapsMaximaIn(
   words: string,
@@ -125,20 +143,9 @@ export function perhapsMaximaIn(
   within?: number,
 ): ToldMaximum[] {
   const told = maximaIn(words, grains, others, { within });
-  const further = sentencesIn(withoutDates(plainWords(words)))
-    .flatMap((sentence) => {
-      const { 0: word = '', index = 0 } = sentence.match(SAYS_MAXIMUM) ?? {};
-      const amounts = word
-        ? amountsIn(sentence).filter(({ from }) => !OWN.test(sentence.slice(0, from)))
-        : rangesIn(sentence);
-      return amounts.map(({ amount, from, to }) => {
-        const [closing = ''] = sentence.slice(to).match(/^[^(\d]*\)/) ?? [];
-        const begin = word ? Math.min(index, from) : clauseAt(sentence, from);
-        const shown = sentence.slice(begin, Math.max(index + word.length, to + closing.length));
-        return { shown: shown.trim(), amount, grains: grainsOfAmount(amount), isPerhaps: word !== '' };
-      });
-    })
-    .filter((each) => isNearMaximum(each, grains, others, each.isPerhaps ? undefined : within));
+  const further = furtherIn(words).filter((each) =>
+    isNearMaximum(each, grains, others, each.isPerhaps ? undefined : within),
+  );
   const isInGrams = told.some(({ amount }) => BARE_GRAMS.test(amount));
   return [
     ...told,

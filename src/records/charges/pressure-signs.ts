@@ -1,3 +1,4 @@
+import { latePattern } from '../../shared/rare-pattern';
 import { LETTER } from '../../shared/words';
 import { word } from './bench-words';
 
@@ -56,7 +57,7 @@ export const SIGN = [
 ].join('|');
 
 /** "No bolt lift or flat primers", "stop at the first pressure signs", "barrel too hot". */
-const DENIED = new RegExp(
+const DENIED = latePattern(
   [
     `${word('no', 'not', 'non', 'without', 'never', 'zero', 'watch(?:ing)? for', 'look(?:ing)? for', 'check(?:ing)? for', 'if', 'until', 'kein(?:e|en)?', 'ohne', 'geen', 'sonder', 'inga', 'ingen', 'utan', 'pas de', 'aucune?', 'sans')}(?:[\\s-]+(?:any|more|the|a|real|visible|obvious|clear|further|first|heavy|hard|slight|signs? of|sign of)){0,3}[\\s-]+(?:${SIGN})(?:(?:\\s*\\/\\s*|,?\\s+(?:or|nor|oder|of)\\s+)(?:${SIGN}))*`,
     `${word('(?:stop|end|quit) (?:at|on|with)')}(?:[\\s-]+(?:any|the|a|first|slight)){0,2}[\\s-]+(?:${SIGN})`,
@@ -67,7 +68,7 @@ const DENIED = new RegExp(
   'giu',
 );
 
-const SIGNS = new RegExp(SIGN, 'iu');
+const SIGNS = latePattern(SIGN, 'iu');
 
 /** What each has to hold is seen much sooner: years of notes are looked through. */
 const MAY_TELL =
@@ -75,10 +76,10 @@ const MAY_TELL =
 
 /** Of the same length, and without a gap that could be read over. */
 export const withoutDenied = (words: string): string =>
-  words.replace(DENIED, (denied) => '_'.repeat(denied.length));
+  MAY_TELL.test(words) ? words.replace(DENIED(), (denied) => '_'.repeat(denied.length)) : words;
 
 /** Where words begin to tell of too much pressure; -1 where they don't. */
 export const pressureToldAt = (words: string): number =>
-  MAY_TELL.test(words) && SIGNS.test(words) ? withoutDenied(words).search(SIGNS) : -1;
+  MAY_TELL.test(words) && SIGNS().test(words) ? withoutDenied(words).search(SIGNS()) : -1;
 
 export const tellsOfPressure = (words: string): boolean => pressureToldAt(words) >= 0;

@@ -1,5 +1,5 @@
 import { rarePattern } from '../../shared/rare-pattern';
-import { rememberedText } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { LETTER } from '../../shared/words';
 
 // Numbers that people write in words, in English, German, Dutch, Afrikaans, Swedish, Norwegian, French, Spanish and Portuguese.
@@ -90,8 +90,11 @@ const JOINED = ['|ein|een|ett|en|un', '|to', '', '|fire'];
 const ONES = ONES_APART.map((words, i) => words + (JOINED[i] ?? ''));
 
 const anyOf = (rows: readonly string[]) => `(${rows.join('|')})`;
+const wholeWords = remembered((rows: readonly string[]) =>
+  rows.map((words) => new RegExp(`^(?:${words})$`, 'iu')),
+);
 const placeIn = (rows: readonly string[], word = '') =>
-  rows.findIndex((words) => new RegExp(`^(?:${words})$`, 'iu').test(word)) + 1;
+  wholeWords(rows).findIndex((words) => words.test(word)) + 1;
 
 const HUNDRED = `(?:hund(?:red|ert|ra|re)|honderd|cent|ciento)(?:\\s+(?:and|en|og))?[\\s-]+`;
 const ONES_FIRST = `${anyOf(ONES)}[\\s-]*(?:und|[eë]n|og)[\\s-]*${anyOf(TENS)}`;
@@ -103,10 +106,7 @@ const POINT = `[\\s-]+(?:point|punk?t|[ck]omm?a)[\\s-]+${anyOf([...ONES, '\\d+']
 export const HALF = `[\\s-]*(?:(?:and|en|und|och|og|et|y)[\\s-]+)?(?:(?:an?|een|ein|en|['’]n)[\\s-]*)?(?:half|halb|halve?|demie?|medi[oa])(?!${LETTER})`;
 const SPELLED = rarePattern(
   new RegExp(TENS.join('|'), 'iu'),
-  new RegExp(
-    `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,
-    'giu',
-  ),
+  `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,
 );
 
 function figuresOf([, before, tensBehind, tens, joined, apart, un, point, half]: readonly (
@@ -124,9 +124,11 @@ export const inFigures = rememberedText((text): string =>
   SPELLED.replacedIn(text, (...found) => figuresOf(found)),
 );
 
+const spelledIn = rememberedText((text) => SPELLED.allIn(text));
+
 /** What was found in figures, as its owner wrote it in this text. */
 export const asWritten = (found: string, text: string): string =>
-  SPELLED.allIn(text).reduce(
+  spelledIn(text).reduce(
     (told, spelled) =>
       told.replace(new RegExp(`(?<![\\d.,])${figuresOf(spelled)}(?![.,]?\\d)`), () => spelled[0]),
     found,

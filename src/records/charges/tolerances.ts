@@ -1,3 +1,4 @@
+import { latePattern } from '../../shared/rare-pattern';
 import { LETTER } from '../../shared/words';
 import { MAXIMUM, MORE, NOT_PAST, OTHERWISE, STEPS, WEIGHING, word } from './bench-words';
 import { UNIT } from './weights-in-words';
@@ -31,7 +32,7 @@ const BOTH_WAYS = [
 
 const EITHER_WAY = 'either way|each way|both ways|près';
 
-const TOLERANCE = new RegExp(
+const TOLERANCE = latePattern(
   [
     `(?:${WEIGHING}${SMALL_WORDS}\\s+)?${FINEST}\\s+${WEIGHING}${ALONE}`,
     `${WEIGHING}${SMALL_WORDS}[\\s:,]+${FINEST}(?:\\s+${word(EXACTNESS)})?${ALONE}`,
@@ -58,7 +59,7 @@ export function withoutTolerances(words: string): string {
   // A few letters are longer in small.
   const read = small.length === words.length ? small : words;
   let [rest, from] = ['', 0];
-  for (const { 0: told, index } of read.matchAll(TOLERANCE)) {
+  for (const { 0: told, index } of read.matchAll(TOLERANCE())) {
     rest += `${words.slice(from, index)} `;
     from = index + told.length;
   }

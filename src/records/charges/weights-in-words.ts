@@ -58,16 +58,16 @@ const UNIT_FIRST = new RegExp(
 
 /** "42 + 1.5 gr" and "42 gr + 1.5" are what goes into the case. */
 const SUMS = [
-  new RegExp(`(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`, 'giu'),
-  new RegExp(`${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*(?:${LETTER}|/\\s*[-–−]))`, 'giu'),
+  `(${DIGITS})\\s*(?:gr\\s*)?(?:\\+|plus)\\s*(${DIGITS})[\\s.-]*${UNIT}`,
+  `${ONE_WEIGHT}\\s*(?:\\+|plus)\\s*(${DIGITS})(?![.,]?\\d|\\s*(?:${LETTER}|/\\s*[-–−]))`,
 ].map((sum) => rarePattern(/\+|plus/iu, sum));
 
 /** "2 x 8.4 gr", "8.4 gr twice" and "two throws of 8.4 gr" are a double charge. Three and more are rounds. */
 const TWO = /(?<![\p{L}\d.,])(?:2|two|zwei)/u.source;
 const TIMES = '[x×*]|times|mal|charges|throws|scoops|ladungen';
 const TWICE = [
-  new RegExp(`(?:${TWO}\\s*(?:${TIMES})(?:\\s+of)?|twice|double|doppelte?)\\s*${ONE_WEIGHT}`, 'giu'),
-  new RegExp(`${ONE_WEIGHT}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`, 'giu'),
+  `(?:${TWO}\\s*(?:${TIMES})(?:\\s+of)?|twice|double|doppelte?)\\s*${ONE_WEIGHT}`,
+  `${ONE_WEIGHT}\\s*(?:[x×*]\\s*2(?![\\d.,])|twice|doubled?|doppelt)`,
 ].map((way) => rarePattern(new RegExp(`${TIMES}|twice|double|doppelt`, 'iu'), way));
 
 const sumsIn = (plain: string): WrittenCharge[] => {
@@ -112,10 +112,7 @@ const CAPACITY = `(?<!(?:full|to|%)\\s+)(?:case|hülsen|huls|hyls[eo]?)[\\s-]*(?
 /** Cases are measured by it: "agua 66,5 gr", "56.5 gr H2O", "case capacity 52.5 gr". */
 const OF_WATER = rarePattern(
   new RegExp(`${WATER}|${HELD}`, 'iu'),
-  new RegExp(
-    `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
-    'giu',
-  ),
+  `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
 );
 
 /** Scales are checked with 50 g. */
@@ -186,7 +183,7 @@ const PARTS = new RegExp(
 );
 
 /** "42½" and "42 1/2" are 42.5, and so are "42 and 1/2", "42'5", "42:5", "42·5" and "42 comma 5"; an Asian keyboard writes "４２". */
-export const inDecimals = (text: string): string =>
+export const inDecimals = rememberedText((text): string =>
   withSmallNumbers(inLatinDigits(text))
     .replace(AND_A_HALF, '$1.5$2')
     .replace(/(?<!\p{L})(?:hal[fbv]\p{L}*|demi|medio)[\s-]+(?:(?:an?|een|ein)\s+)?(?=gr)/giu, '0.5 ')
@@ -198,7 +195,8 @@ export const inDecimals = (text: string): string =>
     .replace(
       /(?<![.,]\d*)(\d+)\s+(?:(?:and|en|und|et|y)\s+)?(\d+)\/([1-9]\d?)(?!\d)/gi,
       (_, whole, part, parts) => String(roundTo(+whole + part / parts, 3)),
-    );
+    ),
+);
 
 const withoutGaps = (plain: string): string => plain.replace(/([\d.,])\s+(?=[\d.,])/g, '$1');
 

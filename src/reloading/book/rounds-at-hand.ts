@@ -87,11 +87,6 @@ const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_B
   return lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
 });
 
-const noticeOfBox = rememberedBeside<LocalData, ReloadBatchRow, string>(
-  [...JUDGED_BY, 'reloadBatches'],
-  (document, row) => batchNotice(row, document),
-);
-
 const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
@@ -114,7 +109,7 @@ function inShort(names: readonly string[], what: string): string {
 /** What speaks against firing the rounds of one box: the same as stands at its batch. */
 export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
   const row = findBatchRow(document, batchId);
-  const message = row && noticeOfBox(document, row);
+  const message = row && batchNotice(row, document);
   if (!message) return undefined;
   return aboveNotice(document, row)
     ? { ...ABOVE, batchId, message, line: aboveLine(nameOf(row, document)) }
@@ -154,7 +149,8 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
         const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
           mayBeFiredIn({ ...madeFor, cartridge }, inUse),
         );
-        if (!isFitting || !aboveNotice(held, row) || areRoundsSpent(row, document)) return [];
+        // Most boxes of years are fired: what is written of those keeps nobody waiting.
+        if (!isFitting || areRoundsSpent(row, document) || !aboveNotice(held, row)) return [];
         const name = nameOf(row, document);
         const { held: charge, said } = tooMuchInShort(row, held);
         const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;

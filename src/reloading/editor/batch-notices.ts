@@ -10,7 +10,7 @@ import {
   namedNotices,
   unexplainedNotices,
 } from '../../records/charges/words-notices';
-import { remembered, rememberedFor, rememberedText } from '../../shared/remembered';
+import { remembered, rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
@@ -66,8 +66,12 @@ const tooMuchFor = (
 ) => tooMuchIn(document)(JSON.stringify({ loadId, cartridge, powder, bullet, bulletWeightGrains }));
 
 /** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
-export const tooMuchNotice = (row: ReloadBatchRow, document: Held): string =>
-  tooMuchFor(row, document).noticeOf(String(grainsOf(row)));
+export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
+  const { known, noticeOf } = tooMuchFor(row, document);
+  const { published, similar, maxima = [] } = known;
+  // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
+  return published || similar || maxima.length > 0 ? noticeOf(String(grainsOf(row))) : '';
+}
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
 export const notToFire = (
@@ -87,11 +91,23 @@ export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: str
   return { held: weighed(grains), said: isPublished ? saidWords(published) : noticeOf(String(grains)) };
 }
 
+/** Cards are drawn with every change, and most changes say nothing of their rounds. */
+function rememberedOfBatch<Told>(work: (row: ReloadBatchRow, document: Held) => Told): typeof work {
+  const told = rememberedBeside<Held, ReloadBatchRow, Told>(
+    [
+      ...(['loads', 'publishedCharges', 'formerRecords', 'reloadBatches', 'components'] as const),
+      ...(['confirmedChanges', 'notedMaxima'] as const),
+    ],
+    (document, row) => work(row, document),
+  );
+  return (row, document) => told(document, row);
+}
+
 /**
  * What stands at it until its owner has said that it is as recorded: its words name another powder or bullet, for which it holds too much, or
  * somebody has noted a lower maximum elsewhere.
  */
-export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[] {
+export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => {
   const known = knownForRounds(row, document);
   const grains = grainsOf(row);
   const batch = recordBatchOf(row);
@@ -110,7 +126,7 @@ export function askedAtBatch(row: ReloadBatchRow, document: Held): WordsNotice[]
     ...unexplainedNotices([row.lot, row.notes].map(textOf).filter(isOpen), held),
     ...[notedBelow(grains, known) ?? []].flat(),
   ];
-}
+});
 
 /** What the owner's own measurements say of a batch and its rounds. */
 function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {
@@ -129,10 +145,11 @@ function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[
  * What stands at a stored batch for as long as it has, or tells of, more powder than is published by now, whoever said that it is right;
  * or has another charge in the account of another phone.
  */
-export const batchNotice = (row: ReloadBatchRow, document: Held): string =>
+export const batchNotice = rememberedOfBatch((row, document): string =>
   lifecycleOf(row).state === 'trashed'
     ? ''
-    : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' ');
+    : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' '),
+);
 
 /** The first of them alone. */
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {

@@ -8,11 +8,14 @@ import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../../calibration/shots/fire';
 import type { ResultEntries } from '../../../calibration/shots/result-entries';
 import { saveShotResult, withSavedResult } from '../../../calibration/shots/save-result';
-import { withMissStanding, withWordOnZero } from '../../../calibration/shots/word-on-zero';
+import { withWordOnZero } from '../../../calibration/shots/word-on-zero';
 import { outingsSinceZero } from '../../../calibration/shots/zeroed-since';
 import { MEASURED } from '../../../calibration/testing/measured-entries';
 import { taken } from '../../../calibration/testing/outing';
+import type { Core } from '../../../core/core';
+import type { DialogRequest } from '../../../platform/dialogs';
 import type { RifleProfile } from '../../../records/record-types';
+import { checkZero } from '../../../solution/check-zero';
 import { sidedTextOf } from '../../../ui/form/sides';
 import type { Memory } from './memory';
 import { openPage } from './page';
@@ -107,9 +110,32 @@ export function createShooter(
     memory.hears({ what: 'turned' });
   };
 
-  function say(solution: BallisticSolution, isNew: boolean, since?: string): void {
-    change((now) => withWordOnZero(now, solution, isNew, { since }));
+  function say(solution: BallisticSolution, isNew: boolean): void {
+    change((now) => withWordOnZero(now, solution, isNew));
     memory.hears({ what: 'zero said' });
+  }
+
+  /** Presses CHECK beside these clicks, and then what is true. */
+  function press(solution: BallisticSolution, ...labels: string[]): void {
+    const documents = {
+      latest: () => ({ ...document(), lastSolution: solution }),
+      update: change,
+    };
+    const dialogs = {
+      show({ title, buttons = [] }: DialogRequest) {
+        const button = buttons.find(({ label }) => labels.includes(label));
+        if (!button) throw new Error(`“${title}” has no answer that is true`);
+        button.onPress?.();
+      },
+    };
+    checkZero({ documents, platform: { dialogs } } as unknown as Core, () => {});
+  }
+
+  /** What was seen before the scope was zeroed asks for nothing at that zero. */
+  function lookAtNewZero(loadId: string): void {
+    const page = open(loadId, open(loadId, 100).rifle.zeroDistanceM);
+    const isAsked = page.missesOf('elevation').length + page.missesOf('wind').length > 0;
+    if (isAsked) throw new Error(`${loadId} was zeroed a moment ago. The page says: ${page.text()}`);
   }
 
   const isHitAt = (loadId: string, distanceM: number): boolean => {
@@ -119,25 +145,40 @@ export function createShooter(
 
   /** Says what is true of the zero, or zeroes the scope as the page asks for. */
   function answer(loadId: string, distanceM: number): void {
-    const { solution, zero, clickRad } = open(loadId, distanceM);
+    const { solution, zero } = open(loadId, distanceM);
     if (!zero || zero.state === 'hits') return;
     const { zeroDistanceM } = solution.inputs;
     if (zero.state === 'misses') {
-      if (chance(0.5)) {
-        change((now) => withMissStanding(now, solution));
+      if (chance(0.5)) zeroAsAsked(loadId);
+      else {
+        if (!zero.word) press(solution, 'NOT ZEROED SINCE', 'ON THIS RIFLE');
         tell(`says that the scope wasn't zeroed since ${loadId} missed`);
-        return;
       }
-      const clicks = clicksToCentre(zero.result.missingClicks);
-      const isToldLater = chance(0.3) && outingsSinceZero(document(), solution).length === 0;
-      turnScales(anglesOf((turret) => clicks[turret] * clickRad));
-      tell(`zeroes the scope as ${loadId} needs it`);
-      if (isToldLater) shoot(loadId, pick([300, 500, 700])!);
-      say(solution, true, isToldLater ? outingsSinceZero(document(), solution).at(-1)?.before : undefined);
     } else if (isHitAt(loadId, zeroDistanceM)) {
       say(solution, false);
       tell(`says that ${loadId} hits at the zero`);
     } else zeroAt(loadId, zeroDistanceM);
+  }
+
+  /** Zeroes the scope by the clicks that the page asks for after a miss at the zero, if it does. */
+  function zeroAsAsked(loadId: string): void {
+    const { solution, zero, clickRad } = open(loadId, 100);
+    if (zero?.state !== 'misses') return;
+    const clicks = clicksToCentre(zero.result.missingClicks);
+    const isToldLater = chance(0.3) && outingsSinceZero(document(), solution).length === 0;
+    turnScales(anglesOf((turret) => clicks[turret] * clickRad));
+    tell(`zeroes the scope as ${loadId} needs it`);
+    if (isToldLater) shoot(loadId, pick([300, 500, 700])!);
+    const answers = ['ON THIS RIFLE', 'SCALES READ 0 THERE', 'ZEROED AGAIN WITH THIS LOAD'];
+    press(solution, ...answers, isToldLater ? 'ZEROED BEFORE' : 'ZEROED LATER');
+    memory.hears({ what: 'zero said' });
+    if (!isToldLater) lookAtNewZero(loadId);
+  }
+
+  /** Somebody who sees that the scope is off checks it where it is zeroed, and goes by the page. */
+  function checkScope(loadId: string): void {
+    shoot(loadId, open(loadId, 100).rifle.zeroDistanceM);
+    zeroAsAsked(loadId);
   }
 
   /** Turns the scope until the load hits there, as near as its clicks allow. */
@@ -148,6 +189,7 @@ export function createShooter(
     if (rifle.zeroDistanceM !== zeroDistanceM) editRifle(rifle.id, { zeroDistanceM });
     const { solution } = open(loadId, zeroDistanceM);
     say(solution, true);
+    lookAtNewZero(loadId);
     tell(`zeroes the scope at ${zeroDistanceM} m with ${loadId}`);
   }
 
@@ -158,7 +200,7 @@ export function createShooter(
       return { ...now, rifles };
     });
 
-  return { open, shoot, answer, zeroAt, isHitAt, editRifle };
+  return { open, shoot, answer, checkScope, zeroAt, isHitAt, editRifle };
 }
 
 const entriesOf = ({ elevation, wind }: Angles, shotCount: number): ResultEntries => ({
