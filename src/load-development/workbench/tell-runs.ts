@@ -37,8 +37,8 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
         isOpen('run', place) &&
         place.plan.status !== 'abandoned' &&
         run.status !== 'stopped' &&
-        !isTakenOver(run, snapshot) &&
-        !isOver(run, place.step, snapshot.dispositions);
+        !isOver(run, place.step, snapshot.dispositions) &&
+        !isTakenOver(run, snapshot);
       return isWaiting ? { run, rifleId: place.profile.rifle.id } : [];
     })
     .sort(

@@ -7,7 +7,7 @@ import { pointsLoadedAs } from '../model/plans/same-test';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { batchesOfRun, formerBox, roundsLeft } from '../model/runs/reload-batches';
+import { batchesOfRun, isTakenFrom, roundsLeft } from '../model/runs/reload-batches';
 import { stepCountedFor } from './counting-runs';
 import { loadedFrom } from './loaded-boxes';
 import type { Plans } from './plan-words';
@@ -82,8 +82,6 @@ export function isTakenOver(run: DevelopmentRun, snapshot: Omit<Records, 'revisi
   const { developmentBatches: all } = snapshot;
   const own = all.filter(({ runId }) => runId === run.id);
   return (
-    own.some(({ actualRoundsLoaded }) => actualRoundsLoaded !== null) &&
-    own.every(({ id }) => leftInBox(id, snapshot)?.left === 0) &&
-    all.some((box) => box.runId !== run.id && formerBox(box, own) !== undefined)
+    own.every(({ id }) => leftInBox(id, snapshot)?.left === 0) && own.some((box) => isTakenFrom(box, all))
   );
 }

@@ -203,6 +203,10 @@ export const formerBox = <Box extends Boxes[number]>(box: Boxes[number], all: re
       ),
   );
 
+/** Whether rounds of a box count for another run by now. */
+export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
+  all.some((other) => formerBox(other, [box]) !== undefined);
+
 /** Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew. */
 export const isTakenTwice = (box: DevelopmentBatch, all: Boxes): boolean => {
   const last = box.confirmations.at(-1);

@@ -14,7 +14,7 @@ import { roundCharges } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentBatch } from '../../model/records/run-types';
-import { codeOnBox, isTakenTwice } from '../../model/runs/reload-batches';
+import { codeOnBox, isTakenFrom, isTakenTwice } from '../../model/runs/reload-batches';
 import { TITLE } from '../../plan-editor/fields';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
@@ -215,6 +215,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           allocation={snapshot.batchAllocations.find(({ batchId }) => batchId === batch.id)}
           batch={batch}
           code={codeOnBox(batch, all)}
+          isTaken={isTakenFrom(batch, all)}
           confirmFormer={formerOf(batch) && ((said) => confirmLoaded([{ ...said, box: batch }]))}
           bullet={bulletOf(batch)}
           isOpen={batch.id === openId}

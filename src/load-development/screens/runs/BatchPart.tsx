@@ -41,8 +41,13 @@ const twinNote = (code: string, twins: readonly string[]) =>
   `Write on this box what it holds: another one with the code ${code} holds ${twins.join(', or ')}.`;
 
 /** The bench says that a box was loaded, and the range what became of it. */
-function stateOfBox(batch: DevelopmentBatch, result: DevelopmentPointResult | undefined): string {
+function stateOfBox(
+  batch: DevelopmentBatch,
+  result: DevelopmentPointResult | undefined,
+  isTaken: boolean,
+): string {
   const left = roundsLeft(batch, result);
+  if (isTaken && left === 0) return 'TAKEN OVER BY A LATER RUN';
   if (batch.status !== 'loaded' || left === batch.actualRoundsLoaded) return inWords(batch.status);
   return left === 0 ? 'ALL SHOT' : `${left} LEFT`;
 }
@@ -51,6 +56,8 @@ interface BatchPartProps {
   batch: DevelopmentBatch;
   /** What stands on the box. */
   code: string;
+  /** Its rounds count for another run by now. */
+  isTaken: boolean;
   /** Its rounds may lie in a former box: that is asked, and false where nothing was confirmed. */
   confirmFormer: ((loaded: LoadedRounds) => Promise<boolean>) | undefined;
   /** What other boxes hold that bear its code. */
@@ -80,6 +87,7 @@ export function BatchPart(props: BatchPartProps) {
   const {
     batch,
     code,
+    isTaken,
     confirmFormer,
     twins,
     allocation,
@@ -144,7 +152,7 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${stateOfBox(batch, result)}`}
+      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}

@@ -141,6 +141,8 @@ test('rounds from before a change of the plan are taken over by one press, and a
   await press(/^TAKE THESE ROUNDS OVER: 41 GR TO 41\.5 GR/);
   await waitFor(() => expect(held(run)).toEqual([5, 5, null]));
   expect(held(runs[0])).toEqual([0, 0, 5]);
+  show(runs[0], 'ammunition');
+  expect(screen.getAllByText(/TAKEN OVER BY A LATER RUN/)).toHaveLength(2);
 });
 
 test('once its powder got its true name, a plan asks whether its limits hold, and tells no run of another powder', async () => {
