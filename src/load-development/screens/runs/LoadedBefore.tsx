@@ -33,14 +33,15 @@ export const isFromBefore = (
         ...boxes.map(lineOfBox(all)),
         'If they are the same, they count here, and in their former run no longer.',
       ].join('\n'),
-      confirm: 'YES, THE SAME ROUNDS',
-      another: { label: 'NO, OTHER ROUNDS', onPress: () => answer(false) },
+      // The first of the two is the main button: mostly they are the same.
+      another: { label: 'YES, THE SAME ROUNDS', onPress: () => answer(true) },
+      confirm: 'NO, OTHER ROUNDS',
       cancel: 'DON’T CONFIRM',
     };
     ask(
       dialogs,
       question,
-      () => answer(true),
+      () => answer(false),
       () => answer(null),
     );
   });

@@ -138,7 +138,11 @@ test('rounds from before a change of the plan are taken over by one press, and a
   expect(shown.at(-1)?.title).toBe('Are these the rounds from before?');
   await act(async () => answer('DON’T CONFIRM'));
   expect(held(run)).toEqual([null, null, null]);
-  await press(/^TAKE THESE ROUNDS OVER: 41 GR TO 41\.5 GR/);
+  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '5' } });
+  await press(/^CONFIRM ACTUAL BATCH/);
+  await act(async () => answer('YES, THE SAME ROUNDS'));
+  await waitFor(() => expect(held(run)).toEqual([5, null, null]));
+  await press(/^TAKE THESE ROUNDS OVER: 41\.5 GR/);
   await waitFor(() => expect(held(run)).toEqual([5, 5, null]));
   expect(held(runs[0])).toEqual([0, 0, 5]);
   show(runs[0], 'ammunition');
