@@ -770,6 +770,16 @@ test('a new load is offered the bullet and powder of one that has them', () => {
   expect(field('Bullet').value).toBe('Karoo 140');
 });
 
+test('the first load for a rifle may be like one of another rifle for the same cartridge', () => {
+  const howa = { ...tikka, id: 'r2', name: 'Howa' };
+  const loads = [{ ...match, bullet: 'Karoo 140', powderChargeGrains: 41 }];
+  openRecords(LoadRecords, { rifles: [tikka, howa], loads, activeRifleId: 'r2' });
+  press('SAME BULLET AND POWDER AS MATCH');
+  expect(field('Bullet').value).toBe('Karoo 140');
+  // What another rifle bears is no charge for this one.
+  expect(field('Charge').value).toBe('');
+});
+
 test('the card of a load tells what solutions use in place of its own coefficient, in the chosen units', () => {
   const load = { ...match, bcG7: 0.3, muzzleVelocityFps: 2700 };
   const settings = { ...createDefaultData().settings, velocityUnit: 'mps' as const };
