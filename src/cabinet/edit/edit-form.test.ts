@@ -73,7 +73,7 @@ test('a click that is told with its unit changes that, too', () => {
 });
 
 test.each([
-  ['another unit brings its usual click', '0.125', ['mil'], '0.1'],
+  ['another unit asks for its click', '0.125', ['mil'], ''],
   ['its own one is back with its unit', '0.125', ['mil', 'moa'], '0.125'],
   ['what was typed for that unit stays', '0.05', ['mil'], '0.05'],
   ['the unit that is chosen already changes nothing', '0.26', ['moa'], '0.26'],

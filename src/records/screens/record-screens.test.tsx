@@ -663,6 +663,7 @@ test.each([
     const { update, latest } = openRecords(RifleRecords, { rifles: [stored] }, { catalogClient });
     press('EDIT');
     fireEvent.click(screen.getByRole('radio', { name: 'Adjustment system: MRAD / MIL' }));
+    press('Click increment: 0.1 MRAD');
     await act(async () =>
       update((document) => ({ ...document, rifles: [{ ...stored, ...click('moa', 0.125) }] })),
     );
