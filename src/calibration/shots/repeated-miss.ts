@@ -18,7 +18,7 @@ import {
   speaksFor,
   toldMiss,
 } from './told-miss';
-import { isOtherAir, isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
+import { isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
 
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
@@ -81,7 +81,7 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): Re
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
   // Where some were shot, one number centres them: how far off it may be is their own chance.
   const isSeen = here.some(
-    ({ air, shot }) => !isOtherAir(now.solution, air, unsolvedNow(now.solution, shot)),
+    ({ air, shot }) => !isOtherWind(now.solution, air, unsolvedNow(now.solution, shot)),
   );
   const waysMissed = ways.map(({ missedRads: [least, most] }) =>
     isSeen ? [(least + most) / 2] : [least, most],
@@ -108,6 +108,7 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): Re
     miss && {
       ...miss,
       ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
+      warmerC: ways[0]!.warmerC,
       ...(lastBeforeMove && { movedSince: lastBeforeMove.shot.usedAt }),
     }
   );
