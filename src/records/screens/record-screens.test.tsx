@@ -268,6 +268,32 @@ test.each([
   },
 );
 
+test('whoever has said that a name is another bullet’s than one is asked about the next one, too', () => {
+  const bullets = ['Harrier', 'Karoo'];
+  const { dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    activeRifleId: 'r1',
+    loads: bullets.map((bullet) => ({
+      ...match,
+      ...{ id: bullet, name: bullet, bullet, bulletWeightGrains: 140 },
+      componentAttachments: [{ componentId: `part ${bullet}`, role: 'projectile', attachedAt: '' }],
+    })),
+    components: bullets.map(
+      (name) =>
+        ({ id: `part ${name}`, categoryCode: 'projectile', name, values: [] }) as unknown as ComponentRecord,
+    ),
+  });
+  for (const [at, bullet] of bullets.entries()) {
+    fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[at]!);
+    type('Bullet', 'Sitka MK');
+    press('SAVE CHANGES');
+    expect(dialogs.at(-1)?.message).toContain(`with “${bullet}”`);
+    answerWith(dialogs, 'ANOTHER BULLET');
+    press('CANCEL');
+    answerWith(dialogs, 'DISCARD CHANGES');
+  }
+});
+
 test('a load of another chambering doesn’t push out the active one, until its owner says that it fits', () => {
   const made = { cartridge: '.308 Winchester', powder: 'Harrier', powderChargeGrains: 44 };
   const other = { ...match, id: 'l2', name: 'Other', ...made };
