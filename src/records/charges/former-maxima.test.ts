@@ -168,6 +168,18 @@ test('notes that name each powder tell the maximum of the next one, too', () => 
   expect(toldOf(changed(both, now), {})).toMatch(/ is noted at /);
 });
 
+test('what was said of another powder takes a maximum from none for which it was written', () => {
+  const other = changed(account, { powder: 'Harrier 7' });
+  const [asked] = askedOf(other, { id: 'load-2', powderChargeGrains: 43.4 });
+  const [yes] = asked!.answers!.map(({ keeps }) =>
+    normalizeData(withConfirmed(keeps.map((each) => answerTo(each, asked!.words)))(other)),
+  );
+  const after = changed(changed(yes!, { powder: LOAD.powder }), { powder: 'Zephyr 3' });
+  for (const powder of [LOAD.powder, 'Harrier 7']) {
+    expect(askedOf(after, { id: 'load-2', powder, powderChargeGrains: 43.4 })).toHaveLength(1);
+  }
+});
+
 test('a load that gets its powder back tells its maximum as before', () => {
   const after = changed(changed(account, { powder: 'Harrier 7' }), { powder: LOAD.powder });
   expect(after.formerMaxima).toEqual([]);

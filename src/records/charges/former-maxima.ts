@@ -9,7 +9,7 @@ import { partNamesOf } from '../part-names';
 import type { NotedMaximum } from './left-by-notes';
 import { COLLECTIONS, type Collection, type Held, isWrittenAt, NO_ROUNDS, roundsOf } from './noted-maxima';
 import { powderNames } from './published-names';
-import { otherPartsOf } from './still-holding';
+import { isInDoubt, otherPartsOf } from './still-holding';
 import { isExplained } from './which-maximum';
 
 // What words told as the most, until they were written over, or their record got another powder or bullet. It goes on to hold for what it was
@@ -55,7 +55,7 @@ function lostIn<Noted extends NotedMaximum>(document: Held, known: readonly Note
     // Of another powder that the load had only for a while, nobody has written it.
     return (
       !isWrittenAt(record, noted) ||
-      (!noted.writtenFor &&
+      (!isInDoubt(noted) &&
         otherPartsOf(noted, roundsOf(noted.list as Collection, record, document), renamed).length > 0)
     );
   });

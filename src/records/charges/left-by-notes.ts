@@ -48,7 +48,7 @@ export interface NotedMaximum extends Rounds {
    * In which words and for what it was written, where its record has another powder or cartridge by `now`: its owner is asked once
    * whether it holds for that, too.
    */
-  writtenFor?: { words: string; rounds: string; now: string };
+  writtenFor?: { words: string; rounds: string; now: string; holds?: boolean };
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }

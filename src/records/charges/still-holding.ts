@@ -58,6 +58,7 @@ export function asWrittenFor(
   const before = former.find(
     (each) =>
       each.recordId === noted.recordId &&
+      !each.writtenFor &&
       tellsStill(each.words, noted.words) &&
       amountsIn(noted).every((amount) => amountsIn(each).includes(amount)),
   );
@@ -79,12 +80,12 @@ export function asWrittenFor(
 }
 
 export const isInDoubt = ({ isWrittenOver, writtenFor }: NotedMaximum): boolean =>
-  isWrittenOver === true || writtenFor !== undefined;
+  isWrittenOver === true || (writtenFor !== undefined && !writtenFor.holds);
 
 /** What is asked, in the parts by which an answer is known again: the record may have got another name since. */
 function askedOf(noted: NotedMaximum): string[] {
-  const { words, place, formerly, writtenFor } = noted;
-  if (writtenFor) {
+  const { words, place, formerly, isWrittenOver, writtenFor } = noted;
+  if (writtenFor && !isWrittenOver) {
     const telling = shortened(tellingIn(writtenFor.words).join('. '));
     return [
       `“${telling}” was noted at `,
@@ -119,7 +120,10 @@ export function asHeldStill(noted: NotedMaximum, answers: readonly string[]): No
   const isSaid = (end = '') =>
     answers.some((answer) => answer.includes(asked[0]!) && answer.endsWith(asked.at(-1)! + end));
   // Two phones may have been told otherwise: then the maximum holds.
-  if (isSaid(YES)) return [{ ...noted, isWrittenOver: undefined, writtenFor: undefined }];
+  if (isSaid(YES)) {
+    const writtenFor = noted.writtenFor && { ...noted.writtenFor, holds: true };
+    return [{ ...noted, isWrittenOver: undefined, writtenFor }];
+  }
   return isSaid() ? [] : [noted];
 }
 
