@@ -139,12 +139,18 @@ export const resultsOn = <Miss extends ToldMiss>(
   misses: readonly Miss[],
 ): readonly Miss[] => misses.filter((miss) => miss.turret === turret && !miss.isOfOtherZero);
 
-/** What to dial on a turret in place of the solution's clicks, where groups have shown that; undefined where those are the ones to dial. */
+/** The miss that groups have shown so well that its clicks are the ones to dial, in place of the solution's. */
+export const dialledByResults = <Miss extends ToldMiss>(
+  turret: Correction['turret'],
+  misses: readonly Miss[],
+): Miss | undefined => resultsOn(turret, misses).find((miss) => miss.neededClicks && !miss.isUnconfirmed);
+
+/** What to dial on a turret for that; undefined where the solution's clicks are the ones to dial. */
 export const dialByResults = (
   turret: Correction['turret'],
   misses: readonly ToldMiss[],
 ): Clicks | undefined => {
-  const shown = resultsOn(turret, misses).find((miss) => miss.neededClicks && !miss.isUnconfirmed);
+  const shown = dialledByResults(turret, misses);
   return shown?.neededClicks ? clicksOn(turret, leastToDial(shown.neededClicks, shown.side)) : undefined;
 };
 

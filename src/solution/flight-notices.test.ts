@@ -3,6 +3,7 @@ import { createDefaultEnvironment } from '../ballistics/environment/environment'
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
+import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { createDefaultData } from '../document/defaults';
 import { flightNotices, unknownTemperatureText } from './flight-notices';
 
@@ -29,6 +30,7 @@ test.each<[string, { mach: number; muzzleVelocityFps?: number; elevationRadSigne
     solution as BallisticSolution,
     { calibratedAtC: () => [], velocityAtC: () => null },
     settings,
+    [],
   );
   expect(notices.map(({ aloud }) => aloud.doubt)).toEqual(doubts);
 });
@@ -57,7 +59,29 @@ test.each([
     solution,
     { calibratedLoad: exampleLoad, calibratedAtC: () => calibratedAtC, velocityAtC: () => velocityAtC },
     settings,
+    [],
   );
+  expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
+});
+
+test.each([
+  [
+    'shot on a colder day',
+    -20,
+    /^The groups behind these clicks were shot at 15.°C\. Now it is 35.°C: warm powder/,
+  ],
+  ['shot in such air, whatever the velocity was measured in', 0, /^$/],
+])('clicks by results that were %s', (_, warmerC, text) => {
+  const environment = { ...createDefaultEnvironment(), temperatureC: 35 };
+  const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
+  const miss = {
+    turret: 'elevation',
+    side: 'low',
+    neededClicks: [139, 141],
+    warmerC,
+  } as unknown as RepeatedMiss;
+  const measured = { calibratedLoad: exampleLoad, calibratedAtC: () => [], velocityAtC: () => 10 };
+  const notices = flightNotices(solution, measured, settings, [miss]);
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
 });
 

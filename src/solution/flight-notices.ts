@@ -1,8 +1,10 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import type { DocumentSettings } from '../document/local-data';
 import { numberOrNull } from '../shared/stored-values';
 import { METRES_PER_FOOT, temperatureText } from '../shared/units';
 import type { SpokenDoubt } from './announcement';
+import { dialledByResults } from './beside-clicks';
 import type { FiringContext } from './firing-context';
 import { showsVelocityError } from './solution-basis';
 
@@ -28,9 +30,10 @@ export function flightNotices(
   solution: BallisticSolution,
   measured: Measured,
   units: DocumentSettings,
+  misses: readonly RepeatedMiss[],
 ): FlightNotice[] {
   const { mach, elevationRadSigned, elevationClicks, inputs } = solution;
-  const notices = temperatureNotices(solution, measured, units);
+  const notices = temperatureNotices(solution, measured, units, misses);
   // A load that is slower than sound from the muzzle on flies steadily.
   const beganFaster = inputs.muzzleVelocityFps * METRES_PER_FOOT > TRANSONIC_MACH * SOUND_MPS;
   if (beganFaster && mach < TRANSONIC_MACH) {
@@ -53,18 +56,23 @@ function temperatureNotices(
   { loadId, inputs }: BallisticSolution,
   { calibratedLoad: load, calibratedAtC, velocityAtC: measuredAtC }: Measured,
   units: DocumentSettings,
+  misses: readonly RepeatedMiss[],
 ): FlightNotice[] {
   const nowC = numberOrNull(inputs.environment?.temperatureC);
   if (nowC === null || load?.id !== loadId) return [];
   const isOther = (thenC: number | null): thenC is number =>
     thenC !== null && Math.abs(thenC - nowC) >= OTHER_TEMPERATURE_C;
   const velocityAtC = measuredAtC() ?? null;
+  const shown = dialledByResults('elevation', misses);
   // Whoever has measured it in such weather since knows how fast it is there.
-  if (velocityAtC !== null && !isOther(velocityAtC)) return [];
-  const sources: [what: string, thenC: number | null | undefined][] = [
-    ['calibration was shot', calibratedAtC().find(isOther)],
-    ['muzzle velocity was measured', velocityAtC],
-  ];
+  if (!shown && velocityAtC !== null && !isOther(velocityAtC)) return [];
+  // Clicks by results are for the powder of those groups, whatever was measured before.
+  const sources: [what: string, thenC: number | null | undefined][] = shown
+    ? [['groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
+    : [
+        ['calibration was shot', calibratedAtC().find(isOther)],
+        ['muzzle velocity was measured', velocityAtC],
+      ];
   return sources.flatMap(([what, thenC = null]): FlightNotice[] => {
     if (!isOther(thenC)) return [];
     const [then, now] = [thenC, nowC].map((temperature) => temperatureText(temperature, units));

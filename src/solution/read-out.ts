@@ -49,15 +49,16 @@ export async function readOut(
 
 /** All that the screen warns of beside the clicks. */
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
+  const misses = learnedMisses(document, solution);
   const others = {
     calibration: openCautions(firingContext(document), document.settings).length > 0,
     zero: zeroOfLoad(document, solution)?.state === 'unknown',
-    miss: learnedMisses(document, solution).length > 0,
+    miss: misses.length > 0,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const notices = [
     ...conditionNotices(document),
-    ...flightNotices(solution, firingContext(document), document.settings),
+    ...flightNotices(solution, firingContext(document), document.settings, misses),
     ...[openInUse(document, developed)].filter((open) => open !== null),
   ];
   return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];

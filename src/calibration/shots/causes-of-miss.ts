@@ -5,7 +5,7 @@ export interface Place {
   askedRad: number;
   /** How far up the crosswind there usually sends a bullet. */
   liftRad: number;
-  /** How much warmer the powder is there than that of the next shot. */
+  /** How much warmer the powder is there than what the velocity is reckoned for. */
   warmerC: number;
   /** Groups were shot where the next shot goes, and this is there. */
   isHere: boolean;
@@ -52,6 +52,7 @@ export const LIKELY_LIFT: readonly [least: number, most: number] = [
 ];
 
 /** The causes: the zero of now, velocity, drag, powder, a former zero, the share of the usual lift, and the place of the next shot. */
+const POWDER = 3;
 const FORMER_ZERO = 4;
 const PLACE = 6;
 
@@ -98,6 +99,18 @@ export const withFormerZero = ({ causes, spread }: Belief, zeroRad: number): Bel
       if (index !== FORMER_ZERO && column !== FORMER_ZERO) return value;
       return index === column ? zeroRad ** 2 : 0;
     }),
+  ),
+});
+
+/** How much of what the powder does groups in warm and cold air have shown, from 0 to 1. */
+export const shownOfPowder = ({ spread }: Belief): number =>
+  1 - spread[POWDER]![POWDER]! / POWDER_SPREAD_PER_C ** 2;
+
+/** The same with no more of the powder than that: what powder usually does is no reason for other clicks. */
+export const withShownPowder = (belief: Belief): Belief => ({
+  causes: belief.causes.map((cause, index) => (index === POWDER ? shownOfPowder(belief) * cause : cause)),
+  spread: belief.spread.map((row, index) =>
+    row.map((value, column) => (index === POWDER || column === POWDER ? 0 : value)),
   ),
 });
 

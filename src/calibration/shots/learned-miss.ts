@@ -12,11 +12,11 @@ import { learnedInto } from '../profiles/fitted-by-now';
 import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
-import { type QuietMiss, quietMissOf } from './quiet-miss';
+import { missOfPowder, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { fewShotsText } from './shot-texts';
 import { sidewaysMiss } from './sideways-miss';
-import { hasSameZero, type RepeatedMiss, resultsFor } from './told-miss';
+import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor } from './told-miss';
 import { unseenWindText } from './unseen-wind';
 import { velocityDoubt } from './velocity-doubt';
 import { missToldAtZero, zeroedAt, zeroOfLoad, zeroSaidAt } from './zero-of-load';
@@ -105,7 +105,9 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const last = results.find(isHere);
     const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
     const isTold = toldResults.some((each) => each && each.shot === last?.shot);
-    return { ...told, quiet: last && !isTold ? quietMissOf(last, solution) : null };
+    if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
+    const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
+    return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
   });
 
 const isG7InDoubt = (

@@ -56,10 +56,43 @@ test.each([
   [34, 5, /hit .* high at 900 m and 34 °C\. Warm powder is faster, and shoots higher: today, that asks/],
   [-14, 20, /hit .* low at 900 m and -14 °C\. Cold powder is slower, and shoots lower: today, that asks/],
 ])('of a group at %i °C, the page says at %i °C why it asks for nothing', (thenC, nowC, told) => {
-  const { document, solution } = shotAt([thenC], [900])(nowC, 900);
-  const quiet = quietMiss(document, solution)!;
-  expect(`${missText(quiet, true)} ${quiet.why}`).toMatch(told);
+  const at = shotAt([thenC], [900]);
+  for (const distanceM of [700, 900]) {
+    const { document, solution } = at(nowC, distanceM);
+    const quiet = quietMiss(document, solution)!;
+    expect(`${missText(quiet, true)} ${quiet.why}`).toMatch(told);
+  }
 });
+
+test.each([
+  [15, 'moa', 0.25],
+  [15, 'mil', 0.1],
+  [10, 'moa', 0.25],
+] as const)(
+  'a group at %i °C and a velocity measured then ask for the same in any air: %s',
+  (thenC, clickUnit, clickValue) => {
+    const conditions: Partial<Environment> = { windSpeedKmh: 0, temperatureC: thenC };
+    const shooter = createShooter({ conditions });
+    const turret = { clickUnit, clickValue, manualClickUnit: clickUnit, manualClickValue: clickValue };
+    shooter.rifle = { ...shooter.rifle, ...turret };
+    const believed = { ...shooter.load, muzzleVelocityFps: 2870 };
+    const measured = { ...believed, muzzleVelocityFps: 2770 };
+    shooter.load = believed;
+    const shot = shooter.fire(700);
+    const dialRad = shot.actualInitialDial.elevationClicks * clickRadians(shot.actualInitialDial);
+    const cm = impactCm(dialRad, measured, shot.snapshot.environment, shooter.rifle);
+    shooter.enterResult(shot, { impactVertical: cm.toFixed(1) });
+    for (const temperatureC of [-10, 5, 20, 35]) {
+      conditions.temperatureC = temperatureC;
+      shooter.load = measured;
+      const { elevationClicks } = shooter.calculate(700).solution;
+      shooter.load = believed;
+      const miss = repeatedMiss(shooter.ledger, shooter.calculate(700).solution, believed)!;
+      expect(Math.abs(leastToDial(miss.neededClicks!, miss.side) - elevationClicks)).toBeLessThanOrEqual(1);
+      expect(miss.warmerC).toBeCloseTo(thenC - temperatureC);
+    }
+  },
+);
 
 test('groups of hot and cold days tell how much warmth the load takes up', () => {
   const at = shotAt([34, -12], [500, 900]);

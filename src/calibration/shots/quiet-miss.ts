@@ -46,6 +46,13 @@ export function quietMissOf(result: ShotResult, solution: BallisticSolution): Qu
     : null;
 }
 
+/** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
+export function missOfPowder(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
+  const why = heightText(result, solution);
+  const isOfPowder = Object.values<string>(OF_POWDER).includes(why) && hasSameZero(result.shot, solution);
+  return isOfPowder ? { ...result, why, isWarmthOther: true } : null;
+}
+
 function otherClicksText(
   { shot, observation }: ShotResult,
   { distanceM, elevationClicks }: BallisticSolution,

@@ -8,11 +8,13 @@ import {
   type Place,
   type SeenMiss,
   SURE_ZERO_RAD,
+  shownOfPowder,
   taught,
   USUAL_VELOCITY,
   WRONG_VELOCITY,
   withFormerZero,
   withPlace,
+  withShownPowder,
 } from './causes-of-miss';
 import { leastOf, SHOTS_OF_GROUP } from './told-miss';
 
@@ -161,6 +163,8 @@ export interface Reckoned {
   moved: number;
   /** All groups of now are nearer, and by what they tell, it missed there by no more. */
   isNoLess: boolean;
+  /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
+  warmerC: number;
 }
 
 /** An angle, and how far off it may be by chance. */
@@ -169,15 +173,28 @@ interface Known {
   openRad: number;
 }
 
+/** How warm the powder was by which groups tell of a velocity: the more, the more that changes their clicks. */
+function warmthOf(groups: readonly SeenMiss[]): number {
+  const weightOf = ({ askedRad, shotCount }: SeenMiss) => askedRad ** 2 * shotCount;
+  const whole = groups.reduce((sum, group) => sum + weightOf(group), 0);
+  return whole && groups.reduce((sum, group) => sum + weightOf(group) * group.warmerC, 0) / whole;
+}
+
 /**
  * Between which angles the load misses at another place, by what its groups did at the zero of now and at former ones, the latest
  * first.
  */
 export function reckonedMiss(
-  [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
-  there: Place,
+  zeros: readonly [SeenZero, ...SeenZero[]],
+  next: Place,
   isDragInDoubt = false,
 ): Reckoned {
+  const groupsC = warmthOf(zeros.flatMap(({ groups }) => groups));
+  const beside = <Seen extends Place>(place: Seen): Seen => ({ ...place, warmerC: place.warmerC - groupsC });
+  const there = beside(next);
+  const [now, ...formerZeros] = zeros.map(
+    (zero): SeenZero => ({ ...zero, groups: zero.groups.map(beside) }),
+  ) as [SeenZero, ...SeenZero[]];
   // Beside a zero that nobody knows, a group tells little of the velocity: it may be any.
   const velocities = now.isSure ? VELOCITIES : [{ share: WRONG_VELOCITY, oddness: 0 }];
   const first = zerosOf(now).flatMap(({ zeroRad, oddness, former }) =>
@@ -204,7 +221,8 @@ export function reckonedMiss(
     const { missedRad, variance } = expected(belief, place);
     return { missedRad, openRad: Math.sqrt(variance) };
   };
-  const { missedRad, openRad } = knownAt(there);
+  const { missedRad, variance } = expected(withShownPowder(belief), there);
+  const openRad = Math.sqrt(variance);
   /** What no chance explains of it. */
   const sureRad = (place: Place): number => {
     const known = knownAt(place);
@@ -228,5 +246,6 @@ export function reckonedMiss(
       .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     isNoLess,
+    warmerC: shownOfPowder(belief) < 0.5 ? groupsC : 0,
   };
 }

@@ -1,7 +1,7 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../ballistics/group-centre';
-import { isNearlyAt } from '../../ballistics/missing-at-zero';
+import { beyondNear, isNearlyAt } from '../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger } from '../ledger/ledger-types';
@@ -18,7 +18,7 @@ import {
   speaksFor,
   toldMiss,
 } from './told-miss';
-import { isOtherAir, isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
+import { isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
 
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
@@ -79,13 +79,17 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): Re
   const { ways, sureRadOf, lastBeforeMove } = reckonedWays(now.solution, results, known);
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
-  // Where some were shot, one number centres them: how far off it may be is their own chance.
-  const isSeen = here.some(
-    ({ air, shot }) => !isOtherAir(now.solution, air, unsolvedNow(now.solution, shot)),
+  // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.
+  const open = Math.min(
+    1,
+    ...ofNow
+      .filter(({ air, shot }) => !isOtherWind(now.solution, air, unsolvedNow(now.solution, shot)))
+      .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
   );
-  const waysMissed = ways.map(({ missedRads: [least, most] }) =>
-    isSeen ? [(least + most) / 2] : [least, most],
-  );
+  const waysMissed = ways.map(({ missedRads: [least, most] }) => {
+    const [middle, half] = [(least + most) / 2, (open * (most - least)) / 2];
+    return half === 0 ? [middle] : [middle - half, middle + half];
+  });
   const likeliestRad = waysMissed[0]!.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
   const isAtKnownZero = known.isHitAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
   // Groups from elsewhere speak against that only once the scope was surely moved.
@@ -108,6 +112,7 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): Re
     miss && {
       ...miss,
       ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
+      warmerC: ways[0]!.warmerC,
       ...(lastBeforeMove && { movedSince: lastBeforeMove.shot.usedAt }),
     }
   );
@@ -153,9 +158,11 @@ function toDialOf(missedRads: readonly number[], isZeroSure: boolean): readonly 
   const openRad = Math.max(...missedRads) - Math.min(...missedRads);
   const share = (LARGE_MISS_MOA * RADIANS_PER_MOA) / openRad;
   if (share >= 1) return missedRads;
-  if (!isZeroSure || Math.abs(leastOf(missedRads)) < openRad / 2) return null;
+  if (!isZeroSure) return null;
   const middleRad = (Math.min(...missedRads) + Math.max(...missedRads)) / 2;
-  return missedRads.map((rad) => rad - (1 - share) * middleRad);
+  const askedRads = missedRads.map((rad) => rad - (1 - share) * middleRad);
+  const isAsked = leastOf(askedRads) !== 0 || Math.abs(leastOf(missedRads)) >= openRad / 2;
+  return isAsked ? askedRads : null;
 }
 
 const isChance = ({ shot, observation, readings }: ReadResult): boolean =>

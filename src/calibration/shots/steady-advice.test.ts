@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from '../../ballistics/angles';
 import type { Environment } from '../../ballistics/environment/environment';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { createDefaultData } from '../../document/defaults';
@@ -7,6 +8,7 @@ import { seededRandom } from '../../testing/seeded-random';
 import { sidedTextOf } from '../../ui/form/sides';
 import { createShooter } from '../testing/outing';
 import { learnedMisses, quietMiss } from './learned-miss';
+import { leastToDial } from './told-miss';
 
 interface Outing {
   click: readonly [unit: ClickUnit, value: number];
@@ -108,5 +110,34 @@ test.each<[name: string, outing: Outing]>([
   for (const texts of Object.values(toldAlong(outing))) {
     const said = texts.filter((text, index) => text !== '' && text !== texts[index - 1]);
     expect(said).toEqual([...new Set(said)]);
+  }
+});
+
+test('10 m farther, the clicks by results change by no more than the trajectory and a click', () => {
+  for (let seed = 1; seed <= 30; seed++) {
+    const random = seededRandom(31 * seed);
+    const between = (least: number, most: number) => least + random() * (most - least);
+    const shooter = createShooter({ trueBcG7: between(0.29, 0.35), conditions: { windSpeedKmh: 0 } });
+    shooter.rifle = { ...shooter.rifle, clickValue: 0.125, manualClickValue: 0.125 };
+    if (random() < 0.5) shooter.enterResult(shooter.fire(100), { shotCount: '5' });
+    const groupM = Math.round(between(250, 800));
+    shooter.enterResult(shooter.fire(groupM), { shotCount: '5' }, between(-2, 2));
+    const document = {
+      ...createDefaultData(),
+      ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+    };
+    let before: number | undefined;
+    for (let distanceM = 110; distanceM <= 900; distanceM += 10) {
+      const { solution } = shooter.calculate(distanceM);
+      const miss = learnedMisses(document, solution).find(({ turret }) => turret === 'elevation');
+      const dialled = miss?.neededClicks
+        ? leastToDial(miss.neededClicks, miss.side)
+        : solution.elevationClicks;
+      const added = dialled - solution.elevationRadSigned / clickRadians(solution.inputs);
+      // Both numbers are rounded, too.
+      const jump = Math.abs(added - (before ?? added));
+      expect(jump, `seed ${seed}: a group at ${groupM} m, on the way to ${distanceM} m`).toBeLessThan(2.1);
+      before = added;
+    }
   }
 });

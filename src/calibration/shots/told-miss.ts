@@ -40,6 +40,8 @@ export interface RepeatedMiss extends ShotResult {
   isWindOther?: boolean;
   /** Its powder was warmer or colder by what moves such a hit. */
   isWarmthOther?: boolean;
+  /** How much warmer than now it was when the groups were shot that ask for these clicks, while none tells what that changes. */
+  warmerC?: number;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */

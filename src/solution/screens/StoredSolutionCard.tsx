@@ -120,6 +120,7 @@ function SavedSolution({
   const { shotAngleDeg } = solution.inputs.environment;
   const sealedRow = useDocument(sealedRowText);
   const countFrom = useDocument((document) => countFromText(document, solution));
+  const misses = useDocument((document) => learnedMisses(document, solution));
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
   return (
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
@@ -152,7 +153,7 @@ function SavedSolution({
       {isCurrent && <ReticleHold settings={settings} solution={solution} />}
       {isCurrent && sealedRow !== '' && <Text style={cardStyles.warning}>{sealedRow}</Text>}
       <Text style={textStyles.smallMutedOnDark}>{countFrom}</Text>
-      {flightNotices(solution, context, settings).map(({ text }) => (
+      {flightNotices(solution, context, settings, misses).map(({ text }) => (
         <Text key={text} style={cardStyles.warning}>
           {text}
         </Text>

@@ -2,6 +2,7 @@ import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { temperatureText } from '../../../shared/units';
+import { dialledByResults } from '../../../solution/beside-clicks';
 import { firingContext } from '../../../solution/firing-context';
 import { flightNotices } from '../../../solution/flight-notices';
 import { openInUse } from '../../../solution/velocity-in-use';
@@ -79,7 +80,7 @@ const OTHER_VELOCITY_FPS = 10;
 
 /** The same of the velocity that it was worked out with. */
 export function untruthOfVelocity(
-  { document, solution, load }: Page,
+  { document, solution, load, missesOf }: Page,
   { isOfBarrel, temperatureC, sessionsFps, measuredSinceFps }: KnownVelocity,
 ): string | undefined {
   const { text = '', aloud } = openInUse(document, {}) ?? {};
@@ -91,7 +92,9 @@ export function untruthOfVelocity(
     return 'Nothing is said of a velocity that another barrel gave';
   if (!text && isOther && isOfBarrel) return `Nothing is said of ${measuredSinceFps} fps that were measured`;
 
-  const told = flightNotices(solution, firingContext(document), document.settings)
+  // Clicks by results are for the powder of their groups, and the page tells how warm that was.
+  if (dialledByResults('elevation', missesOf('elevation'))) return undefined;
+  const told = flightNotices(solution, firingContext(document), document.settings, [])
     .map((notice) => notice.text)
     .find((each) => each.startsWith('The muzzle velocity was measured at '));
   const nowC = solution.inputs.environment.temperatureC;
