@@ -163,6 +163,18 @@ test('a value that was removed elsewhere comes back for whoever keeps theirs, an
   expect(others).toEqual([published]);
 });
 
+test('a specification in another alphabet takes no other one’s place', () => {
+  const said = (specification: string, value: string) => ({ specification, value, unit: '' });
+  const length = mergeComponentEditorValues([], said('Длина', '30'), 'now');
+  const typed = { ...componentValueTexts(length[0]), ...said('Вес', '9') };
+  const both = mergeComponentEditorValues(length, typed, 'now');
+  expect(both.map(({ label, value }) => [label, value])).toEqual([
+    ['Вес', 9],
+    ['Длина', 30],
+  ]);
+  expect(new Set(both.map(({ fieldKey }) => fieldKey)).size).toBe(2);
+});
+
 test('the same value under a better name is no second one', () => {
   const lot = { ...published, fieldKey: 'lott', label: 'Lott', value: 'L5' };
   const typed = { ...componentValueTexts(lot), specification: 'Lot' };

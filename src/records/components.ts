@@ -382,8 +382,9 @@ export function mergeComponentEditorValues(
 /** "Click value", "Clicks", "One click" */
 const CLICK = /^(?:one )?clicks?(?: (?:value|size|increment))?$/i;
 
+/** In every alphabet: two names under one key would be one value, and the second would take the place of the first. */
 function fieldKeyOf(label: string): string {
-  const key = label.toLowerCase().replace(/[^a-z0-9]+/g, '_');
+  const key = label.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '_');
   return key.replace(/^_|_$/g, '') || 'custom_value';
 }
 

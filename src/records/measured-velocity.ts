@@ -231,9 +231,19 @@ const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): b
       return type === 'reverted' && metric === 'mean_v0' && !isOtherVelocity(numberOr(value, 0), meanFps);
     });
 
-/** The sessions that say a load's velocity, and hold. */
-const holding = (load: MeasuredLoad, sessions: Sessions, rifle: Barrelled | undefined) =>
-  sayingVelocity(load, sessions).filter((session) => !changeSince(session, load, rifle));
+/** The sessions that say a load's velocity, and hold: by themselves, or because its owner has kept it for what has changed since. */
+const holding = (
+  load: MeasuredLoad,
+  { chronographSessions: sessions, confirmedChanges: answers }: ToldOfVelocities,
+  rifle: Barrelled | undefined,
+) => {
+  const said = sayingVelocity(load, sessions).map((session) => ({
+    session,
+    change: changeSince(session, load, rifle),
+  }));
+  const kept = said.filter(({ change }) => change && isKept(change, load, rifle, answers));
+  return [...said.filter(({ change }) => !change), ...kept].map(({ session }) => session);
+};
 
 /** How warm it was when a load's velocity was measured, as far as somebody has said so of a session that says it. */
 export const measuredAtC = (...measured: Parameters<typeof holding>): number | null =>

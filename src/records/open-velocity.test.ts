@@ -4,8 +4,9 @@ import type { LocalData } from '../document/local-data';
 import { withCalledRight, withConfirmed } from './called-right';
 import type { ChronographSession } from './chronograph-session';
 import { loads } from './document-parts';
+import { loadSaidThen } from './former-recipes';
 import { formerVelocityDoubt } from './former-values';
-import { muzzleVelocityProvenance } from './measured-velocity';
+import { measuredAtC, muzzleVelocityProvenance } from './measured-velocity';
 import { openVelocity } from './open-velocity';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
@@ -32,6 +33,7 @@ function changing() {
   let document: LocalData = { ...createDefaultData(), rifles: [{ id: 'r' } as RifleProfile] };
   return {
     load: () => load,
+    told: () => document,
     said: () => openVelocity(load, document),
     /** With what its form asks then. */
     change(change: Partial<LoadProfile>) {
@@ -150,4 +152,24 @@ test('a session that was corrected after it gave its load the velocity speaks ag
     badge: expect.stringMatching(/^MEASURED, CORRECTED SINCE · /),
     isSettled: true,
   });
+});
+
+test('a velocity that was kept for another primer keeps the temperature of its session', () => {
+  const { change, keepInForm, load, told } = changing();
+  change({ primer: 'CCI 400', muzzleVelocityFps: 2721 });
+  change({ muzzleVelocityFps: 2720 });
+  const session = {
+    ...{ id: 's', loadId: 'l', source: 'manual', meanFps: 2720, loadSaid: loadSaidThen(load()) },
+    ...{ createdAt: '2026-05-03T13:00:00.000Z', facts: { firedOn: '2026-05-03', temperatureC: 10 } },
+  } as unknown as ChronographSession;
+  const measured = () => {
+    const document = { ...told(), chronographSessions: [session] };
+    const { badge } = muzzleVelocityProvenance(load(), document, undefined, undefined);
+    return [measuredAtC(load(), document, undefined), badge.split(' · ')[0]];
+  };
+  expect(measured()).toEqual([10, 'MEASURED']);
+  const question = change({ primer: 'CCI 450' });
+  expect(measured()).toEqual([null, 'MEASURED WITH 41.4 gr Harrier lot 1 and primer CCI 400']);
+  keepInForm(question);
+  expect(measured()).toEqual([10, 'KEPT BY YOU']);
 });

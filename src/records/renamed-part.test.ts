@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { normalizeData } from '../document/normalize';
-import { answerTo } from './called-right';
+import { answerTo, withCalledRight } from './called-right';
 import { besideLoadDoubt } from './charges/charge-doubts';
 import { knownCharge, knownWhileEdited } from './charges/known-charge';
 import { comparisonOf, loadNotice } from './charges/load-notices';
@@ -10,9 +10,11 @@ import type { PublishedCharge } from './charges/published-charges';
 import { notesDoubt } from './charges/words-doubts';
 import { attachComponents } from './components';
 import { countDependencies } from './dependencies';
+import { drivenOf } from './former-recipes';
 import { componentSaving } from './forms/component-form';
 import { loadSaving } from './forms/load-saving';
 import { rifleSaving } from './forms/rifle-saving';
+import { openVelocity } from './open-velocity';
 import { isOnePart } from './part-names';
 import { keptByUsers } from './part-users';
 import { RECORD_FIELDS } from './record-fields';
@@ -20,6 +22,7 @@ import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types'
 import { formerNameDoubt, renamedPart, secondRecordDoubt, withNamesHeard } from './renamed-part';
 import { settleLoad } from './settle-load';
 import { settleNames } from './settle-names';
+import { velocityQuestion } from './velocity-time';
 
 const TIME = '2031-01-01T00:00:00.000Z';
 
@@ -103,6 +106,34 @@ test('a powder’s name that is taken back mixes the maxima of two powders no lo
     [41.5, 43],
   ]);
   expect(isOnePart(back.loads[0]!, 'Osprey', 'Harrier')).toBe(false);
+});
+
+test.each<[kind: string, former: Partial<LoadProfile>, now: Partial<LoadProfile>, called: string]>([
+  ['powder', { powder: 'Vihtavuori N160' }, { powder: 'N140' }, 'Vihtavuori N140'],
+  ['primer', { primer: 'CCI 400' }, { primer: 'Magnum' }, 'CCI 450'],
+  ['projectile', { bullet: 'Veld 130' }, { bullet: 'The grey ones' }, 'Fielding Match 140'],
+])('a velocity that was kept for a load holds once its %s has another name', (kind, former, now, called) => {
+  const load = loadOf('winter', {
+    ...attached(kind, 'part'),
+    muzzleVelocityFps: 2789,
+    createdAt: '2030',
+    ...now,
+  });
+  const then = { ...load, ...former };
+  const stored = { ...load, formerRecipes: [{ ...drivenOf(then), until: '2030-06' }] };
+  const before = recordOf({
+    components: [partOf('part', kind, Object.values(now)[0] as string)],
+    loads: [stored],
+  });
+  expect(openVelocity(before.loads[0]!, before)).not.toBeNull();
+  const kept = withCalledRight({ kind: 'load', id: 'winter' }, [velocityQuestion(2789, then, load)])(before);
+  expect(openVelocity(kept.loads[0]!, kept)).toBeNull();
+  const after = renamed(kept, 'part', called);
+  expect(after.loads).toMatchObject([{ [Object.keys(now)[0]!]: called }]);
+  expect(openVelocity(after.loads[0]!, after)).toBeNull();
+  // Another phone may have answered before it heard of the name.
+  const heard = withNamesHeard({ ...after, confirmedChanges: kept.confirmedChanges });
+  expect(openVelocity(heard.loads[0]!, heard)).toBeNull();
 });
 
 const rifleOf = (id: string, members: Partial<RifleProfile> = {}): RifleProfile =>

@@ -45,6 +45,7 @@ import {
 } from './part-names';
 import { bulletWeight } from './part-values';
 import type { ComponentRecord, LoadProfile } from './record-types';
+import { withAnswersRenamed } from './renamed-answers';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
@@ -82,7 +83,8 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
     return name !== said && isOfBatch(batch) ? editedBatch(call(batch, name)) : batch;
   });
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
-  return { ...document, components, rifles, loads, reloadBatches };
+  const confirmedChanges = withAnswersRenamed({ ...document, rifles, loads });
+  return { ...document, components, rifles, loads, reloadBatches, confirmedChanges };
 }
 
 /** The document once a part has its true name, as if that had been entered in Parts. */
@@ -120,7 +122,8 @@ export function withNamesHeard(document: LocalData): LocalData {
     withNamesOfLoad(batch, loadsById.get(textOf(membersOf(batch).loadId))),
   );
   const reloadBatches = preferStored(document.reloadBatches, heardBatches);
-  return preferStored(document, { ...document, rifles, loads, reloadBatches });
+  const confirmedChanges = withAnswersRenamed({ ...document, rifles, loads });
+  return preferStored(document, { ...document, rifles, loads, reloadBatches, confirmedChanges });
 }
 
 /** A batch calls its parts what its load did when it was logged; what was typed for its rounds alone stays. */

@@ -1,4 +1,5 @@
 import { numberOrNull, textOf } from '../shared/stored-values';
+import type { DoubtAnswer } from '../ui/form/fields';
 import { SCOPE_CLICK } from './catalog/facts';
 import type {
   CatalogReference,
@@ -51,6 +52,14 @@ export const MANUAL_SCOPE_CLICK_CHOICES: Readonly<
     { value: 'custom', label: 'Other / custom' },
   ],
 };
+
+const MOST_USUAL: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
+
+const usualIn = (unit: ClickUnit): readonly DoubtAnswer[] =>
+  MANUAL_SCOPE_CLICK_CHOICES[unit]
+    .filter(({ value }) => value !== 'custom')
+    .sort((a, b) => Number(b.value === MOST_USUAL[unit]) - Number(a.value === MOST_USUAL[unit]))
+    .map(({ value }) => ({ label: clickText(unit, value), enters: `${value} ${unit}` }));
 
 const MOA_FRACTIONS: Readonly<Record<string, string>> = { '0.125': '⅛', '0.25': '¼', '0.5': '½' };
 
@@ -135,6 +144,20 @@ export const markedClick = ({ clickUnit, clickValue }: ClickSetting): number =>
 /** Whether turrets usually have it, and so the list, too. */
 export const isCommonClick = (unit: ClickUnit, value: unknown): boolean =>
   !['', 'custom'].includes(matchingManualClickChoice(unit, value));
+
+/** What to press where nobody has said yet what a click is. Only the turret's owner knows: none of them stands there by itself. */
+export const USUAL_CLICKS: Readonly<Record<ClickUnit, readonly DoubtAnswer[]>> = {
+  moa: usualIn('moa'),
+  mil: usualIn('mil'),
+};
+
+/** Why a rifle that had a click can't be saved without one: in another unit, the former one says nothing. */
+export function clickToChoose(unit: ClickUnit, stored: ClickSetting | undefined): string | undefined {
+  const former = stored && stored.clickUnit !== unit && clickText(stored.clickUnit, stored.clickValue);
+  return former
+    ? `It was ${former}. Choose what one click is in ${unit === 'mil' ? 'MRAD' : 'MOA'}: it stands on the turret.`
+    : undefined;
+}
 
 /**
  * Names the click setting in force. Saved solutions keep this text and count as stale once it differs, so its

@@ -116,22 +116,22 @@ function velocityAtC(load: LoadProfile, rifle: RifleProfile, told: ToldOfVelocit
   const { airOrigin, atmosphere } = membersOf(membersOf(applied?.session).apparentG7FitEvidence);
   if (membersOf(airOrigin).isOfRounds === true) return numberOrNull(membersOf(atmosphere).temperatureC);
   // What has to be measured again anyway is told as that.
-  return velocityGap(load, told, rifle) ? undefined : measuredAtC(load, sessions, rifle);
+  return velocityGap(load, told, rifle) ? undefined : measuredAtC(load, told, rifle);
 }
 
 const wasMeasuredAfter = (
   at: string,
   load: LoadProfile,
   rifle: RifleProfile,
-  sessions: LocalData['chronographSessions'],
-): boolean => !isReadLater(sessions) && isMeasuredAfter(at, load, sessions, rifle);
+  told: ToldOfVelocities,
+): boolean => !isReadLater(told.chronographSessions) && isMeasuredAfter(at, load, told, rifle);
 
 function calculatedPair(
   document: LocalData,
   rifle: RifleProfile | undefined,
   load: LoadProfile | undefined,
 ): CalculatedPair {
-  const { calibration, confirmedChanges, chronographSessions } = document;
+  const { calibration, confirmedChanges } = document;
   const noValues = {
     lapsedValues: [],
     doubtfulValues: [],
@@ -163,7 +163,7 @@ function calculatedPair(
       doubtfulG7: doubtfulG7(document, load),
       calibratedAtC: () =>
         shotIn
-          .filter(({ firedAt }) => !wasMeasuredAfter(firedAt, calibrated.load, rifle, chronographSessions))
+          .filter(({ firedAt }) => !wasMeasuredAfter(firedAt, calibrated.load, rifle, document))
           .map(({ temperatureC }) => temperatureC),
       velocityAtC: () => velocityAtC(calibrated.load, rifle, document),
     };

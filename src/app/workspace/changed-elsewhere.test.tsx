@@ -58,6 +58,11 @@ const LABELS = {
   clickValue: /^(Confirmed click value|Custom click increment)/,
 };
 
+const OF_CLICK = {
+  MOA: /^(Adjustment system|Confirmed unit): MOA/,
+  MIL: /^(Adjustment system|Confirmed unit): .*MIL/,
+};
+
 describe.each(Object.entries(FORMS))('a record that is open %s', (place, { open, save }) => {
   async function openForm(kind: 'rifles' | 'loads') {
     const record = { rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id };
@@ -149,6 +154,31 @@ describe.each(Object.entries(FORMS))('a record that is open %s', (place, { open,
     screen.getByText(/changed to 0\.125 MOA meanwhile, and here stands 0\.3 (MRAD|MIL)\./);
     await press('CHANGE TO 0.125 MOA');
     expect(core.documents.latest()).toMatchObject({ rifles: [click], overruledEdits: [] });
+  });
+
+  test('asks what a click is in another unit, and gives back what was entered for one', async () => {
+    await openForm('rifles');
+    const choose = (unit: 'MOA' | 'MIL') =>
+      act(async () => void fireEvent.click(screen.getByRole('radio', { name: OF_CLICK[unit] })));
+    await choose('MOA');
+    await press(/: ½ MOA$/);
+    await choose('MIL');
+    expect(visible(screen.getAllByLabelText(LABELS.clickValue))).toMatchObject([{ value: '0.11' }]);
+    await choose('MOA');
+    expect(screen.queryByRole('button', { name: /: ⅛ MOA$/ })).toBeNull();
+    await press(save);
+    screen.getByText(/^Few scopes click ½ MOA/);
+  });
+
+  test('isn’t saved without the click that it had', async () => {
+    const { core } = await openForm('rifles');
+    const clicks = () => core.documents.latest().rifles.map((each) => [each.clickUnit, each.clickValue]);
+    fireEvent.click(screen.getByRole('radio', { name: OF_CLICK.MOA }));
+    await press(save);
+    screen.getAllByText(/^It was 0\.11 MRAD\. Choose what one click is in MOA/);
+    expect(clicks()).toEqual([['mil', 0.11]]);
+    await press(/: ⅛ MOA$/);
+    expect(clicks()).toEqual([['moa', 0.125]]);
   });
 });
 

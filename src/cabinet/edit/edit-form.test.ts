@@ -18,6 +18,7 @@ import {
   otherRecordQuestion,
   untouched,
   withEntry,
+  withoutLostEntries,
 } from './edit-form';
 import type { Draft } from './fields';
 import { withEntries } from './update-item';
@@ -73,7 +74,7 @@ test('a click that is told with its unit changes that, too', () => {
 });
 
 test.each([
-  ['another unit brings its usual click', '0.125', ['mil'], '0.1'],
+  ['another unit asks for its click', '0.125', ['mil'], ''],
   ['its own one is back with its unit', '0.125', ['mil', 'moa'], '0.125'],
   ['what was typed for that unit stays', '0.05', ['mil'], '0.05'],
   ['the unit that is chosen already changes nothing', '0.26', ['moa'], '0.26'],
@@ -184,6 +185,17 @@ describe('the specifications of a component', () => {
     expect(() => read('component', { 'componentValue.boat_tail': 'maybe' }, document)).toThrow(
       'Boat tail must be Yes or No.',
     );
+  });
+
+  test('are named with what was entered in them, also where that is only a unit, once they are gone', () => {
+    const { baseline, ...form } = untouched(baselineOf(document, own('component')));
+    const draft = { ...baseline, 'componentValue.weight': '9', 'componentUnit.weight': 'g' };
+    const gone = workspace({ components: [{ ...component, values: [] }] });
+    const told = (entered: Draft) =>
+      withoutLostEntries(gone, own('component'), { ...form, baseline, draft: entered })?.told;
+    expect(told(draft)).toBe('Weight 9 and Weight in g');
+    expect(told({ ...draft, 'componentValue.weight': '140' })).toBe('Weight in g');
+    expect(told(baseline)).toBeUndefined();
   });
 
   test('are drawn each with its unit, and where it came from', () => {

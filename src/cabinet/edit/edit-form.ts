@@ -89,7 +89,8 @@ const judgedAsTyped = remembered(({ wordsDoubt }: EditKind) =>
       field.doubtAmong ?? ((value, typed, document) => wordsDoubt(writtenIn(value), typed, document));
     return {
       ...field,
-      problem: (value, { stored }: EditedItem) => field.problem?.(value, stored),
+      problem: (value, { stored, typed }: EditedItem) =>
+        field.problem?.(value, stored) ?? field.problemAmong?.(value, typed, stored),
       doubt: (value, { typed, document }: EditedItem) =>
         field.doubt?.(value, typed) ?? doubtAmong(value, typed, document),
     };
@@ -298,6 +299,7 @@ export function withEntry(
   draft: Draft,
   key: string,
   entered: string,
+  earlier?: Draft,
 ): Draft {
   const item = storedItem(document, target) ?? {};
   const fields = fieldsOf(target.kind, item);
@@ -313,7 +315,7 @@ export function withEntry(
     ...draft,
     ...Object.fromEntries(followed),
     [key]: entered,
-    ...field?.alsoSets?.(entered, document, { draft, item }),
+    ...field?.alsoSets?.(entered, document, { draft, item, earlier }),
   };
 }
 

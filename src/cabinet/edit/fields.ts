@@ -37,8 +37,14 @@ export interface EditField extends LoadedField<Stored> {
   isShown?(draft: Draft): boolean;
   /** Judges the value also beside other records, once nothing else is to be said of it; a text is read for charges otherwise. */
   doubtAmong?: DoubtAmong;
-  /** What an entry changes in other fields, beside what stood there and what is stored. */
-  alsoSets?(entered: string, document: LocalData, before: { draft: Draft; item: Stored }): Draft;
+  /** Why the value can't stand beside the others that were typed. */
+  problemAmong?(value: unknown, typed: Stored, stored: Stored): string | undefined;
+  /** What an entry changes in other fields, beside what stood there, what is stored, and what was typed with the same entry before. */
+  alsoSets?(
+    entered: string,
+    document: LocalData,
+    before: { draft: Draft; item: Stored; earlier?: Draft },
+  ): Draft;
   /** The field names a part, with which goes what was published of it: the stored item with another one. */
   namedAnew?(item: Stored, name: string): NamedAnew;
 }

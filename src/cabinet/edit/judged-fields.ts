@@ -5,7 +5,6 @@ import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/cha
 import { ownPowdersOf } from '../../records/components';
 import { asMeant, formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
 import { rifleSaving } from '../../records/forms/rifle-saving';
-import { COMMON_INCREMENT } from '../../records/forms/rifle-scope';
 import { namesOf } from '../../records/part-names';
 import { formerFirst } from '../../records/plausible/left-over';
 import { clickDoubt, typedClick } from '../../records/plausible/plausible-click';
@@ -13,7 +12,7 @@ import { type LoadValues, valuesOfLoad } from '../../records/plausible/plausible
 import { bulletLengthDoubt, twistDoubt, twistFor } from '../../records/plausible/plausible-spin';
 import { knownWeightDoubt } from '../../records/plausible/plausible-weight';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { isCommonClick, readClickUnit } from '../../records/scope-click';
+import { clickToChoose, isCommonClick, readClickUnit, USUAL_CLICKS } from '../../records/scope-click';
 import { takenNameDoubt } from '../../records/taken-name';
 import { measuredMean } from '../../reloading/batch/aggregate';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
@@ -32,23 +31,37 @@ import type { DoubtAmong, Draft, EditField } from './fields';
 /** One click of a turret, judged beside its unit, which an answer may change. */
 export const clickOf = (field: EditField, unitKey: string): EditField => ({
   ...field,
-  doubt: (value, rifle) => clickDoubt(numberOr(value, 0), readClickUnit(textOf(rifle[unitKey])) ?? 'moa'),
+  doubt: (value, rifle) => clickDoubt(numberOr(value, 0), clickUnitOf(rifle[unitKey])),
   alsoSets(entered): Draft {
     const told = typedClick(entered);
     return told ? { ...(told.unit && { [unitKey]: told.unit }), [field.key]: told.value } : {};
   },
 });
 
-/** Its unit brings the usual click of such scopes: none moves ¼ MRAD. What was typed or is stored in that unit stays. */
+/** Its unit asks for the click that goes with it. What was typed or is stored in that unit comes back. */
 export const unitOfClick = (field: EditField, valueKey: string): EditField => ({
   ...field,
-  alsoSets(entered, _document, { draft, item }): Draft {
-    const unit = readClickUnit(entered) ?? 'moa';
+  alsoSets(entered, _document, { draft, item, earlier }): Draft {
     const typed = readTypedNumber(draft[valueKey] ?? '');
-    if (entered === draft[field.key] || isCommonClick(unit, typed)) return {};
-    const own = entered === item[field.key] && numberOr(item[valueKey], 0);
-    return { [valueKey]: own ? String(own) : COMMON_INCREMENT[unit] };
+    if (entered === draft[field.key] || isCommonClick(clickUnitOf(entered), typed)) return {};
+    const stored = entered === item[field.key] ? textOf(item[valueKey] || '') : '';
+    return { [valueKey]: earlier?.[valueKey] ?? stored };
   },
+});
+
+const clickUnitOf = (value: unknown) => readClickUnit(textOf(value)) ?? 'moa';
+
+/** The click that a rifle is dialled with: once it has one, it isn't saved without. */
+export const ownClick = (field: EditField, unitKey: string): EditField => ({
+  ...field,
+  usual: (textOf) => USUAL_CLICKS[clickUnitOf(textOf(unitKey))],
+  problemAmong: (value, typed, stored) =>
+    value === null
+      ? clickToChoose(clickUnitOf(typed[unitKey]), {
+          clickUnit: clickUnitOf(stored[unitKey]),
+          clickValue: numberOr(stored[field.key], 0),
+        })
+      : undefined,
 });
 
 /** What a part is called, beside the charge that it is printed with. */

@@ -20,10 +20,10 @@ const keysOf = ({ fieldKey }: Stored) => ({
   unit: `componentUnit.${textOf(fieldKey)}`,
 });
 
-/** What the value of this field is called, also once it is gone; undefined for any other field. */
+/** What stands before the text of this field when that is told, also once its value is gone: "Weight 140", "Weight in gr". */
 export function nameOfSpecification(key: string): string | undefined {
-  const [, fieldKey] = /^componentValue\.(.+)/.exec(key) ?? [];
-  return fieldKey && specificationName({ fieldKey });
+  const [, part, fieldKey] = /^component(Value|Unit)\.(.+)/.exec(key) ?? [];
+  return fieldKey && specificationName({ fieldKey }) + (part === 'Unit' ? ' in' : '');
 }
 
 /** The specification values of a component: for each, its value and its unit side by side. */

@@ -35,6 +35,7 @@ import {
   withEntry,
   withoutLostEntries,
 } from '../edit/edit-form';
+import type { Draft } from '../edit/fields';
 import { withItemAnew, withItemBack } from '../edit/outlived-item';
 import { withEntries } from '../edit/update-item';
 
@@ -97,6 +98,8 @@ export function useItemEditor({
   const { baseline, draft, typedBeside } = entries;
   const [error, setError] = useState('');
   /** The name under which the owner has said that the entries are this item's. */
+  /** What stood in the form when an entry gave way to another one, by that entry: it may come back. */
+  const [earlier] = useState(() => new Map<string, Draft>());
   const [meantAs, setMeantAs] = useState<string>();
   const [underWay] = useState(createBusy);
   const doing = useStore(underWay);
@@ -180,9 +183,10 @@ export function useItemEditor({
     saving: doing === 'save',
 
     enter(key: string, entered: string) {
+      earlier.set(`${key} ${draft[key]}`, draft);
       setEntries((current) => ({
         ...current,
-        draft: withEntry(data, target, current.draft, key, entered),
+        draft: withEntry(data, target, current.draft, key, entered, earlier.get(`${key} ${entered}`)),
       }));
       setError('');
     },

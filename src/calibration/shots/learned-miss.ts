@@ -78,7 +78,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
       wasMeasured: (muzzleVelocityFps, at) =>
         areSessionsRead &&
-        isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document.chronographSessions, rifle),
+        isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
     });
     // A scope that was knocked is another one sideways, too.
     const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;

@@ -160,7 +160,7 @@ test('velocities that were written down by hand make a load’s own a measured o
   expect(muzzleVelocity.badge).toBe('MEASURED · MANUAL CHRONOGRAPH · Written by hand');
   screen.getByText(/fired 2019-06-12/);
   // Nobody is told to measure it again for want of that.
-  expect(measuredAtC(document.loads[0]!, document.chronographSessions, document.rifles[0])).toBe(18);
+  expect(measuredAtC(document.loads[0]!, document, document.rifles[0])).toBe(18);
 });
 
 test('what was typed in place of a file is kept until its owner saves or discards it', async () => {

@@ -216,7 +216,7 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   const ids = results.map(({ testPointId }) => testPointId);
   expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe('23123123');
   expect(doubt).toBe('');
-  expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were loaded have no velocity yet');
+  expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were planned have no velocity yet');
 });
 
 test('at a single test point, the rounds are its own, whatever order was planned', () => {
@@ -291,8 +291,8 @@ test('where rounds are missing and nobody knows which, the owner is asked, and t
       text: shared.rounds.map(({ testPointId }) => ids.indexOf(testPointId ?? '') + 1).join(''),
     };
   };
-  expect(places(14, 'round_robin').doubt).toContain('14 rounds, and 15 were loaded');
-  expect(places(16, 'round_robin').doubt).toContain('16 rounds, and only 15 were loaded');
+  expect(places(14, 'round_robin').doubt).toContain('14 rounds, and 15 were planned');
+  expect(places(16, 'round_robin').doubt).toContain('16 rounds, and only 15 were planned');
   // The chronograph missed the second point's second round. Told which, the app asks no more.
   expect(places(14, 'round_robin', { 4: 3 })).toMatchObject({ text: '12313123123123', doubt: '' });
   // The first point was fired at twice.
@@ -435,7 +435,7 @@ test('velocities give a hint which round the chronograph missed', () => {
   const doubtful = [2692, 2722, 2747, 2685, 2700, 2741, 2691, 2722, 2693, 2704, 2733, 2696, 2713, 2737];
   const session = parseLabradarEntries([reportFile(doubtful.map((each) => [each]))]);
   const { missed, doubt } = shareOut({ run, step: { firingOrder: 'round_robin' }, snapshot }, session);
-  expect([missed, doubt]).toEqual([null, expect.stringContaining('14 rounds, and 15 were loaded')]);
+  expect([missed, doubt]).toEqual([null, expect.stringContaining('14 rounds, and 15 were planned')]);
 });
 
 test.each<[planned: FiringOrder, shot: FiringOrder, likely: FiringOrder | null]>([
@@ -506,4 +506,27 @@ test('rounds of one charge stay where they are though one of them was slower, an
   const place = { run: added, step, snapshot: { ...known, runs: [added], evidence } };
   expect(added.results.map(({ shots }) => shots.length)).toEqual([4, 5, 5]);
   expect(shareOut(place, importData).otherOrder).toBeNull();
+});
+
+test.each([
+  ['only planned', [null, null, null], 14, '123123123123123'.slice(0, 14), '15 were planned'],
+  ['in two of three boxes', [3, 3, null], 6, '121212', ''],
+  ['in two of three boxes, and one was missed', [3, 3, null], 5, '12121', '6 were loaded'],
+  ['in two of three boxes, and more were fired', [3, 3, null], 7, '1231231', '11 were planned'],
+  ['all counted', [3, 3, 0], 7, '1212120', 'only 6 were loaded'],
+] as const)('rounds that are %s are told as such, and shared out so', (_, counts, fired, places, told) => {
+  const plan = createReadyPlan();
+  const run = createRun(plan);
+  const developmentBatches = createDevelopmentReloadBatches({ run, revision: plan.revision }).map(
+    (batch, i) =>
+      counts[i] === null ? batch : confirmDevelopmentReloadBatch({ batch, actualRoundsLoaded: counts[i]! }),
+  );
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches };
+  const session = parseLabradarEntries([reportFile(Array.from({ length: fired }, () => [2700]))]);
+  const { rounds, doubt } = shareOut({ run, step: { firingOrder: 'round_robin' }, snapshot }, session);
+  const ids = run.results.map(({ testPointId }) => testPointId);
+  expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId ?? '') + 1).join('')).toBe(places);
+  expect(doubt === '' ? doubt : doubt.slice(doubt.indexOf(told), doubt.indexOf(told) + told.length)).toBe(
+    told,
+  );
 });

@@ -43,25 +43,32 @@ export interface SharedRound
   otherCharge: string;
 }
 
-/** How many rounds each test point has, and how many of them were measured otherwise. */
+/**
+ * How many rounds each test point has, and how many of them were measured otherwise. Where the boxes that somebody has counted hold as many as
+ * were measured, no others were fired.
+ */
 function roundsByPoint(
   { run, snapshot }: FiredRun,
   counted: CountedRounds,
   takenBack: TakenBack,
   typed: RunDraft['velocities'],
-): PointRounds[] {
+  measured: number,
+): { ofPoints: PointRounds[]; isLoaded: boolean } {
   const ofSession = [...counted.values()];
   const batches = batchesOfRun(snapshot.developmentBatches, run);
-  return runWithout(run, takenBack).results.map(({ id, testPointId, shots }) => {
-    // Whoever hasn't counted them loaded what was planned.
-    const loaded =
-      batches.find((batch) => batch.testPointId === testPointId)?.actualRoundsLoaded ??
-      run.intendedSampleCountsByTestPoint[testPointId] ??
-      0;
-    const measured = shots.filter(({ velocityFps }) => velocityFps !== null).length;
+  const boxes = runWithout(run, takenBack).results.map(({ id, testPointId, shots }) => {
+    const held = batches.find((batch) => batch.testPointId === testPointId)?.actualRoundsLoaded ?? null;
+    const own = shots.filter(({ velocityFps }) => velocityFps !== null).length;
     const fromHere = ofSession.filter((point) => point === testPointId).length;
-    return { loaded, fired: measured - fromHere + typedVelocities(typed[id]).length };
+    const fired = own - fromHere + typedVelocities(typed[id]).length;
+    return { held, fired, planned: run.intendedSampleCountsByTestPoint[testPointId] ?? 0 };
   });
+  const confirmed = boxes.map(({ held, fired }) => ({ loaded: held ?? 0, fired }));
+  const isFromThese = boxes.some(({ held }) => held) && measured <= sumOf(confirmed.map(roundsLeft));
+  if (isFromThese || boxes.every(({ held }) => held !== null)) return { ofPoints: confirmed, isLoaded: true };
+  // Whoever hasn't counted them may have loaded what was planned.
+  const ofPoints = boxes.map(({ held, fired, planned }) => ({ loaded: held ?? planned, fired }));
+  return { ofPoints, isLoaded: false };
 }
 
 export interface SharedSession {
@@ -100,7 +107,8 @@ export function shareOut(
   const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
   const { counted, otherRuns } = countedRounds(run, roundIdsIn(session, snapshot), snapshot, takenBack);
-  const ofPoints = roundsByPoint(fired, counted, takenBack, said.typed ?? {});
+  const measuredHere = importData.shots.length - [...counted.values()].filter((at) => at === null).length;
+  const { ofPoints, isLoaded } = roundsByPoint(fired, counted, takenBack, said.typed ?? {}, measuredHere);
   const lacking = ofPoints.map(roundsLeft);
   const known = knownRounds(fired, importData, session, counted, lacking, said);
 
@@ -112,8 +120,13 @@ export function shareOut(
   const isTold = measured.length > 0 && measured.every((round) => isToldOf(round, fired));
   const isTooMany = rounds.some(({ review }) => review === 'unreviewed');
   const isAsked = !isTold && turns.isKnown && (isTooMany || !turns.isOver());
-  const loaded = sumOf(ofPoints.map((point) => point.loaded));
-  const open = isAsked ? (isTooMany ? tooMany : tooFew)(measured.length, sumOf(lacking), loaded) : '';
+  const open = isAsked
+    ? (isTooMany ? tooMany : tooFew)(measured.length, {
+        left: sumOf(lacking),
+        all: sumOf(ofPoints.map(({ loaded }) => loaded)),
+        were: isLoaded ? 'were loaded' : 'were planned',
+      })
+    : '';
   return {
     session: { ...session, missedRounds: missedIn(run.results, rounds, turns) },
     ...orders,
@@ -250,18 +263,25 @@ export function seemsMisplaced(fired: FiredRun, importData: MeasuredSession): bo
   return otherOrder !== null && rounds.every(({ isCounted }) => isCounted);
 }
 
-/** Some may have their velocities from elsewhere. */
-function loadedText(left: number, loaded: number, only = ''): string {
-  if (left === loaded) return `${only}${loaded} were loaded`;
-  if (left === 0) return `all ${loaded} that were loaded have a velocity already`;
-  return `${only}${left} of the ${loaded} that were loaded ${left === 1 ? 'has' : 'have'} no velocity yet`;
+/** What there was to measure. Nobody has loaded what is only planned, as far as the boxes say. */
+interface ToMeasure {
+  /** Some may have their velocities from elsewhere. */
+  left: number;
+  all: number;
+  were: 'were loaded' | 'were planned';
 }
 
-const tooFew = (measured: number, left: number, loaded: number) =>
-  `The chronograph has ${countedOf(measured, 'round')}, and ${loadedText(left, loaded)}. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+function toMeasureText({ left, all, were }: ToMeasure, only = ''): string {
+  if (left === all) return `${only}${all} ${were}`;
+  if (left === 0) return `all ${all} that ${were} have a velocity already`;
+  return `${only}${left} of the ${all} that ${were} ${left === 1 ? 'has' : 'have'} no velocity yet`;
+}
 
-const tooMany = (measured: number, left: number, loaded: number) =>
-  `The chronograph has ${countedOf(measured, 'round')}, and ${loadedText(left, loaded, 'only ')}. Press each one that is not of this run, such as a sighter, and leave it out.`;
+const tooFew = (measured: number, rounds: ToMeasure) =>
+  `The chronograph has ${countedOf(measured, 'round')}, and ${toMeasureText(rounds)}. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+
+const tooMany = (measured: number, rounds: ToMeasure) =>
+  `The chronograph has ${countedOf(measured, 'round')}, and ${toMeasureText(rounds, 'only ')}. Press each one that is not of this run, such as a sighter, and leave it out.`;
 
 /** The session as it is to be applied. What is counted already stays as it was reviewed then. */
 export const reviewedSession = (

@@ -127,6 +127,22 @@ test.each([
   expect(fieldDoubt(groupSize, content())).toBeUndefined();
 });
 
+test('a typed number of shots gives way to more that are noted only after a question', async () => {
+  const { type, content, first } = await openRun();
+  type(first.velocities, '2701 2703 2706 2709');
+  for (const [text, asked] of [
+    [
+      '3',
+      expect.objectContaining({ message: expect.stringContaining('3 shots fired, and 4 are noted here') }),
+    ],
+    ['5', null],
+    ['', null],
+  ] as const) {
+    type(ofRun(first.shots), text);
+    expect(velocityQuestion(content())).toEqual(asked);
+  }
+});
+
 test('results that can’t be true together are asked about', async () => {
   const { editor, type, content, first } = await openRun();
   const [loadedAt, shotAt, distance] = RUN_DETAILS.measured.map(ofRun) as [

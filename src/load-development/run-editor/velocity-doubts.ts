@@ -1,7 +1,10 @@
 import { listDoubt } from '../../chronograph/velocity-doubts';
+import { typedVelocities } from '../../chronograph/velocity-lists';
 import type { Question } from '../../core/asking';
-import type { RunContent } from './draft';
-import { velocitiesKey } from './run-fields';
+import { counted } from '../../shared/words';
+import { type RunContent, withEntries } from './draft';
+import { shotsFired } from './points';
+import { pointFields, velocitiesKey } from './run-fields';
 
 /** What looks like a slip among the velocities typed for a point, beside each other and those that it holds, in the unit of the list. */
 export function velocityDoubt({ run, draft }: RunContent, resultId: string): string | undefined {
@@ -9,6 +12,17 @@ export function velocityDoubt({ run, draft }: RunContent, resultId: string): str
   const { shots = [] } = run.results.find(({ id }) => id === resultId) ?? {};
   const recorded = shots.flatMap(({ velocityFps }) => velocityFps ?? []);
   return listDoubt(list, recorded);
+}
+
+/** Each shot that is noted counts: whoever has counted fewer hears that before their number gives way. */
+function countDoubt(content: RunContent, resultId: string, key: string): string | undefined {
+  const { draft, takenBack } = content;
+  if (!draft.entries[key]?.text.trim()) return undefined;
+  const result = withEntries(content).results.find(({ id }) => id === resultId)!;
+  const noted = shotsFired(result, typedVelocities(draft.velocities[resultId]).length, takenBack);
+  return noted === result.actualShotsFired
+    ? undefined
+    : `You have typed ${counted(result.actualShotsFired, 'shot')} fired, and ${noted} are noted here. Saved so, ${noted} count: take out first what was no shot of this point.`;
 }
 
 export interface VelocityQuestion extends Question {
@@ -19,15 +33,22 @@ export interface VelocityQuestion extends Question {
 /** Asked before velocities become shots, which nobody can mend. */
 export function velocityQuestion(content: RunContent): VelocityQuestion | null {
   const doubts = content.run.results.flatMap(({ id }, i) => {
-    const doubt = velocityDoubt(content, id);
-    return doubt ? [{ key: velocitiesKey(id), message: `Point ${i + 1}: ${doubt}` }] : [];
+    const { key } = pointFields(id, i + 1).shots;
+    const ofPoint = [
+      { key: velocitiesKey(id), isCount: false, doubt: velocityDoubt(content, id) },
+      { key, isCount: true, doubt: countDoubt(content, id, key) },
+    ];
+    return ofPoint.flatMap(({ doubt, ...at }) =>
+      doubt ? { ...at, message: `Point ${i + 1}: ${doubt}` } : [],
+    );
   });
   if (!doubts[0]) return null;
+  const isMiscounted = doubts.some(({ isCount }) => isCount);
   return {
     key: doubts[0].key,
-    title: 'Are the velocities right?',
+    title: isMiscounted ? 'Are the shots right?' : 'Are the velocities right?',
     message: doubts.map(({ message }) => message).join('\n\n'),
-    confirm: 'SAVE AS TYPED',
+    confirm: isMiscounted ? 'SAVE ALL THE SAME' : 'SAVE AS TYPED',
     cancel: 'LOOK AGAIN',
     isCancelFirst: true,
   };

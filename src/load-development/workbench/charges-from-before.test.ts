@@ -46,7 +46,7 @@ test('where its values may be charges above the maximum, nothing more is loaded,
   for (const load of [workbench.do.createBatches, workbench.do.repeatRun]) {
     expect(await load()).toBe(false);
     expect(workbench.getState().problem).toMatch(
-      /Load 43 · Load 44 may be more than the published maximum, .+ Open the plan’s current revision/,
+      /Load 43 · Load 44 may be more than the published maximum, .+ the plan’s current revision/,
     );
   }
 });

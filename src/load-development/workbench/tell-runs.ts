@@ -8,6 +8,7 @@ import { isOver } from '../model/analysis/run-evidence';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { measuredSession } from '../run-editor/measured-sessions';
 import { sharedSoFar } from '../run-editor/rounds-so-far';
+import { isTakenOver } from '../workflow/boxes-before';
 import { runNameAmong } from '../workflow/run-names';
 import type { PlanEditors } from './desks/plan-editors';
 import type { Stages } from './desks/stages';
@@ -36,7 +37,8 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
         isOpen('run', place) &&
         place.plan.status !== 'abandoned' &&
         run.status !== 'stopped' &&
-        !isOver(run, place.step, snapshot.dispositions);
+        !isOver(run, place.step, snapshot.dispositions) &&
+        !isTakenOver(run, snapshot);
       return isWaiting ? { run, rifleId: place.profile.rifle.id } : [];
     })
     .sort(

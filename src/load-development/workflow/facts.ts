@@ -121,6 +121,8 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     ammunitionPreparationStarted: Boolean(run?.loadedAt) || batches.length > 0,
     // The first of eight boxes is a beginning.
     ammunitionPrepared: isSaidOrShot || (isLoading && areAllConfirmed(batches)),
+    boxesUncounted:
+      batches.length > 0 && batches.every(({ actualRoundsLoaded }) => actualRoundsLoaded === null),
     targetsRequired: toPrint.length > 0,
     targetGenerationStarted: targetFiles(work).length > 0,
     targetsReady: toPrint.every(({ id }) => hasTargets(work, id)),

@@ -53,7 +53,7 @@ test.each([
     expect(getState().problem).toContain(
       powderName === 'N 133'
         ? 'This plan is for N 133 by now. To go on with N 150, begin another plan for it'
-        : 'Open the current revision',
+        : 'in the current revision',
     );
   }
 
@@ -142,7 +142,7 @@ test('whoever repeats a run of a powder that its plan has left is sent to no rev
     expect(getState().isRefused).toBe(true);
     return getState().problem;
   };
-  expect(await problemOfRepeat()).toContain('open the current revision of this one');
+  expect(await problemOfRepeat()).toContain('in the current revision of this one');
   goTo(planRoute(first));
   await does.commitRevision({ fixedRecipe: { ...fixedRecipe, powderName: 'N 133' } }, 'Another powder');
   expect(await problemOfRepeat()).toMatch(
@@ -164,7 +164,7 @@ test.each([
     return limitsNotice(() => assertPlanStillPublished({ plan: now.plan, revision, snapshot }));
   };
   for (const told of [toldWhile('N 150'), toldWhile('N 133')]) expect(told).toContain(refusal);
-  expect(toldWhile('N 150')).toContain('Open the plan’s current revision');
+  expect(toldWhile('N 150')).toMatch(/in the plan’s current revision/i);
   expect(toldWhile('N 133')).toMatch(/for Kestrel N 133 by now\. .+ begin another plan for it, and say/);
 });
 

@@ -34,7 +34,9 @@ import {
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import type { AcceptedLoad } from '../model/records/outcome-types';
-import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
+import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import type { DevelopmentRun } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import {
   chargeText,
   type DevelopmentQuantity,
@@ -318,7 +320,7 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
         const held = charge ? ` with ${chargeText(charge)}` : '';
         const wayOn = wayOnIn(
           latest,
-          `Open the plan’s current revision, ${charge ? 'write something else at that point' : 'say there how much powder these rounds get'}, and begin a new run.`,
+          `In the plan’s current revision, ${charge ? 'write something else at that point' : 'say how much powder these rounds get'}, and begin a new run.`,
           ', and say there how much powder these rounds get.',
         );
         throw new Error(
@@ -328,7 +330,7 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
       if (charge || !mayExceed(point, maximum)) continue;
       const wayOn = wayOnIn(
         latest,
-        'Open the plan’s current revision, say it there, and begin a new run.',
+        'Say it in the plan’s current revision, and begin a new run.',
         ', and say it there.',
       );
       throw new Error(
@@ -340,6 +342,23 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
 
 export const assertRunStillPublished = (place: RevisionAtHand & { step: DevelopmentStep | null }): void =>
   assertPlanStillPublished(place, place.step ? [place.step] : []);
+
+/** What they have against the rounds of a run: a box that was emptied holds none. */
+export function noticeOfRun(
+  place: RevisionAtHand & {
+    step: DevelopmentStep | null;
+    run: Pick<DevelopmentRun, 'id'>;
+    snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
+  },
+): string {
+  const { step, run, snapshot } = place;
+  const emptied = snapshot.developmentBatches.filter(
+    ({ runId, actualRoundsLoaded }) => runId === run.id && actualRoundsLoaded === 0,
+  );
+  const isLoaded = ({ id }: DevelopmentTestPoint) => emptied.every(({ testPointId }) => testPointId !== id);
+  const loaded = step && { ...step, testPoints: step.testPoints.filter(isLoaded) };
+  return limitsNotice(() => assertRunStillPublished({ ...place, step: loaded }));
+}
 
 /** What they have against the charges of these steps alone. */
 export const noticeOfCharges = (place: RevisionAtHand, steps = place.revision.steps): string =>

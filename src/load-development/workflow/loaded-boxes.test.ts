@@ -13,7 +13,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { boxQuestion } from './box-questions';
-import { assertPlanStillPublished, limitsNotice } from './limits';
+import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './limits';
 import { mistakableFor, noticeOfWords, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
@@ -40,8 +40,13 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   const questionFor = (rounds: number) => boxQuestion(at, hot, { rounds, notes: '' })?.title;
   expect(questionFor(5)).toMatch(/^Were these rounds loaded with 42 gr \p{Lu}.*\?$/u);
   expect(questionFor(0)).toBeUndefined();
+  const ofRun = () => noticeOfRun(requirePlace('run', place()));
   await does.confirmBatch(hot.id, 0, 'Taken apart');
   expect(told()).toHaveLength(1);
+  expect(ofRun()).toMatch(/^41\.5 gr exceeds/);
+  const warm = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41.5')!;
+  await does.confirmBatch(warm.id, 0, 'Taken apart');
+  expect([told(), ofRun()]).toEqual([[], '']);
 });
 
 test('a box is told from another one that had got the same code, and holds more powder at the same value', () => {

@@ -85,3 +85,20 @@ test.each([
     expect(worth).toBe(told);
   },
 );
+
+test('from the older revision, a change reads as it was made', () => {
+  const change = {
+    plan: ready.plan,
+    current: ready.revision,
+    patch: { steps: finer },
+    changeReason: 'Finer',
+  };
+  const { plan, revision } = reviseDevelopmentPlan(change);
+  const later = createRun({ ...notice, revision });
+  const results = later.results.map((result) => ({ ...result, groupSizeMm: 12 }));
+  const snapshot = { revisions: [ready.revision, revision], runs: [{ ...later, results }], dispositions: [] };
+  const place = { plan, revision: ready.revision, snapshot };
+  expect(shotElsewhereWords(place, shotElsewhere(place)).worth).toBe(
+    `${ENDS} revision 3. Changed before it was shot: 1. Charge ladder, point 2: 41.4 gr in place of 41.5 gr.`,
+  );
+});

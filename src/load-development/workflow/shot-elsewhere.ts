@@ -1,5 +1,5 @@
 import { compareText } from '../../shared/text-order';
-import { counted, listed } from '../../shared/words';
+import { capitalized, counted, listed } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
 import { holdsResult } from '../model/analysis/run-evidence';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
@@ -19,7 +19,7 @@ export interface PlanWithRuns {
 
 const FEW_CHANGES = 2;
 
-/** What the revision says otherwise of a test that was shot as an earlier one had planned it; empty where it has no such test. */
+/** What was changed between a test that was shot and what this revision plans; empty where it has no such test. */
 function changedSince(planned: DevelopmentRevision, stepId: string, revision: DevelopmentRevision): string {
   const step = planned.steps.find(({ id }) => id === stepId);
   const place = step ? sameSteps(revision.steps, planned.steps).indexOf(step) : -1;
@@ -28,7 +28,10 @@ function changedSince(planned: DevelopmentRevision, stepId: string, revision: De
   // Of the recipe, much has changed that makes no other test.
   const isOfStep = revisionDifferences(tested, revision).length > 0;
   const before = isOfStep ? tested : { ...tested, fixedRecipe: planned.fixedRecipe };
-  return changeLines(before, revision, FEW_CHANGES).join(', ');
+  // Whoever looks at an older revision has changed that one.
+  return planned.revisionNumber > revision.revisionNumber
+    ? `changed before it was shot: ${changeLines(revision, before, FEW_CHANGES).join(', ')}`
+    : `changed since: ${changeLines(before, revision, FEW_CHANGES).join(', ')}`;
 }
 
 /** The runs that were shot as other revisions of the plan say, the newest first, and whether they count for this one. */
@@ -83,6 +86,6 @@ export function shotElsewhereWords(
     return { title, worth: `All of it is kept. It doesn’t count for ${now}, the powder of ${here}.` };
   }
   const [changed, ...others] = new Set(shot.map((each) => each.changed));
-  const why = changed && others.length === 0 ? ` Changed since: ${changed}.` : '';
+  const why = changed && others.length === 0 ? ` ${capitalized(changed)}.` : '';
   return { title, worth: `All of it is kept. It doesn’t count for ${here}.${why}` };
 }

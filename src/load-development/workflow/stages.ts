@@ -32,6 +32,8 @@ const FACTS = [
 export type MobileWorkflowFacts = { readonly revisionId: string | null } & {
   readonly [Fact in (typeof FACTS)[number]]: boolean;
 } & {
+  /** Boxes were made for the run, and nobody has said what any of them holds. */
+  readonly boxesUncounted?: boolean;
   /** Runs have brought results since the analysis. It can be decided on all the same. */
   readonly resultsUncounted?: boolean;
   /** The owner has made up their mind on the run's results, or on the whole plan. */
@@ -87,6 +89,7 @@ function progressOf(facts: MobileWorkflowFacts): Record<WorkflowStageId, Progres
       isDone: isDecided || (hasRun && facts.ammunitionPrepared),
       mayStart: isExecutable,
       isStarted: facts.ammunitionPreparationStarted,
+      isSkipped: facts.boxesUncounted,
     },
     TARGETS: {
       isDone: isShot || (isExecutable && (!facts.targetsRequired || facts.targetsReady)),

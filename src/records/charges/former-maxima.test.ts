@@ -137,8 +137,23 @@ test.each<[Partial<LoadProfile>]>([
   expect(askedOfNotes(no!, now)?.message).toBeUndefined();
 });
 
+test('so does one that stays when a load is made for another cartridge', () => {
+  const rebarrelled = {
+    ...account,
+    rifles: account.rifles.map((rifle) => ({ ...rifle, caliber: '.300 Savage' })),
+  };
+  const now = { cartridge: '.300 Savage', powderChargeGrains: 36 };
+  expect(askedOfNotes(rebarrelled, now)?.message).toMatch(
+    / in \.308 Winchester\. Does it hold in \.300 Savage, too\?$/,
+  );
+  expect(toldOf(rebarrelled, now)).toMatch(/^No published maximum is known/);
+  expect(toldOf(changed(rebarrelled, now), {})).toMatch(/^No published maximum is known/);
+});
+
 test.each<Partial<LoadProfile>>([
   { powder: 'N150 lot 7' },
+  { powder: 'Kestral N 150' },
+  { bullet: 'Magpie LR' },
   { powder: 'Harrier 7', notes: 'Book max 43.5 gr' },
   { powder: 'Harrier 7', notes: 'Cheap brass' },
   { powderChargeGrains: 42.6 },

@@ -5,13 +5,11 @@ import { isReadLater } from '../../shared/read-later';
 import { rememberedFor } from '../../shared/remembered';
 import { listOf, membersOf, overDefaults, type Stored, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
-import { isOneBullet, isOtherWeight } from '../bullet-names';
-import { isAmong, partNamesOf } from '../part-names';
-import { isSameCartridge } from '../same-cartridge';
-import type { NotedMaximum, Rounds } from './left-by-notes';
+import { partNamesOf } from '../part-names';
+import type { NotedMaximum } from './left-by-notes';
 import { COLLECTIONS, type Collection, type Held, isWrittenAt, NO_ROUNDS, roundsOf } from './noted-maxima';
-import { isSurelyOne } from './powder-names';
 import { powderNames } from './published-names';
+import { otherPartsOf } from './still-holding';
 import { isExplained } from './which-maximum';
 
 // What words told as the most, until they were written over, or their record got another powder or bullet. It goes on to hold for what it was
@@ -39,20 +37,6 @@ function formerMaximum(stored: unknown): FormerMaximum | [] {
 const idOf = ({ recordId, words, amount, powder, cartridge, bullet, bulletWeightGrains }: NotedMaximum) =>
   [recordId, words, amount, powder, cartridge, bullet, bulletWeightGrains].join(' | ');
 
-/** What a record didn't say before, or says by another name, takes nothing away. */
-function isForSame(before: Rounds, now: Rounds, renamed: readonly (readonly string[])[]): boolean {
-  const isOne = (part: 'powder' | 'cartridge' | 'bullet', isSame: boolean) =>
-    before[part] === '' ||
-    isSame ||
-    renamed.some((names) => isAmong(names, before[part]) && isAmong(names, now[part]));
-  return (
-    isOne('powder', now.powder !== '' && isSurelyOne(before.powder, now.powder)) &&
-    isOne('cartridge', isSameCartridge(before.cartridge, now.cartridge)) &&
-    isOne('bullet', now.bullet !== '' && isOneBullet(before, now)) &&
-    !isOtherWeight(before, now)
-  );
-}
-
 /** Which maxima their record tells no more, or of other rounds. What is deleted for good takes its own along, and says so. */
 function lostIn<Noted extends NotedMaximum>(document: Held, known: readonly Noted[]): Noted[] {
   const records = new Map<string, Stored>(
@@ -71,7 +55,8 @@ function lostIn<Noted extends NotedMaximum>(document: Held, known: readonly Note
     // Of another powder that the load had only for a while, nobody has written it.
     return (
       !isWrittenAt(record, noted) ||
-      (!noted.writtenFor && !isForSame(noted, roundsOf(noted.list as Collection, record, document), renamed))
+      (!noted.writtenFor &&
+        otherPartsOf(noted, roundsOf(noted.list as Collection, record, document), renamed).length > 0)
     );
   });
 }

@@ -44,8 +44,11 @@ export interface NotedMaximum extends Rounds {
   formerly?: string;
   /** Its words are gone: whoever loads more is asked once whether it still holds. */
   isWrittenOver?: boolean;
-  /** In which words and for what it was written, where its record has another powder by now: its owner is asked once whether it holds there, too. */
-  writtenFor?: { words: string; rounds: string };
+  /**
+   * In which words and for what it was written, where its record has another powder or cartridge by `now`: its owner is asked once
+   * whether it holds for that, too.
+   */
+  writtenFor?: { words: string; rounds: string; now: string };
   /** All names of each renamed powder that is named there: it holds under any of them. */
   powderNames?: readonly (readonly string[])[];
 }

@@ -15,3 +15,10 @@ test.each<[typed: string, used: string[], usual?: string]>([
   const loads = used.map((powder) => ({ powder }));
   expect(oneKeyOffDoubt(typed, { components: [], loads })?.instead).toBe(usual);
 });
+
+test.each([
+  ['N140', 'Vihtavuori N160', true],
+  ['N141', 'Vihtavuori N140', false],
+])('to keep “%s” beside %s is the main answer where both are sold: %s', (typed, powder, isSound) => {
+  expect(oneKeyOffDoubt(typed, { components: [], loads: [{ powder }] })?.isSound).toBe(isSound);
+});

@@ -1,5 +1,6 @@
 import { bareName } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
+import { areSoldAsTwo } from './made-powders';
 import { powderKinship, withoutLot } from './powder-names';
 import { powdersInUse } from './published-names';
 
@@ -28,6 +29,8 @@ export function oneKeyOffDoubt(
     ? {
         message: `You have ${usual}, and ${name.trim()} is new here. Is it another powder?`,
         instead: usual,
+        // Whoever types what stands on another tin has probably bought that.
+        isSound: areSoldAsTwo(usual, name),
       }
     : undefined;
 }

@@ -3,6 +3,7 @@ import { openNumbersIn } from './bare-numbers';
 import { withoutQuotedCharges } from './noted-rounds';
 import { isDecimal } from './number-neighbours';
 import { sentencesOf, tellsOfOwn } from './perhaps-maximum';
+import { isPlainWord } from './plain-words';
 import { withoutDenied } from './pressure-signs';
 import { DIGITS, decimal, weightsIn } from './weights-in-words';
 
@@ -20,16 +21,19 @@ export interface OpenMaximum {
 
 const grainsIn = (shown: string): number => decimal(shown.match(DIGITS)?.[0] ?? '');
 
-/** Numbers like charges, each once. Nobody counts or numbers by tenths: beside one of those, a whole one may be a charge, too. */
+/** Numbers like charges, each once. A single whole one beside everyday words and names is of something else: "elk 44", "sold 44 to Jim". */
 function amountsIn(sentence: string): string[] {
   const weights = weightsIn(sentence).filter(
     ({ grains, isOther }) => !isOther && grains > FEWEST && grains < PLAUSIBLE.powderChargeGrains.to,
   );
   const told = [...weights, ...openNumbersIn(sentence)].map(({ shown }) => shown);
-  const isTold = weights.length > 0 || told.some(isDecimal);
-  return isTold
-    ? told.filter((each, at) => told.findIndex((one) => grainsIn(one) === grainsIn(each)) === at)
-    : [];
+  const amounts = told.filter((each, at) => told.findIndex((one) => grainsIn(one) === grainsIn(each)) === at);
+  const isTold =
+    weights.length > 0 ||
+    amounts.length > 1 ||
+    told.some(isDecimal) ||
+    !(sentence.match(/(?<!\p{L})\p{Ll}\p{L}*/gu) ?? []).every(isPlainWord);
+  return isTold ? amounts : [];
 }
 
 /** The numbers of a note that may be the most, though no word says so. */

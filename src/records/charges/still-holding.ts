@@ -1,12 +1,14 @@
-import { textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
-import { bulletWithWeight } from '../bullet-names';
+import { bulletWithWeight, isOneBullet, isOtherWeight } from '../bullet-names';
 import { isAmong } from '../part-names';
+import { isSameCartridge } from '../same-cartridge';
 import type { KnownCharge } from './known-charge';
 import { type NotedMaximum, notedOfPowder, type Rounds } from './left-by-notes';
+import { areSoldAsTwo } from './made-powders';
 import { shortened } from './noted-rounds';
 import { perhapsMaximaIn, tellingIn, tellsStill } from './perhaps-maximum';
-import { isNamedItself, isSurelyOne } from './powder-names';
+import { isMisspelt, isNamedItself, isSurelyOne } from './powder-names';
 import { isExplained } from './which-maximum';
 
 // Whether a maximum still holds, whose record has other words or another powder by now: its owner says so once. Until then it speaks against
@@ -19,23 +21,61 @@ export function roundsText({ powder, cartridge, ...bullet }: Rounds): string {
   return powder || told.length > 0 ? ['for', powder || 'rounds', ...told].join(' ') : '';
 }
 
+const PARTS = ['powder', 'bullet', 'cartridge'] as const;
+type Part = (typeof PARTS)[number];
+
+const IS_ONE: Readonly<Record<Part, (before: Rounds, now: Rounds) => boolean>> = {
+  powder: ({ powder: before }, { powder: now }) =>
+    isSurelyOne(before, now) || (isMisspelt(before, now) && !areSoldAsTwo(before, now)),
+  bullet: (before, now) => isOneBullet(before, now) || isMisspelt(before.bullet, now.bullet),
+  cartridge: (before, now) => isSameCartridge(before.cartridge, now.cartridge),
+};
+
+/** What rounds are made of by now in place of something else. What they didn't say before, or say by another name, is no other one. */
+export function otherPartsOf(
+  before: Rounds,
+  now: Rounds,
+  renamed: readonly (readonly string[])[] = [],
+): Part[] {
+  const isRenamed = (part: Part) =>
+    renamed.some((names) => isAmong(names, before[part]) && isAmong(names, now[part]));
+  return PARTS.filter(
+    (part) =>
+      (part === 'bullet' && isOtherWeight(before, now)) ||
+      (before[part] !== '' && !(now[part] !== '' && IS_ONE[part](before, now)) && !isRenamed(part)),
+  );
+}
+
 const amountsIn = ({ words, amount, amounts }: NotedMaximum): readonly string[] =>
   amount ? [amount] : (amounts ?? perhapsMaximaIn(words, undefined).map((told) => told.amount));
 
-/** What stands at a record since that had another powder was written for that one, unless it names the new one, too. */
-export function asWrittenFor(noted: NotedMaximum, former: readonly NotedMaximum[]): NotedMaximum {
+/** What stands at a record since that had another powder or cartridge was written for that, unless it names the new one, too. */
+export function asWrittenFor(
+  noted: NotedMaximum,
+  former: readonly NotedMaximum[],
+  renamed?: readonly (readonly string[])[],
+): NotedMaximum {
   const before = former.find(
     (each) =>
       each.recordId === noted.recordId &&
       tellsStill(each.words, noted.words) &&
       amountsIn(noted).every((amount) => amountsIn(each).includes(amount)),
   );
-  const isOfOther =
-    before?.powder &&
-    noted.powder &&
-    !isSurelyOne(before.powder, noted.powder) &&
-    !isNamedItself(noted.words, noted.powder);
-  return isOfOther ? { ...noted, writtenFor: { words: before.words, rounds: roundsText(before) } } : noted;
+  const others = before ? otherPartsOf(before, noted, renamed) : [];
+  // What a maximum leaves to another bullet is reckoned anyway.
+  const now = [
+    others.includes('powder') &&
+      noted.powder &&
+      !isNamedItself(noted.words, noted.powder) &&
+      `for ${noted.powder}`,
+    others.includes('cartridge') &&
+      noted.cartridge &&
+      !bareName(noted.words).includes(bareName(noted.cartridge)) &&
+      `in ${noted.cartridge}`,
+  ].filter(Boolean);
+  return before && now.length > 0
+    ? { ...noted, writtenFor: { words: before.words, rounds: roundsText(before), now: now.join(' ') } }
+    : noted;
 }
 
 export const isInDoubt = ({ isWrittenOver, writtenFor }: NotedMaximum): boolean =>
@@ -43,10 +83,14 @@ export const isInDoubt = ({ isWrittenOver, writtenFor }: NotedMaximum): boolean 
 
 /** What is asked, in the parts by which an answer is known again: the record may have got another name since. */
 function askedOf(noted: NotedMaximum): string[] {
-  const { words, place, powder, formerly, writtenFor } = noted;
+  const { words, place, formerly, writtenFor } = noted;
   if (writtenFor) {
     const telling = shortened(tellingIn(writtenFor.words).join('. '));
-    return [`“${telling}” was noted at `, place, ` ${writtenFor.rounds}. Does it hold for ${powder}, too?`];
+    return [
+      `“${telling}” was noted at `,
+      place,
+      ` ${writtenFor.rounds}. Does it hold ${writtenFor.now}, too?`,
+    ];
   }
   const told = [place, formerly, roundsText(noted)].filter(Boolean).join(' ');
   return [`“${shortened(words)}” was noted at ${told}. Does it still hold?`];
@@ -84,31 +128,31 @@ export function asTypedOver(
   noted: NotedMaximum,
   known: readonly NotedMaximum[],
   answers: readonly string[],
+  renamed?: readonly (readonly string[])[],
 ): NotedMaximum[] {
   const written = known.filter((each) => !isInDoubt(each));
   const former = [...written.filter(({ formerly }) => formerly), ...written];
-  return asHeldStill(asWrittenFor(noted, former), answers);
+  return asHeldStill(asWrittenFor(noted, former, renamed), answers);
 }
 
-/** A load that gets another powder keeps its notes: what they tell as the most was written for the former one. */
+/** A load that gets another powder or cartridge keeps its notes: what they tell as the most was written for the former one. */
 export function keptMaximumDoubt(
   notes: string,
   { of, maxima = [], ownIds = [], answers = [] }: Pick<KnownCharge, 'of' | 'maxima' | 'ownIds' | 'answers'>,
 ): Doubt | undefined {
-  const powder = textOf(of?.recipe.powder);
-  const isRenamed = ({ powderNames = [], ...noted }: NotedMaximum) =>
-    powderNames.some((names) => isAmong(names, noted.powder) && isAmong(names, powder));
+  if (!of) return undefined;
+  const { powder, bullet, bulletWeightGrains, cartridge, partNames = [] } = of.recipe;
+  const now = { powder, bullet, bulletWeightGrains, cartridge, formerly: undefined, writtenFor: undefined };
   const [question] = maxima
     .filter(
-      (noted) =>
-        ownIds.includes(noted.recordId) &&
-        !noted.isWrittenOver &&
-        (!noted.amounts || isExplained(noted.words, answers)) &&
-        tellsStill(noted.words, notes) &&
-        !isRenamed(noted),
+      ({ recordId, isWrittenOver, amounts, words }) =>
+        ownIds.includes(recordId) &&
+        !isWrittenOver &&
+        (!amounts || isExplained(words, answers)) &&
+        tellsStill(words, notes),
     )
     .flatMap((noted) =>
-      asTypedOver({ ...noted, formerly: undefined, writtenFor: undefined, powder }, maxima, answers),
+      asTypedOver({ ...noted, ...now }, maxima, answers, [...partNames, ...(noted.powderNames ?? [])]),
     )
     .filter((noted) => notedOfPowder([noted], powder, answers).length > 0)
     .flatMap((noted) => holdsQuestion(noted) ?? []);

@@ -68,6 +68,9 @@ test.each([
   ['Load data 39.0-41.5 (2450-2600 fps)', ['39 gr', '41.5 gr']],
   ['start 39, end 41.5', ['39 gr', '41.5 gr']],
   ['39.0 start / 41.5 top', ['39 gr', '41.5 gr']],
+  ['Hodgdon 38-42', ['38 gr', '42 gr']],
+  ['Książka: 38 do 42', ['38 gr', '42 gr']],
+  ['nie przekraczać 42', ['42 gr']],
   ['39.0 / 40.1 / 41.5', ['39 gr', '40.1 gr', '41.5 gr']],
   ['Harding 11 p. 400: 39.0 40.1 41.5\nBest group 42.2', ['39 gr', '40.1 gr', '41.5 gr']],
 ])('whoever loads more than any number in “%s” says once which is the most', (notes, numbers) => {
@@ -79,7 +82,7 @@ test.each([
   );
   const [most, none] = own!.slice(-2).map(({ keeps }) => keeps.map((each) => answerTo(each, notes)));
   expect(askedBeside(notes, 43, ...most!).map((each) => each?.kept)).toEqual(
-    Array(2).fill('43 GR IS RIGHT, NOT 41.5 GR'),
+    Array(2).fill(`43 GR IS RIGHT, NOT ${numbers.at(-1)!.toUpperCase()}`),
   );
   expect(askedBeside(notes, 43, ...none!)).toEqual([undefined, undefined]);
   expect(askedBeside(notes, 41.2)).toEqual([undefined, undefined]);
@@ -87,6 +90,8 @@ test.each([
 
 test.each([
   'Ladder 41.0 - 42.8 in 0.3 steps, node 42.2',
+  'Sold 42 to Jim',
+  'Stand 42, Schießanlage Nord',
   'Was 41.5 last year, 43 is better',
   '41.2 shot well too',
   'Lot 12, CCI 250, 2 x fired brass, trimmed to 41.0 mm',

@@ -121,6 +121,14 @@ const partsBeside = ({ of }: KnownBesideWords): string[] => {
   return [bullet, of?.bulletName, primer, brass, cartridge].map(textOf);
 };
 
+/** Where nothing sound is recorded, a note may be all that tells of a charge: no button says how much it is. */
+function otherCharge(words: string, grains: number, answers: KnownBesideWords['answers']): Doubt | undefined {
+  const message = `${grains > 0 ? 'This note may tell of another charge' : 'No powder charge is entered, and this note may tell of one'}. If these rounds have it, enter it as the charge, too: only there is it compared with what is published.`;
+  return isKept(message, answers, (former) => former === words.trim())
+    ? undefined
+    : { message, kept: grains > 0 ? 'IT TELLS OF NO OTHER CHARGE' : 'IT TELLS OF NO CHARGE' };
+}
+
 /** The question finds no fault: most notes are of something else. So its answer holds for the next one, unless that hints at another charge. */
 function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
   const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers, ownPowders } = known;
@@ -133,7 +141,8 @@ function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
     unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
-  return isKept(message, answers, isAnswered) || soundCharge(loaded, known) === 0
+  if (soundCharge(loaded, known) === 0) return otherCharge(words, loaded, answers);
+  return isKept(message, answers, isAnswered)
     ? undefined
     : {
         message,
@@ -270,16 +279,12 @@ const addedQuestion = (notes: string, known: KnownBesideWords): Doubt | undefine
 
 /** “2.5 over my old 55”: where no charge is recorded, a note may be all that tells of one, and no rule can add up what it says. */
 const unsaidChargeQuestion = (notes: string, known: KnownBesideWords): Doubt | undefined => {
-  const { ofLoad, loaded = ofLoad, powder } = known;
+  const { ofLoad, loaded = ofLoad, powder, answers } = known;
   const mayTell = () =>
     mayTellOfCharge(notes, powder ? [powder] : [], 0, partsBeside(known)) ||
     unexplainedAbove(notes, known) !== undefined;
   return loaded <= 0 && mostFor(known).length > 0 && mayTell()
-    ? {
-        message:
-          'No powder charge is entered, and this note may tell of one. If these rounds have it, enter it as the charge, too: only there is it compared with what is published.',
-        kept: 'IT TELLS OF NO CHARGE',
-      }
+    ? otherCharge(notes, loaded, answers)
     : undefined;
 };
 

@@ -286,3 +286,19 @@ test('what a load’s notes quote of its charge stands beside its own words, not
   );
   expect(notedText([quoted])).toBe(`NOTED: ${quoted}`);
 });
+
+test.each([
+  ['poured 46', true],
+  ['nasypałem 46', true],
+  ['über Maximum geladen', true],
+  ['Lapua brass, 3rd firing', false],
+])('“%s” is asked about at rounds whatever charge is recorded, or none: %j', (note, isAsked) => {
+  // Of its load, too, whose charge stands for one that was left blank.
+  for (const powderChargeGrains of [0, 42, 45.5, 2.9]) {
+    const beside = knownCharge({ ...LOAD, powderChargeGrains }, [PUBLISHED]);
+    expect([powderChargeGrains, roundsNoteDoubt(note, beside) !== undefined]).toEqual([
+      powderChargeGrains,
+      isAsked,
+    ]);
+  }
+});

@@ -4,7 +4,7 @@ import { SCOPE_CLICK } from '../catalog/facts';
 import { ensureManualComponent, mergeComponentEditorValues } from '../components';
 import { scopesPutOn } from '../mounted';
 import { keptByUsers } from '../part-users';
-import type { ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
+import type { ClickUnit, ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
 import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
@@ -39,6 +39,11 @@ import { saveDraft } from './save-record';
 
 const named = { ...emptyRifleForm(), name: 'R', caliber: '6.5 Creedmoor' };
 
+const clicking = (form: RifleForm, unit: ClickUnit, click: string) =>
+  chooseManualClickIncrement(chooseManualClickUnit(form, unit), click);
+const quarter = clicking(named, 'moa', '0.25');
+const tenth = clicking(named, 'mil', '0.1');
+
 const scopeFacts = { 'scope.click_value': 0.1, 'scope.adjustment_unit': 'mil' };
 
 function select(form: RifleForm, ...parts: [RiflePartRole, ReturnType<typeof catalogReply>][]): RifleForm {
@@ -46,7 +51,7 @@ function select(form: RifleForm, ...parts: [RiflePartRole, ReturnType<typeof cat
 }
 
 const scoped = select(
-  chooseManualClickUnit(named, 'moa'),
+  quarter,
   ['scope', catalogReply('scope_variant', 'Ridge 5-25', scopeFacts)],
   ['reticle', catalogReply('reticle', 'Ridge tree')],
 );
@@ -67,13 +72,13 @@ test.each([
 describe('the click setting', () => {
   test('follows the manual choices', () => {
     const mil = chooseManualClickUnit(named, 'mil');
-    expect(clickInForce(mil)).toEqual({ clickUnit: 'mil', clickValue: '0.1' });
+    expect(clickInForce(mil)).toEqual({ clickUnit: 'mil', clickValue: '' });
     expect(clickInForce(chooseManualClickIncrement(mil, '0.05')).clickValue).toBe('0.05');
     const fine = chooseManualClickIncrement(mil, '0.05');
     const slips = (['moa', 'mil', 'moa', 'mil'] as const).reduce(chooseManualClickUnit, fine);
     expect(clickInForce(slips)).toEqual({ clickUnit: 'mil', clickValue: '0.05' });
-    const custom = chooseManualClickIncrement(mil, 'custom');
-    expect(clickInForce(custom).clickValue).toBe('0.1');
+    const custom = chooseManualClickIncrement(fine, 'custom');
+    expect(clickInForce(custom).clickValue).toBe('0.05');
     expect(clickInForce(enterCustomManualClickIncrement(custom, '0,07')).clickValue).toBe('0,07');
     expect(clickInForce(enterCustomManualClickIncrement(custom, '1/8')).clickValue).toBe('0.125');
   });
@@ -95,8 +100,8 @@ describe('the click setting', () => {
   });
 
   test.each([
-    [chooseManualClickUnit(named, 'moa'), /published 0.1 MRAD in place of your .+ MOA/],
-    [chooseManualClickUnit(named, 'mil'), /^undefined$/],
+    [quarter, /published 0.1 MRAD in place of your .+ MOA/],
+    [tenth, /^undefined$/],
     [named, /^undefined$/],
   ])('%#: gives way to a published one only with a word', (form, said) => {
     const { status } = selectRiflePart(form, 'scope', catalogReply('scope_variant', 'Ridge', scopeFacts));
@@ -126,7 +131,7 @@ describe('the click setting', () => {
     ['Ridge 5-25 ', scoped, undefined],
     ['Ridge 5-25 FFP', scoped, 'Clicks now count as ¼ MOA: check them.'],
     ['Ridge 5-25 FFP', { ...scoped, manualClickValue: '' }, 'Enter what one click of this scope is.'],
-    ['Ridge 5-25 FFP', chooseManualClickUnit(scoped, 'mil'), undefined],
+    ['Ridge 5-25 FFP', clicking(scoped, 'mil', '0.1'), undefined],
   ])('never changes unsaid with the scope’s name: %#', (name, form, next) => {
     const told = next && `The published 0.1 MRAD click went with the scope’s old name. ${next}`;
     expect(enterRifleText(form, 'scope', name).status).toBe(told);
@@ -239,11 +244,7 @@ describe('a saved rifle', () => {
 
   test('keeps a scope typed by hand with the click confirmed for it', () => {
     const documents = memoryDocuments();
-    saveDraft(
-      draftOf({ ...chooseManualClickUnit(named, 'mil'), scope: ' Old 10x ' }),
-      rifleSaving,
-      documents,
-    );
+    saveDraft(draftOf({ ...tenth, scope: ' Old 10x ' }), rifleSaving, documents);
     const [scope] = documents.latest().components;
     expect(scope).toMatchObject({
       ...{ categoryCode: 'scope', name: 'Old 10x' },
@@ -504,7 +505,7 @@ describe('what was chosen by mistake', () => {
   });
 
   test('leaves the click that was entered for the scope to come', () => {
-    const { form, status } = selectPersonalPart(chooseManualClickUnit(named, 'moa'), 'scope', delta);
+    const { form, status } = selectPersonalPart(quarter, 'scope', delta);
     expect(clickInForce(form)).toEqual({ clickUnit: 'moa', clickValue: '0.25' });
     expect(status).toBe(
       'Your clicks of ¼ MOA stay, though 0.1 MRAD was entered for Delta before. Check which is right.',

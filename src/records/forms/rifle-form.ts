@@ -17,6 +17,7 @@ import type {
 } from '../record-types';
 import { formerNameDoubt } from '../renamed-part';
 import {
+  clickToChoose,
   manualScopeAdjustment,
   matchingManualClickChoice,
   type ScopeSetup,
@@ -189,8 +190,7 @@ export function emptyRifleForm(manualClickUnit: ClickUnit = 'moa'): RifleForm {
 export const CLICK_PROBLEM =
   'Enter a positive click increment no greater than 10, or select a common value from the list.';
 
-/** An increment that no list has. */
-export const CUSTOM_CLICK = mayBeBlank(
+const TYPED_CLICK = mayBeBlank(
   {
     ...numberField('manualClickValue', 'Custom click increment'),
     takesUnits: true,
@@ -201,6 +201,15 @@ export const CUSTOM_CLICK = mayBeBlank(
   },
   null,
 );
+
+/** An increment that no list has. */
+export const CUSTOM_CLICK = {
+  ...TYPED_CLICK,
+  problem: (value: number | null, seen?: SeenRifle) =>
+    value === null && seen?.scopeAdjustmentSource === 'manual'
+      ? clickToChoose(seen.manualClickUnit, seen.stored)
+      : TYPED_CLICK.problem?.(value, seen),
+};
 
 export const RIFLE_LINES = [
   RIFLE_NAME,

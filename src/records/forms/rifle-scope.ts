@@ -1,7 +1,7 @@
-import { inDecimals } from '../../ui/form/typed-number';
+import { inDecimals, readTypedNumber } from '../../ui/form/typed-number';
 import { typedClick } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
-import { catalogScopeAdjustment, clickText, matchingManualClickChoice } from '../scope-click';
+import { catalogScopeAdjustment, clickText, isCommonClick, matchingManualClickChoice } from '../scope-click';
 import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
 import { type RifleForm, rifleFormOf } from './rifle-form';
@@ -9,22 +9,22 @@ import { type RifleForm, rifleFormOf } from './rifle-form';
 /** What goes with a scope. */
 export const SCOPE_ROLES: readonly string[] = ['scope', 'reticle', 'turret'];
 
-export const COMMON_INCREMENT: Readonly<Record<ClickUnit, string>> = { moa: '0.25', mil: '0.1' };
-
 const CLICK = ['manualClickUnit', 'manualClickChoice', 'manualClickValue'] as const;
 
-/** Back in a unit in which one was entered, a click is what it was there. */
+/** Another unit asks for its click. Back in one in which that was entered, it is what it was there. */
 export function chooseManualClickUnit(form: RifleForm, manualClickUnit: ClickUnit): RifleForm {
-  const isSame = manualClickUnit === form.manualClickUnit;
-  if (isSame && form.manualClickValue !== '') return form;
+  if (manualClickUnit === form.manualClickUnit) return form;
+  // Typed before its unit was chosen, it was meant for that.
+  if (isCommonClick(manualClickUnit, readTypedNumber(form.manualClickValue))) {
+    return enterCustomManualClickIncrement(form, `${form.manualClickValue} ${manualClickUnit}`);
+  }
   const { click, ...replaced } = form.replaced;
   const own = click?.own as Pick<RifleForm, (typeof CLICK)[number]> | undefined;
-  const increment = COMMON_INCREMENT[manualClickUnit];
-  const common = { manualClickUnit, manualClickChoice: increment, manualClickValue: increment };
+  const open = { manualClickUnit, manualClickChoice: '', manualClickValue: '' };
   const isBack = own?.manualClickUnit === manualClickUnit;
-  const next = { ...form, ...(isBack ? own : common), replaced };
-  const isNothingLost = isBack && form.manualClickValue === COMMON_INCREMENT[form.manualClickUnit];
-  return isSame || isNothingLost ? next : remembering({ ...form, replaced }, next, 'click', CLICK);
+  const next = { ...form, ...(isBack ? own : open), replaced };
+  const isNothingLost = isBack && form.manualClickValue === '';
+  return isNothingLost ? next : remembering({ ...form, replaced }, next, 'click', CLICK);
 }
 
 /** A common increment, or "custom", which leaves the value to be typed. */

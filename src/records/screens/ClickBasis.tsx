@@ -5,13 +5,14 @@ import { DropdownField } from '../../ui/DropdownField';
 import { DoubtAnswers, useDoubtAnswers } from '../../ui/form/DoubtAnswers';
 import { useFormState } from '../../ui/form/Form';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { UsualValues } from '../../ui/form/UsualValues';
 import { useFormPlace } from '../../ui/form/use-form-place';
 import { LockedField } from '../../ui/LockedField';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { CUSTOM_CLICK, type RifleForm } from '../forms/rifle-form';
 import { chooseManualClickIncrement, chooseManualClickUnit, clickInForce } from '../forms/rifle-scope';
-import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel } from '../scope-click';
+import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel, USUAL_CLICKS } from '../scope-click';
 import type { RecordForm } from './use-record-form';
 
 const UNIT_CHOICES = [
@@ -88,6 +89,9 @@ function ClickIncrement({ form, onChange }: Omit<ClickBasisProps, 'Input'>) {
         ref={control}
         value={form.manualClickChoice}
       />
+      {form.manualClickValue === '' && (
+        <UsualValues name={LABEL} onChoose={change} values={USUAL_CLICKS[form.manualClickUnit]} />
+      )}
       {problem && (
         <DoubtAnswers
           name={LABEL}

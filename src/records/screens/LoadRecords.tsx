@@ -158,8 +158,12 @@ export function LoadRecords(screen: RecordScreenProps) {
     );
   }
 
-  const fitting = own.filter((load) => (load.bullet || load.powder) && rifle && !misfitNotice(rifle, load));
-  const like = fitting.find(({ id }) => id === document.activeLoadId) ?? fitting.at(-1);
+  const fits = (load: LoadProfile) =>
+    (load.bullet || load.powder) && rifle && !misfitNotice(rifle, { ...load, rifleId: rifle.id });
+  const fitting = own.filter(fits);
+  // The first one for a rifle may be like that of a friend, or of another rifle.
+  const ofOthers = fitting.length > 0 ? [] : document.loads.filter(isPersonalItemVisible).filter(fits);
+  const like = fitting.find(({ id }) => id === document.activeLoadId) ?? [...ofOthers, ...fitting].at(-1);
   const values = valuedLoadOf(draft, document.loads);
   const references = Object.entries(form.catalogReferences);
   const cartridge = cartridgeOf(form, document);

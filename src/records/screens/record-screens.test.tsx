@@ -268,6 +268,32 @@ test.each([
   },
 );
 
+test('whoever has said that a name is another bullet’s than one is asked about the next one, too', () => {
+  const bullets = ['Harrier', 'Karoo'];
+  const { dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    activeRifleId: 'r1',
+    loads: bullets.map((bullet) => ({
+      ...match,
+      ...{ id: bullet, name: bullet, bullet, bulletWeightGrains: 140 },
+      componentAttachments: [{ componentId: `part ${bullet}`, role: 'projectile', attachedAt: '' }],
+    })),
+    components: bullets.map(
+      (name) =>
+        ({ id: `part ${name}`, categoryCode: 'projectile', name, values: [] }) as unknown as ComponentRecord,
+    ),
+  });
+  for (const [at, bullet] of bullets.entries()) {
+    fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[at]!);
+    type('Bullet', 'Sitka MK');
+    press('SAVE CHANGES');
+    expect(dialogs.at(-1)?.message).toContain(`with “${bullet}”`);
+    answerWith(dialogs, 'ANOTHER BULLET');
+    press('CANCEL');
+    answerWith(dialogs, 'DISCARD CHANGES');
+  }
+});
+
 test('a load of another chambering doesn’t push out the active one, until its owner says that it fits', () => {
   const made = { cartridge: '.308 Winchester', powder: 'Harrier', powderChargeGrains: 44 };
   const other = { ...match, id: 'l2', name: 'Other', ...made };
@@ -663,6 +689,7 @@ test.each([
     const { update, latest } = openRecords(RifleRecords, { rifles: [stored] }, { catalogClient });
     press('EDIT');
     fireEvent.click(screen.getByRole('radio', { name: 'Adjustment system: MRAD / MIL' }));
+    press('Click increment: 0.1 MRAD');
     await act(async () =>
       update((document) => ({ ...document, rifles: [{ ...stored, ...click('moa', 0.125) }] })),
     );
@@ -768,6 +795,16 @@ test('a new load is offered the bullet and powder of one that has them', () => {
   openRecords(LoadRecords, { rifles: [tikka], loads, activeRifleId: 'r1', activeLoadId: 'l2' });
   press('SAME BULLET AND POWDER AS MATCH');
   expect(field('Bullet').value).toBe('Karoo 140');
+});
+
+test('the first load for a rifle may be like one of another rifle for the same cartridge', () => {
+  const howa = { ...tikka, id: 'r2', name: 'Howa' };
+  const loads = [{ ...match, bullet: 'Karoo 140', powderChargeGrains: 41 }];
+  openRecords(LoadRecords, { rifles: [tikka, howa], loads, activeRifleId: 'r2' });
+  press('SAME BULLET AND POWDER AS MATCH');
+  expect(field('Bullet').value).toBe('Karoo 140');
+  // What another rifle bears is no charge for this one.
+  expect(field('Charge').value).toBe('');
 });
 
 test('the card of a load tells what solutions use in place of its own coefficient, in the chosen units', () => {

@@ -16,8 +16,8 @@ export function usePartQuestion<Way>(
   }: Pick<RecordScreenProps, 'dialogs'> & { documents: Pick<RecordScreenProps['documents'], 'commit'> },
   save: (way: Way) => void,
 ) {
-  /** The name that is another part's, as the owner has said. */
-  const [other, setOther] = useState('');
+  /** The name that is another part's than this one, as the owner has said. In the next record, it may be this one's. */
+  const [other, setOther] = useState<Pick<RenamedInLoad, 'id' | 'name'>>();
   const [toSave, setToSave] = useState<{ way: Way } | null>(null);
   const saveOn = useEvent((way: Way) => {
     setToSave(null);
@@ -29,13 +29,13 @@ export function usePartQuestion<Way>(
   }, [toSave, saveOn]);
 
   return (part: RenamedInLoad | undefined, way: Way): boolean => {
-    if (!part || part.name === other) return false;
+    if (!part || (part.id === other?.id && part.name === other.name)) return false;
     const { id, name } = part;
     askWhichIsMeant(dialogs, {
       ...part,
       cancel: 'KEEP EDITING',
       add() {
-        setOther(name);
+        setOther({ id, name });
         setToSave({ way });
       },
       change() {

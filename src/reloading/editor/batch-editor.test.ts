@@ -262,7 +262,7 @@ test('what was said of a note holds for the next one, until that hints at anothe
   expect(isAsked('A heaped scoop.')).toBe(true);
 });
 
-test('above the published maximum, that is said first, and settles what notes leave open', () => {
+test('above the published maximum, that is said first, and no button says of notes that so much is in the rounds', () => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
   const rounds = { cartridge: '6.5 Creedmoor', powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
   const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', ...rounds, mostGrains: 43.4 };
@@ -285,7 +285,7 @@ test('above the published maximum, that is said first, and settles what notes le
   ]);
   expect(askedAt('46.2')).toEqual([
     expect.stringMatching(/^46\.2 gr exceeds the published maximum of 43\.4 gr .*At 43\.2 gr you noted/),
-    undefined,
+    expect.stringMatching(/^This note may tell of another charge/),
   ]);
   // The app has written that charge there, and not the owner.
   note('At 42.6 gr Harrier you wrote: “calm, all good”');

@@ -79,17 +79,27 @@ interface DoubtAnswersProps {
   onSay?: (answer: KeptAnswer) => void;
 }
 
-/** A button has no room for more. */
-const LONGEST_NAMED = 12;
+/** Beneath a paragraph, a button that repeats it says nothing more. */
+const LONGEST_NAMED = 60;
 
 /** The ways on from what is said of a text, if there are any. */
 export function DoubtAnswers(props: DoubtAnswersProps) {
   const { problem, name, sides, onStrong, onConfirm, onChange, onSay } = props;
-  const { answer, readings = [], instead, mayStand, answers = [] } = problem;
+  const { answer, readings = [], instead, isSound = false, mayStand, answers = [] } = problem;
   if (!mayStand && !instead && readings.length === 0) return null;
   const told = (text: string) => (sides ? toldWithSide(text, sides) : text);
   const kept = told(asItCounts(props.text));
   const meant = instead && told(instead);
+  const keep = mayStand && (problem.kept !== undefined || answers.length === 0) && (
+    <Button
+      accessibilityLabel={problem.kept ?? `Keep ${kept} as ${name}`}
+      label={problem.kept ?? (kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`)}
+      onPress={onConfirm}
+      onStrong={isSound && onStrong}
+      style={styles.answer}
+      variant={isSound ? 'secondary' : 'ghost'}
+    />
+  );
   return (
     <View style={[buttonStyles.buttonRow, styles.beneath]}>
       {isAboutOther(problem) && (
@@ -101,14 +111,15 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           {[problem.message, problem.otherwise].filter(Boolean).join(' ')}
         </Text>
       )}
+      {isSound && keep}
       {instead && meant && (
         <Button
           accessibilityLabel={`Change ${name} to ${meant}`}
-          label={meant.length > LONGEST_NAMED ? 'CHANGE IT' : `CHANGE TO ${meant}`}
+          label={`CHANGE TO ${meant}`}
           onPress={() => onChange(instead)}
           onStrong={onStrong}
           style={styles.answer}
-          variant="secondary"
+          variant={isSound ? 'ghost' : 'secondary'}
         />
       )}
       {[...readings, ...(answer ? [answer] : [])].map(({ label, enters }) => (
@@ -130,15 +141,7 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           variant="ghost"
         />
       ))}
-      {mayStand && (problem.kept !== undefined || answers.length === 0) && (
-        <Button
-          accessibilityLabel={problem.kept ?? `Keep ${kept} as ${name}`}
-          label={problem.kept ?? (kept.length > LONGEST_NAMED ? 'KEEP AS TYPED' : `KEEP ${kept}`)}
-          onPress={onConfirm}
-          style={styles.answer}
-          variant="ghost"
-        />
-      )}
+      {!isSound && keep}
     </View>
   );
 }

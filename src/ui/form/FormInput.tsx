@@ -11,6 +11,7 @@ import { type FieldProblem, type FormField, isAboutOther, type KeptAnswer } from
 import { SideChoice } from './SideChoice';
 import { sidedText, withNamedSide, withTypedSize } from './sides';
 import { onTargetAt, unitNote } from './typed-unit';
+import { UsualValues } from './UsualValues';
 import { useFormPlace } from './use-form-place';
 
 interface FormInputProps extends Pick<FieldProps, 'hintBeside'> {
@@ -42,6 +43,8 @@ export const FormInput = memo(function FormInput({ field, hintBeside }: FormInpu
   });
   const leave = useEvent(() => form.leave(field));
   const { confirm, change, say } = useDoubtAnswers(field, text);
+  const usual =
+    text === '' ? field.usual?.((other) => form.textOf({ key: other, label: '', read: String })) : undefined;
   const goOn = useEvent(() => {
     const keys = form.order();
     if (!keys.includes(key) || !guide.goOn(key, keys, form.nextOpensParts)) Keyboard.dismiss();
@@ -68,6 +71,9 @@ export const FormInput = memo(function FormInput({ field, hintBeside }: FormInpu
         testID={`${form.name}-${key}`}
         text={text}
       />
+      {usual && !form.readOnly && (
+        <UsualValues name={field.fullName ?? field.label} onChoose={change} values={usual} />
+      )}
     </View>
   );
 });

@@ -38,6 +38,8 @@ export interface Doubt {
   fact?: string;
   /** The text that was probably meant. */
   instead?: string;
+  /** Nothing speaks against the text itself: to keep it is the main answer. */
+  isSound?: boolean;
   /** Some values are so: whoever may have meant this one in place of a slip is offered it all the same. */
   isPossible?: boolean;
   /** It doesn't fit what stands beside it: that says nothing of its unit. */
@@ -112,6 +114,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   inRow?: boolean;
   /** The number has one of these beside it in place of its sign: see `withSides`. */
   sides?: Sides;
+  /** What can be pressed while the field is empty, by what others of the form say. */
+  usual?(textOf: (key: string) => string): readonly DoubtAnswer[];
   /** What a text can mean that is refused because nobody knows which. */
   readings?(typed: string): readonly DoubtAnswer[] | undefined;
   /** Fails with a sentence for the user. */

@@ -15,6 +15,7 @@ import {
   clickElsewhere,
   clickOf,
   notTaken,
+  ownClick,
   unitOfClick,
 } from '../judged-fields';
 import { withScope } from '../other-part';
@@ -84,8 +85,11 @@ export const RIFLE: EditKind = {
     'Your confirmed click',
     unitOfClick(choice('clickUnit', 'Confirmed unit', CLICK_UNITS), 'clickValue'),
     {
-      ...clickOf(
-        measure('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
+      ...ownClick(
+        clickOf(
+          measure('clickValue', 'Confirmed click value', 'Confirmed click value', { ...POSITIVE, max: 10 }),
+          'clickUnit',
+        ),
         'clickUnit',
       ),
       doubtAmong: clickElsewhere,

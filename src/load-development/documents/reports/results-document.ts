@@ -88,7 +88,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       box: 'box',
       none: 'No run results entered. The plan remains valid and may be resumed later.',
     }),
-    ...singleVelocities(model, units),
+    ...shotsAndVelocities(model, units),
     ...(leftOut.length > 0
       ? [listPart(leftOut, { title: 'LEFT OUT, AND WHY', box: 'box', columns: 2 })]
       : []),
@@ -128,9 +128,12 @@ function conditions(run: DevelopmentRun, units: DocumentSettings): string {
     .join(' · ');
 }
 
-/** What was measured at each test point, shot by shot: whoever keeps the paper compares it with what was written down. */
-function singleVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const lines = recordedPoints(model, model.runs).flatMap(({ run, name, shots }) => {
+/**
+ * What was fired and measured at each test point, shot by shot: whoever keeps the paper compares it with what was written down. A
+ * chronograph may have missed some.
+ */
+function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
+  const lines = recordedPoints(model, model.runs).flatMap(({ run, name, shots, result }) => {
     const measured = shots.filter(({ shot }) => shot.velocityFps !== null);
     const velocitiesOf = (rows: typeof measured) => rows.flatMap(({ shot }) => shot.velocityFps ?? []);
     const listed = (rows: typeof measured) =>
@@ -138,12 +141,13 @@ function singleVelocities(model: DevelopmentReportModel, units: DocumentSettings
     const counted = measured.filter(({ excluded }) => !excluded.velocity);
     const leftOut = measured.filter(({ excluded }) => excluded.velocity);
     const told = [
+      ...(result.actualShotsFired > 0 ? [`${result.actualShotsFired} fired`] : []),
       ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
       ...(leftOut.length > 0 ? [`left out: ${listed(leftOut)}`] : []),
     ];
     return told.length > 0 ? { lead: name, text: `· ${told.join(' · ')}`, note: run.label } : [];
   });
-  return lines.length > 0 ? [listPart(lines, { title: 'VELOCITIES', box: 'box', columns: 2 })] : [];
+  return lines.length > 0 ? [listPart(lines, { title: 'SHOTS AND VELOCITIES', box: 'box', columns: 2 })] : [];
 }
 
 /** Whose numbers these are, where several steps have some. */

@@ -116,6 +116,7 @@ test('the workbook tells how and with what each run was shot', async () => {
     ambientTemperatureC: 0,
     shooter: 'Jo',
     notes: 'Fog',
+    results: run.results.map((result, i) => ({ ...result, actualShotsFired: i === 0 ? 4 : 0 })),
   };
   const summary = await sheetTable(
     { ...records, revision: { ...ready.revision, fixedRecipe }, runs: [shot] },
@@ -129,6 +130,7 @@ test('the workbook tells how and with what each run was shot', async () => {
     run_1_ambient_temperature_c: '0',
     run_1_shooter: 'Jo',
     run_1_notes: 'Fog',
+    run_1_shots_fired: expect.stringMatching(/41 gr: 4$/),
   });
   expect(told).not.toHaveProperty('run_1_wind');
 });

@@ -10,7 +10,7 @@ import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { newest } from '../../model/values/newest';
 import { shownRunTime, shownShotTime } from '../../run-editor/run-times';
-import { type Columns, recordedPoints, STORED_UNITS, withChosenVelocities } from './columns';
+import { type Columns, type PointRow, recordedPoints, STORED_UNITS, withChosenVelocities } from './columns';
 import { reportFileName } from './file-names';
 import { recipeCells } from './report-texts';
 import {
@@ -165,8 +165,20 @@ const RUN_FACTS: Columns<DevelopmentRun> = {
   notes: ({ notes }) => notes,
 };
 
+/** A chronograph may have missed some, of which no other sheet tells. */
+const shotsFired = (ofRun: readonly PointRow[]): CellValue =>
+  ofRun
+    .filter(({ result }) => result.actualShotsFired > 0)
+    .map(({ name, result }) => `${name}: ${result.actualShotsFired}`)
+    .join('; ');
+
 const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]): CellValue[][] => {
   const { profile, plan, revision, others, analyses, warnings } = records;
+  const points = recordedPoints(records, runs);
+  const facts: Columns<DevelopmentRun> = {
+    ...RUN_FACTS,
+    shots_fired: ({ id }) => shotsFired(points.filter(({ run }) => run.id === id)),
+  };
   const ofAnalyses = (member: 'id' | 'inputFingerprint' | 'analysisFingerprint') =>
     analyses.map((analysis) => analysis[member]).join('|');
   return [
@@ -189,7 +201,7 @@ const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]):
     ['run_ids', runs.map(({ id }) => id).join('|')],
     ...recipeCells(revision).map(([name, text]) => [name.toLowerCase().replace(/\W+/g, '_'), text]),
     ...runs.flatMap((run, i) => [
-      ...Object.entries(RUN_FACTS).flatMap(([name, cell]) => {
+      ...Object.entries(facts).flatMap(([name, cell]) => {
         const value = cell(run);
         return value === null || value === '' ? [] : [[`run_${i + 1}_${name}`, value]];
       }),

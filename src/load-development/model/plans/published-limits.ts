@@ -80,7 +80,7 @@ export function assertStillPublished(charges: readonly DevelopmentQuantity[], la
       const cartridge = other.cartridge && ` in ${other.cartridge}`;
       const wayOn = wayOnIn(
         latest,
-        'Then open the current revision of this one, enter the right maximum, even if it stands there already, and save it.',
+        'Then enter the right maximum in the current revision of this one, even if it stands there already, and save it.',
         ', and enter the right maximum there.',
       );
       throw new Error(
@@ -89,7 +89,7 @@ export function assertStillPublished(charges: readonly DevelopmentQuantity[], la
     }
     const wayOn = wayOnIn(
       latest,
-      'Open the current revision and plan a charge within its limits.',
+      'Plan a charge within these limits in the current revision.',
       ', with a charge within these limits.',
     );
     throw new Error(

@@ -24,13 +24,10 @@ const exact = (quantity: DevelopmentQuantity | null): string =>
 const valueAt = ({ quantity, value }: DevelopmentTestPoint): string =>
   exact(quantity) || textOf(value).trim();
 
-/** What a step tries, and what differs between its rounds. */
-const trialOf = ({ step }: Test) => [
-  step.kind,
-  step.variable,
-  textOf(step.customVariable).trim(),
-  step.testPoints.map(valueAt),
-];
+/** What differs between the rounds of a step. */
+const variedIn = ({ step }: Test) => [step.variable, textOf(step.customVariable).trim()];
+
+const trialOf = (test: Test) => [test.step.kind, ...variedIn(test), test.step.testPoints.map(valueAt)];
 
 /** What else each round is made of. */
 const roundsOf = ({ revision, step }: Test) =>
@@ -44,8 +41,15 @@ const roundsOf = ({ revision, step }: Test) =>
     };
   });
 
+type Round = ReturnType<typeof roundsOf>[number];
+
 /** Whoever completes a recipe loads no other rounds. */
 const isSameOrOpen = (one: string, other = ''): boolean => !one || !other || one === other;
+
+const isSameRound = (one: Round, other: Round, names?: PowderNames): boolean =>
+  one.charge === other.charge &&
+  isOnePowder(one.powder, other.powder, names) &&
+  one.known.every((each, place) => isSameOrOpen(each, other.known[place]));
 
 /** In whichever order they are fired. */
 const pointsByValue = ({ revision, step }: Test): Test => ({
@@ -57,14 +61,24 @@ function isSameTest(planned: Test, shot: Test, names?: PowderNames): boolean {
   const [one, other] = [pointsByValue(planned), pointsByValue(shot)];
   if (!isSameContent(trialOf(one), trialOf(other))) return false;
   const others = roundsOf(other);
-  return roundsOf(one).every(({ powder, charge, known }, i) => {
-    const same = others[i]!;
-    return (
-      charge === same.charge &&
-      isOnePowder(powder, same.powder, names) &&
-      known.every((each, place) => isSameOrOpen(each, same.known[place]))
-    );
-  });
+  return roundsOf(one).every((round, i) => isSameRound(round, others[i]!, names));
+}
+
+/** The test points of a step that get the very rounds that were loaded for one of another revision. */
+export function pointsLoadedAs(
+  planned: Test,
+  loaded: Test,
+  pointId: string,
+  names?: PowderNames,
+): DevelopmentTestPoint[] {
+  const place = loaded.step.testPoints.findIndex(({ id }) => id === pointId);
+  const point = loaded.step.testPoints[place];
+  if (!point || !isSameContent(variedIn(planned), variedIn(loaded))) return [];
+  const round = roundsOf(loaded)[place]!;
+  const rounds = roundsOf(planned);
+  return planned.step.testPoints.filter(
+    (each, i) => valueAt(each) === valueAt(point) && isSameRound(rounds[i]!, round, names),
+  );
 }
 
 /** The step of a revision that another one's results count for; undefined where they count for none. */

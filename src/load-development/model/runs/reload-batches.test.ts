@@ -3,9 +3,12 @@ import type { DevelopmentBatch, DevelopmentRun } from '../records/run-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
 import { joinedBatch } from './batch-versions';
 import {
+  codeOnBox,
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
+  emptiedInto,
+  isTakenTwice,
 } from './reload-batches';
 
 const ready = createReadyPlan();
@@ -84,6 +87,29 @@ test.each([
   expect(joinedBatch(there, here)).toEqual(joined);
   const again = confirmed(joined, 4, 3);
   for (const earlier of [joined, here, there]) expect(joinedBatch(again, earlier)).toEqual(again);
+});
+
+test('rounds that two phones have taken over, each for a run of its own, are told where they came too late', () => {
+  const confirmed = (of: DevelopmentBatch, minute: number) =>
+    confirmDevelopmentReloadBatch({
+      batch: of,
+      actualRoundsLoaded: 3,
+      loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
+    });
+  const loaded = confirmed(batch!, 1);
+  const taken = ['here', 'there'].map((id, i) => confirmed(boxesOf('Ladder', { id })[0]!, 2 + i));
+  const [first, second] = taken as [DevelopmentBatch, DevelopmentBatch];
+  const [here, there] = taken.map((box) => emptiedInto(loaded, box, 3));
+  const former = joinedBatch(here!, there!);
+  const all = [former, first, second];
+  expect(former.actualRoundsLoaded).toBe(0);
+  expect(all.map((box) => isTakenTwice(box, all))).toEqual([false, false, true]);
+  expect(all.map((box) => codeOnBox(box, all))).toEqual([
+    former.batchCode,
+    former.batchCode,
+    second.batchCode,
+  ]);
+  expect(isTakenTwice(confirmed(second, 5), all)).toBe(false);
 });
 
 test('batches stay with their run', () => {

@@ -143,6 +143,7 @@ export function confirmDevelopmentReloadBatch(entry: {
   actualRoundsLoaded: number;
   notes?: string | null;
   loadedAt?: Instant;
+  confirmationId?: string;
   randomSource?: RandomSource;
 }): DevelopmentBatch {
   const { actualRoundsLoaded } = entry;
@@ -165,10 +166,63 @@ export function confirmDevelopmentReloadBatch(entry: {
     status: actualRoundsLoaded > 0 ? 'loaded' : 'planned',
     confirmations: [
       ...batch.confirmations,
-      { id: createDevelopmentId('dev_batch_confirmation', entry.randomSource), ...confirmation },
+      {
+        id: entry.confirmationId ?? createDevelopmentId('dev_batch_confirmation', entry.randomSource),
+        ...confirmation,
+      },
     ],
     updatedAt: confirmation.loadedAt,
   });
+}
+
+/** The former box without the rounds that lie in `filled` by now. One confirmation tells of both: by that they are known to be the same. */
+export function emptiedInto(
+  former: DevelopmentBatch,
+  filled: DevelopmentBatch,
+  left: number,
+): DevelopmentBatch {
+  return confirmDevelopmentReloadBatch({
+    batch: former,
+    actualRoundsLoaded: (former.actualRoundsLoaded ?? 0) - left,
+    loadedAt: filled.updatedAt,
+    confirmationId: filled.confirmations.at(-1)?.id,
+  });
+}
+
+type Boxes = readonly Pick<DevelopmentBatch, 'id' | 'batchCode' | 'confirmations'>[];
+
+/** The box of another run that these rounds were taken out of: it held more before. */
+export const formerBox = <Box extends Boxes[number]>(box: Boxes[number], all: readonly Box[]) =>
+  all.find(
+    ({ id, confirmations }) =>
+      id !== box.id &&
+      confirmations.some(
+        (said, i) =>
+          said.actualRoundsLoaded < (confirmations[i - 1]?.actualRoundsLoaded ?? 0) &&
+          box.confirmations.some((own) => own.id === said.id),
+      ),
+  );
+
+/** Whether rounds of a box count for another run by now. */
+export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
+  all.some((other) => formerBox(other, [box]) !== undefined);
+
+/** Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew. */
+export const isTakenTwice = (box: DevelopmentBatch, all: Boxes): boolean => {
+  const last = box.confirmations.at(-1);
+  return (
+    (box.actualRoundsLoaded ?? 0) > 0 &&
+    formerBox(box, all) === undefined &&
+    all.some(
+      ({ id, confirmations }) => id !== box.id && confirmations.slice(1).some((said) => said.id === last?.id),
+    )
+  );
+};
+
+/** What stands on the box that the rounds really lie in. */
+export function codeOnBox(box: Boxes[number], all: Boxes): string {
+  const former = formerBox(box, all);
+  return former ? codeOnBox(former, all) : box.batchCode;
 }
 
 export function linkDevelopmentBatchToFinalLoad(

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import type { DocumentSettings } from '../../../document/local-data';
 import { onTargetText } from '../../../shared/units';
+import { counted } from '../../../shared/words';
 import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -42,7 +43,7 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
                 <Text style={common.text}>{nameOf(point.testPointId)}</Text>
               </View>
               <Text style={common.muted}>
-                {`${point.runCount} runs · ${point.groupCount} groups · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}
+                {`${counted(point.runCount, 'run')} · ${counted(point.groupCount, 'group')} · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}
               </Text>
               <Measure
                 color={chartColors.seriesBlue}

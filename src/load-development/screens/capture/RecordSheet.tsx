@@ -170,7 +170,7 @@ function SheetRow({ row, result, place, isOff, doubtOn }: SheetRowProps) {
   });
 
   const written = [
-    row.shotCount && `${row.shotCount} shots`,
+    row.shotCount && `${row.shotCount} ${row.shotCount.trim() === '1' ? 'shot' : 'shots'}`,
     row.groupSize && `${row.groupSize} ${row.measurementUnit}`,
   ];
   return (

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
-import { inWords, spaced } from '../../../shared/words';
+import { counted, inWords, spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -11,11 +11,13 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
+import { boxesAside } from '../../workflow/boxes-before';
 import { runsCountedFor } from '../../workflow/counting-runs';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
+import { LoadedBefore } from '../runs/LoadedBefore';
 import { StepTargets } from '../targets/StepTargets';
 import { usePlanContent, usePlanEditor } from './plan-context';
 
@@ -31,7 +33,7 @@ const editBlocker = ({ unappliedInputKeys, canonicalDirty }: PlanEditorState): s
 
 function outlineOf({ testPoints, firingOrder }: DevelopmentStep): string {
   const rounds = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
-  return `${testPoints.length} points · ${rounds} planned rounds · ${spaced(firingOrderOf(testPoints, firingOrder))}`;
+  return `${counted(testPoints.length, 'point')} · ${counted(rounds, 'planned round')} · ${spaced(firingOrderOf(testPoints, firingOrder))}`;
 }
 
 const shotsIn = ({ results }: DevelopmentRun): number =>
@@ -86,11 +88,12 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             said={blocker || (blockerOf(step) ?? '')}
             step={step}
           />
+          <LoadedBefore boxes={boxesAside({ revision, step, snapshot })} place={place} />
           {runsOf(step.id).map((run) => (
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{runNameAmong(run, snapshot)}</Text>
               <Text style={common.muted}>
-                {`${inWords(stateOf(run, step, snapshot.dispositions))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${shotsIn(run)} shots recorded`}
+                {`${inWords(stateOf(run, step, snapshot.dispositions))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${counted(shotsIn(run), 'shot')} recorded`}
               </Text>
               {run.revisionId !== revision.id && (
                 <Text style={common.muted}>

@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
-import { spaced } from '../../../shared/words';
+import { counted, spaced } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
@@ -82,7 +82,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
       holds={holds}
       notice={<LadderStrip step={step} />}
       startsOpen={startsOpen}
-      summary={`${testPoints.length} point${testPoints.length === 1 ? '' : 's'} · ${shots} shots`}
+      summary={`${counted(testPoints.length, 'point')} · ${counted(shots, 'shot')}`}
       title={`${place + 1}. ${name}`}
     >
       <View style={common.row}>

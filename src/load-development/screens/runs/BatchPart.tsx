@@ -41,14 +41,25 @@ const twinNote = (code: string, twins: readonly string[]) =>
   `Write on this box what it holds: another one with the code ${code} holds ${twins.join(', or ')}.`;
 
 /** The bench says that a box was loaded, and the range what became of it. */
-function stateOfBox(batch: DevelopmentBatch, result: DevelopmentPointResult | undefined): string {
+function stateOfBox(
+  batch: DevelopmentBatch,
+  result: DevelopmentPointResult | undefined,
+  isTaken: boolean,
+): string {
   const left = roundsLeft(batch, result);
+  if (isTaken && left === 0) return 'TAKEN OVER BY A LATER RUN';
   if (batch.status !== 'loaded' || left === batch.actualRoundsLoaded) return inWords(batch.status);
   return left === 0 ? 'ALL SHOT' : `${left} LEFT`;
 }
 
 interface BatchPartProps {
   batch: DevelopmentBatch;
+  /** What stands on the box. */
+  code: string;
+  /** Its rounds count for another run by now. */
+  isTaken: boolean;
+  /** Its rounds may lie in a former box: that is asked, and false where nothing was confirmed. */
+  confirmFormer: ((loaded: LoadedRounds) => Promise<boolean>) | undefined;
   /** What other boxes hold that bear its code. */
   twins: readonly string[];
   allocation: DevelopmentBatchAllocation | undefined;
@@ -75,6 +86,9 @@ interface BatchPartProps {
 export function BatchPart(props: BatchPartProps) {
   const {
     batch,
+    code,
+    isTaken,
+    confirmFormer,
     twins,
     allocation,
     result,
@@ -117,7 +131,12 @@ export function BatchPart(props: BatchPartProps) {
 
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
-    const asked = questionOf({ rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' });
+    const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' };
+    if (confirmFormer) {
+      if (await confirmFormer(loaded)) onConfirmed();
+      return;
+    }
+    const asked = questionOf(loaded);
     if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
@@ -133,14 +152,14 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${stateOfBox(batch, result)}`}
+      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.text}>
-        {`On the box: ${[round ? boxText(round) : testPointLabel, bullet, batchCode].filter(Boolean).join(' · ')}`}
+        {`On the box: ${[round ? boxText(round) : testPointLabel, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>

@@ -18,9 +18,7 @@ interface EarlierResultsProps {
 }
 
 const aboutRun = ({ powder, plannedIn, pointCount, changed }: ShotElsewhere): string =>
-  [powder, plannedIn, `${counted(pointCount, 'point')} shot`, changed && `changed since: ${changed}`]
-    .filter(Boolean)
-    .join(' · ');
+  [powder, plannedIn, `${counted(pointCount, 'point')} shot`, changed].filter(Boolean).join(' · ');
 
 /** What was shot before the plan was changed: it stays with the revision that planned it, and is looked for here. */
 export function EarlierResults(props: EarlierResultsProps) {

@@ -13,6 +13,7 @@ import { powderText } from '../../model/plans/powder';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { batchesOfRun } from '../../model/runs/reload-batches';
 import { updateDevelopmentRun } from '../../model/runs/runs';
 import { charge, createRun, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { typedShot } from '../../model/testing/shot-fixture';
@@ -99,6 +100,53 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   screen.getByText(since);
   act(() => workbench.goTo(targetsRoute(runs[0])));
   screen.getByText(since);
+});
+
+test('rounds from before a change of the plan are taken over by one press, and asked about where they are confirmed anew', async () => {
+  const { workbench, answer, shown, revision, runs, show } = await openRuns();
+  const press = async (name: RegExp) => {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(screen.getByRole('button', { name }));
+    await act(async () => {});
+  };
+  const held = (run: DevelopmentRun) =>
+    batchesOfRun(workbench.getState().snapshot.developmentBatches, run).map(
+      ({ actualRoundsLoaded }) => actualRoundsLoaded,
+    );
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  await act(async () => {
+    const boxes = workbench.getState().snapshot.developmentBatches;
+    await workbench.do.confirmBatches(boxes.map(({ id }) => ({ batchId: id, rounds: 5, notes: '' })));
+    workbench.goTo(planRoute(revision));
+    const [step] = revision.steps as [DevelopmentStep];
+    const testPoints = step.testPoints.map((point, i) =>
+      i === 2 ? { ...point, value: 41.8, quantity: charge('41.8') } : point,
+    );
+    await workbench.do.commitRevision({ steps: [{ ...step, testPoints }] }, 'Less at the top');
+  });
+  await screen.findByText(/^Loaded for revision 1, and not fired yet: • 5 rounds with 41 gr/);
+  const { revision: changed, acknowledgement } = workbench.place();
+  const run = createRun({ revision: changed!, acknowledgement: acknowledgement! });
+  await act(async () => {
+    await workbench.repository().saveRun(run);
+    await workbench.refresh();
+  });
+  show(run, 'ammunition');
+  await act(() => workbench.do.createBatches());
+  await press(/^ALL LOADED AS PLANNED/);
+  expect(shown.at(-1)?.title).toBe('Are these the rounds from before?');
+  await act(async () => answer('DON’T CONFIRM'));
+  expect(held(run)).toEqual([null, null, null]);
+  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '5' } });
+  await press(/^CONFIRM ACTUAL BATCH/);
+  await act(async () => answer('YES, THE SAME ROUNDS'));
+  await waitFor(() => expect(held(run)).toEqual([5, null, null]));
+  await press(/^TAKE THESE ROUNDS OVER: 41\.5 GR/);
+  await waitFor(() => expect(held(run)).toEqual([5, 5, null]));
+  expect(held(runs[0])).toEqual([0, 0, 5]);
+  show(runs[0], 'ammunition');
+  expect(screen.getAllByText(/TAKEN OVER BY A LATER RUN/)).toHaveLength(2);
 });
 
 test('once its powder got its true name, a plan asks whether its limits hold, and tells no run of another powder', async () => {

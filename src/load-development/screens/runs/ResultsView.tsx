@@ -12,7 +12,7 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import { nextPoint } from '../../run-editor/points';
 import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
-import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
+import { noticeOfRun } from '../../workflow/limits';
 import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ShotWith } from '../ShotWith';
 import { ChronographSessions } from './ChronographSessions';
@@ -58,7 +58,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
     );
   }, [run, snapshot.dispositions]);
   // Whoever has loaded them by older limits is about to fire them.
-  const overruled = useMemo(() => limitsNotice(() => assertRunStillPublished(place)), [place]);
+  const overruled = useMemo(() => noticeOfRun(place), [place]);
   const shown = useMemo(() => [run.id], [run.id]);
   const needed = useMemo(() => needsOf(step).flatMap(({ fields = [] }) => fields), [step]);
   return (

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { withChosenUnits } from '../../../shared/units';
-import { spaced } from '../../../shared/words';
+import { counted, spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -137,7 +137,7 @@ function PointShots({ result, place, run, effective, decide, move, isOff }: Poin
   const excluded = shots.filter((shot) => exclusionsOf(shot).some(Boolean)).length;
   const left = group ? ' · LEFT OUT' : excluded > 0 ? ` · ${excluded} excluded` : '';
   return (
-    <Fold summary={`${shots.length} shots${left}`} title={`POINT ${place} · ${nameOf(result)}`}>
+    <Fold summary={`${counted(shots.length, 'shot')}${left}`} title={`POINT ${place} · ${nameOf(result)}`}>
       <Text style={common.text}>
         {group
           ? `Nothing of this ${group.targetType === 'run' ? 'run' : 'test point'} counts in an analysis.`

@@ -20,7 +20,7 @@ import {
 import type { TargetPackEntry } from '../../documents/targets/pack';
 import { untypedMarkSizeMm } from '../../documents/targets/visual-settings';
 import { lastPackOf, reprintedPack, type TargetPrints } from '../../workbench/desks/targets/target-prints';
-import { assertRunStillPublished, limitsNotice } from '../../workflow/limits';
+import { noticeOfRun } from '../../workflow/limits';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
@@ -75,7 +75,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
   const outcome = useOutcome('The linked target pack could not be prepared.');
   const { profile, revision, run, snapshot, acknowledgement: safetyAcknowledgement } = place;
   const blocker = revisionBlocker({ ...place, safetyAcknowledgement });
-  const notice = blocker || limitsNotice(() => assertRunStillPublished(place));
+  const notice = blocker || noticeOfRun(place);
   const last = lastPackOf(snapshot.artifacts, run);
   const [choices, setChoices] = useState(() => (last ? choicesOf(last) : INITIAL_TARGET_CHOICES));
   const { density, look, presetSizeMm, typed } = choices;

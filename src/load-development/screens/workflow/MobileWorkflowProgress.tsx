@@ -17,6 +17,9 @@ const STATUS: Readonly<Record<StageStatus, string>> = {
   BLOCKED: 'Needs attention',
 };
 
+/** What is said of a stage that the work went on without. */
+const skipped = (id: WorkflowStageId): string => (id === 'AMMUNITION' ? 'Not counted' : 'Not needed');
+
 /** A narrower phone is a low one, too: there the filled stage alone says where the owner is. */
 const ROOMY = 400;
 
@@ -71,8 +74,8 @@ interface StageProps {
 }
 
 function Stage({ stage, isCurrent, isNext, disabled, onPress }: StageProps) {
-  const { order, label, status, isSkipped } = stage;
-  const told = isSkipped ? 'Not needed' : STATUS[status];
+  const { id, order, label, status, isSkipped } = stage;
+  const told = isSkipped ? skipped(id) : STATUS[status];
   const isDone = status === 'COMPLETE';
   const text = isCurrent && styles.currentText;
   return (

@@ -8,10 +8,12 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { textStyles } from '../../../ui/styles/text';
 import type { Places } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
+import { boxesAside } from '../../workflow/boxes-before';
 import type { WorkflowStageChoice } from '../../workflow/stage-choices';
 import { STAGE_LABELS, type WorkflowStageId } from '../../workflow/stages';
 import { useBench, useIsLocked } from '../bench-context';
 import { EarlierResults } from '../runs/EarlierResults';
+import { LoadedBefore } from '../runs/LoadedBefore';
 
 const OFFER: Readonly<Record<WorkflowStageChoice['kind'], { line: string; button: string }>> = {
   existing_run: { line: 'Open this exact existing run.', button: 'OPEN THIS EXACT RUN' },
@@ -43,6 +45,15 @@ export function StagePicker({ place }: { place: Places['plan'] }) {
         explicitly choose its enabled action.
       </Text>
       <ScrollView contentContainerStyle={{ gap: 10 }}>
+        {asked.stage === 'AMMUNITION' && (
+          <LoadedBefore
+            boxes={place.revision.steps
+              .filter(({ id }) => !asked.stepId || id === asked.stepId)
+              .flatMap((step) => boxesAside({ ...place, step }))}
+            onOpen={stages.closeChoices}
+            place={place}
+          />
+        )}
         {choices.map((choice) => (
           <LdCard key={choice.key}>
             <Text style={common.subheading}>{choice.label}</Text>

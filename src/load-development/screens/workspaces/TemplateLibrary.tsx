@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { inWords } from '../../../shared/words';
+import { counted, inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -60,7 +60,7 @@ function TemplateCard({ template, children }: { template: WorkflowTemplate; chil
       <Text style={common.text}>{description}</Text>
       {steps.map((step) => (
         <Text key={step.id} style={common.muted}>
-          {`• ${step.name} · ${step.testPoints.length} points`}
+          {`• ${step.name} · ${counted(step.testPoints.length, 'point')}`}
         </Text>
       ))}
       {children}
