@@ -10,6 +10,8 @@ export interface OtherBox {
   rounds: number;
   /** What a search looks through. */
   words(): readonly unknown[];
+  /** Where it holds more than is published by now: "KXYZ-P2: 5 rounds with 41.5 gr, and 41 gr is the most by now". */
+  above(): readonly string[];
 }
 
 /** The boxes of load development: whoever looks for a recalled lot has to find them, too. They are made only for a search. */
@@ -21,7 +23,8 @@ const MOST_NAMED = 3;
 /** "Summer KXYZ-P1, P2 and P4 (15 rounds)", with the boxes of one run together. */
 export function foundInBoxes(boxes: () => readonly OtherBox[], search: string): string {
   if (search.trim() === '') return '';
-  const runs = [...grouped(boxes().filter(foundBy(search)), ({ code }) => code.replace(/-P\d+$/, ''))];
+  const all = boxes().filter(foundBy(search));
+  const runs = [...grouped(all, ({ code }) => code.replace(/-P\d+$/, ''))];
   const told = runs.slice(0, MOST_NAMED).map(([run, found]) => {
     const places = found
       .flatMap(({ code }) => code.slice(run.length + 1) || [])
@@ -31,5 +34,7 @@ export function foundInBoxes(boxes: () => readonly OtherBox[], search: string): 
   });
   const more = runs.length - told.length;
   if (more > 0) told.push(`boxes of ${counted(more, 'more run')}`);
-  return told.length > 0 ? `In load development: ${listed(told)}.` : '';
+  const above = all.flatMap((box) => box.above());
+  const warning = above.length > 0 ? ` Don’t fire these rounds: ${above.join('; ')}.` : '';
+  return told.length > 0 ? `In load development: ${listed(told)}.${warning}` : '';
 }

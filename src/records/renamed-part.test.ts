@@ -19,7 +19,13 @@ import { isOnePart } from './part-names';
 import { keptByUsers } from './part-users';
 import { RECORD_FIELDS } from './record-fields';
 import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
-import { formerNameDoubt, renamedPart, secondRecordDoubt, withNamesHeard } from './renamed-part';
+import {
+  formerNameDoubt,
+  renamedAlong,
+  renamedPart,
+  secondRecordDoubt,
+  withNamesHeard,
+} from './renamed-part';
 import { settleLoad } from './settle-load';
 import { settleNames } from './settle-names';
 import { velocityQuestion } from './velocity-time';
@@ -158,6 +164,9 @@ test('rifles go by the true name of their scope, also those of another phone, an
   });
   expect(renamedPart(before, 'glass', 'Hawk')?.message).toContain('You have 2 rifles with “Longview”');
   expect(renamedPart(before, 'glass', 'Longview 5-25')).toBeUndefined();
+  expect(renamedAlong(before, 'glass', 'Longview 5-25')).toBe(
+    '“Longview 5-25” then stands in 2 rifles, too.',
+  );
 
   const after = renamed(before, 'glass', 'Hawk');
   expect(after.rifles.map(({ scope }) => scope)).toEqual(['Hawk', 'Hawk', 'Tor']);

@@ -275,6 +275,31 @@ export function otherNameDoubt(
 
 type NamingParts = Pick<LocalData, 'components' | 'rifles' | 'loads' | 'reloadBatches' | 'publishedCharges'>;
 
+/** "2 loads" and "1 batch", which go by the part's name. */
+function usersOf(
+  part: ComponentRecord,
+  { rifles, loads, reloadBatches }: Pick<NamingParts, 'rifles' | 'loads' | 'reloadBatches'>,
+): string[] {
+  const isOfPart = isMadeWith(part);
+  const madeOf = (all: readonly Made[]) =>
+    all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
+  const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
+  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, loads)).length;
+  return [
+    rifleCount > 0 ? counted(rifleCount, 'rifle') : [],
+    loadCount > 0 ? counted(loadCount, 'load') : [],
+    batchCount > 0 ? (batchCount === 1 ? '1 batch' : `${batchCount} batches`) : [],
+  ].flat();
+}
+
+/** What a new name changes beside the part, for whoever is asked about that alone; empty where nothing is made with it. */
+export function renamedAlong(document: NamingParts, id: string, typed: string): string {
+  const part = document.components.find((each) => each.id === id);
+  const now = typed.trim();
+  const users = part && memberOf(part) && now && now !== part.name ? usersOf(part, document) : [];
+  return users.length > 0 ? `“${now}” then stands in ${listed(users)}, too.` : '';
+}
+
 /** What its owner is asked of a part's new name. */
 export interface RenamedPart {
   title: string;
@@ -299,11 +324,6 @@ export function renamedPart(
   const now = typed.trim();
   if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
   const others = othersCalled(part, part.name, components).filter(isPersonalItemVisible);
-  const isOfPart = isMadeWith(part);
-  const madeOf = (all: readonly Made[]) =>
-    all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
-  const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
-  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, loads)).length;
   const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
   const isPlanned =
     // Plans go on to tell of the other one.
@@ -313,12 +333,9 @@ export function renamedPart(
         (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
         (member === 'bullet' && isOneBullet(said, bullet)),
     );
-  const users = [
-    rifleCount > 0 && counted(rifleCount, 'rifle'),
-    loadCount > 0 && counted(loadCount, 'load'),
-    batchCount > 0 && (batchCount === 1 ? '1 batch' : `${batchCount} batches`),
-    isPlanned && 'development plans',
-  ].filter(Boolean);
+  const users = [...usersOf(part, { rifles, loads, reloadBatches }), isPlanned && 'development plans'].filter(
+    Boolean,
+  );
   if (users.length === 0) return undefined;
   const followed =
     member === 'scope'

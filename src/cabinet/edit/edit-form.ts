@@ -14,7 +14,7 @@ import {
 import { misfitText } from '../../records/load-fit';
 import { withNamesFollowed } from '../../records/part-names';
 import { enteredAsOne, fieldsOfKind } from '../../records/record-fields';
-import { renamedPart } from '../../records/renamed-part';
+import { renamedAlong, renamedPart } from '../../records/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
@@ -363,9 +363,10 @@ export function otherRecordQuestion(
   const { rifleId } = storedItem(document, target) ?? {};
   const made = { rifleId: textOf(rifleId), cartridge: draft.cartridge ?? '' };
   const misfit = kind === 'load' ? misfitText(made, document) : '';
+  const along = kind === 'component' ? renamedAlong(document, target.id, draft.name ?? '') : '';
   return {
     title: `Change “${name}”?`,
-    message: `It becomes “${draft.name}”, with the other values that you entered. Its own page can add a new one instead.${misfit && ` ${misfit}`}`,
+    message: `It becomes “${draft.name}”, with the other values that you entered. Its own page can add a new one instead.${[misfit, along].map((told) => told && ` ${told}`).join('')}`,
     confirm: 'CHANGE IT',
     cancel: 'KEEP EDITING',
   };

@@ -77,8 +77,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       learned: learnedInto(document, solution.inputs.bcG7),
       isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
       wasMeasured: (muzzleVelocityFps, at) =>
-        areSessionsRead &&
-        isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
+        areSessionsRead && isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
     });
     // A scope that was knocked is another one sideways, too.
     const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;

@@ -74,14 +74,20 @@ const load = {
   ...{ bullet: 'Fielding Match', bulletWeightGrains: 140, powderChargeGrains: 41 },
 } as LoadProfile;
 
-test('a search for a lot finds the boxes that still hold rounds of it', () => {
+test('a search for a lot finds the boxes that still hold rounds of it, and says which are above the maximum by now', () => {
   const { snapshot } = shelf();
   const [first, ...others] = snapshot.revisions;
   const fixedRecipe = { ...first!.fixedRecipe, powderLot: 'V2305' };
   const boxes = () => boxesWithRounds({ ...snapshot, revisions: [{ ...first!, fixedRecipe }, ...others] });
   const [{ code } = { code: '' }] = boxes();
   const run = code.replace(/-P1$/, '');
-  expect(foundInBoxes(boxes, 'v2305')).toBe(`In load development: ${run}-P1, P2 and P3 (15 rounds).`);
+  const above = [`${run}-P2: 5 rounds with 41.5 gr`, `${run}-P3: 5 rounds with 42 gr`].map(
+    (box) => `${box}, and 41.2 gr is the most by now`,
+  );
+  expect(foundInBoxes(boxes, 'v2305')).toBe(
+    `In load development: ${run}-P1, P2 and P3 (15 rounds). Don’t fire these rounds: ${above.join('; ')}.`,
+  );
+  expect(foundInBoxes(boxes, `${run}-P1`)).toBe(`In load development: ${run}-P1 (5 rounds).`);
   expect(foundInBoxes(boxes, 'v2306')).toBe('');
 });
 

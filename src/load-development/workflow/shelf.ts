@@ -104,7 +104,8 @@ export function boxesWithRounds(snapshot: Records): OtherBox[] {
         ...Object.values(testedLots(revision, tested)),
       ];
     };
-    return { code: box.batchCode, rounds, words };
+    const above = () => boxesOfRuns([box], sound).flatMap(({ lines }) => lines);
+    return { code: box.batchCode, rounds, words, above };
   });
 }
 

@@ -103,7 +103,7 @@ const saidOfPowder = rememberedText((known) => {
           (name) => noted.powder === '' || isNamedItself(noted.words, name),
         );
         // "Harrier max 36, N 140 38" tells one of each.
-        return saidOfPowders(noted.words, named).flatMap((each) => {
+        return saidOfPowders(noted.words, named, noted.powder !== '').flatMap((each) => {
           const called = each.named.length > 0 ? each.named.find(isKin) : isOwn && noted.powder;
           if (!called) return [];
           const isOpen = kin.get(called) === 'alike' && !namesNothing(powder);

@@ -4,10 +4,10 @@ import { weighed } from '../../shared/units';
 import { chargeAbove, isAbove, roomFor } from './charge-words';
 import { isAboveMaximum, type KnownCharge, type Published } from './known-charge';
 import { lowest, mostBehind } from './left-by-others';
-import { grainsOfAmount, withoutBook } from './lower-maximum';
+import { grainsOfAmount, tellsOfMaximum, withoutBook } from './lower-maximum';
 import { notedBelow, notedFor } from './noted-below';
 import type { OwnRifles } from './other-rifles';
-import { saidOfPowders } from './powder-names';
+import { isNamedItself, saidOfPowders } from './powder-names';
 import { withoutForbidden } from './said-of-rounds';
 import { inFigures } from './spelled-numbers';
 import { decimal, weightsIn } from './weights-in-words';
@@ -98,7 +98,10 @@ function heldIn(words: string, known: Beside): { said: string; most: Maximum; be
   if (!isInDoubt) return own;
   const names = [powder, ...otherPowders.map((other) => other.powder)];
   const ofOthers = saidOfPowders(words, names).flatMap(({ said, named }) => {
-    const most = lowest(otherPowders.filter((each) => named.includes(each.powder)));
+    // “Hodgdon: max 44.5” says whose book that is, and of none of its powders.
+    const isMeant = (other: string) =>
+      named.includes(other) && (!tellsOfMaximum(said) || isNamedItself(said, other));
+    const most = lowest(otherPowders.filter((each) => isMeant(each.powder)));
     if (!most || named.includes(powder)) return [];
     return { said, most, beside: { ...known, powder: most.powder, powderNames: [], loaded: undefined } };
   });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type KnownCharge, knownCharge, type Recipe } from './known-charge';
 import { unknownPowderIn } from './named-instead';
 import type { PublishedCharge } from './published-charges';
-import { namedDoubt, notesDoubt, roundsNoteDoubt } from './words-doubts';
+import { loadNotesDoubt, nameDoubt, namedDoubt, notesDoubt, roundsNoteDoubt } from './words-doubts';
 
 const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
   planId: `${powder} ${mostGrains}`,
@@ -302,4 +302,25 @@ test('a powder of which a maximum was only noted is held to that', () => {
     '“Harrier 9” is written here, and “max 41.5 gr” is noted at the part “Harrier 9”: do not load or fire 44 gr. Is it Kestrel N 150 after all?',
   );
   expect(namedDoubt('Kestrel was out, used Harrier 9', { ...known, loaded: 41 })).toBeUndefined();
+});
+
+test.each([
+  ['TAC 140', 'Ramshot TAC', false],
+  ['N140', 'Ramshot TAC', true],
+  ['Hodgdon: start 40.0, book max 44.5 gr', 'H4831SC', false],
+  ['used Hodgdon, 44.5 gr', 'Ramshot TAC', true],
+])('“%s” at 38.2 gr of %s is held to another powder’s maximum: %j', (words, powder, isHeld) => {
+  const rounds = {
+    rifleId: 'r',
+    cartridge: '6.5 Creedmoor',
+    bullet: 'Fielding Match',
+    bulletWeightGrains: 140,
+  };
+  const published = ['Vihtavuori N140', 'Hodgdon H4350'].map((other) => ({
+    ...{ ...rounds, powder: other, planId: other, plan: 'Ladder', mostGrains: 37.5 },
+  }));
+  const known = knownCharge({ ...rounds, powder, powderChargeGrains: 38.2 }, published);
+  expect(
+    [nameDoubt, loadNotesDoubt].some((judge) => /37\.5 gr/.test(judge(words, known)?.message ?? '')),
+  ).toBe(isHeld);
 });

@@ -238,13 +238,20 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
   const name = plainName(powder);
   const bare = bareName(name);
   const longest = wordCount(powder) + 1;
+  const words = bare === '' ? [] : wordsIn(name);
+  // "Shot well" names no Ramshot.
+  const isBegun = (each: string) =>
+    words.some((_, from) => words.slice(from).join('').startsWith(each)) || each.includes(bare);
   // Other numbers than the powder's are weights, lots and distances.
   return phrases
     .filter(
       (each) =>
         each.length <= longest &&
         isTellingOf(each.bare, name) &&
-        (isSame(each.bare, bare) || isAbbreviated(each.phrase, name) || isSlip(each.bare, bare)),
+        ((isSame(each.bare, bare) && isBegun(each.bare)) ||
+          isAbbreviated(each.phrase, name) ||
+          // A slip hardly ever changes how a word begins: a target is no Varget.
+          (each.bare[0] === bare[0] && isSlip(each.bare, bare))),
     )
     .map(({ phrase }) => phrase);
 }
@@ -364,16 +371,25 @@ const joined = (one: SaidOfPowder, next: SaidOfPowder): SaidOfPowder => ({
   named: [...new Set([...one.named, ...next.named])],
 });
 
-/** What words say of one powder after the other: "41 gr N 150, 44 gr N 160". "N 150 and N 160: 44 gr" says it of both. */
-export function saidOfPowders(text: string, powders: readonly string[]): SaidOfPowder[] {
+/** "Max 43.5, better than N 160" and "N 160 was out. Max 43.5", at a record with a powder of its own: only beside its number, a name says of what that is. */
+const isOfOwn = (last: SaidOfPowder, next: SaidOfPowder): boolean =>
+  last.named.length === 0
+    ? next.named.length > 0 && tellsNumber(last) && !isOnlyNamed(next)
+    : next.named.length === 0 && !tellsNumber(last) && !isOnlyNamed(last);
+
+/**
+ * What words say of one powder after the other: "41 gr N 150, 44 gr N 160". "N 150 and N 160: 44 gr" says it of both. `hasOwn`: what names
+ * none is of their record's.
+ */
+export function saidOfPowders(text: string, powders: readonly string[], hasOwn = false): SaidOfPowder[] {
   const named = powdersNamedIn(text, powders);
-  if (named.length < 2) return [{ said: text, named }];
+  if (named.length < (hasOwn ? 1 : 2)) return [{ said: text, named }];
   const parts: SaidOfPowder[] = [];
   for (const said of text.split(CLAUSE)) {
     const part = { said, named: powdersNamedIn(said, named) };
     const last = parts.at(-1);
     const isOther = part.named.length > 0 && last?.named.length && part.named.join() !== last.named.join();
-    if (!last || (isOther && tellsNumber(last))) parts.push(part);
+    if (!last || (isOther && tellsNumber(last)) || (hasOwn && isOfOwn(last, part))) parts.push(part);
     else parts.splice(-1, 1, joined(last, part));
   }
   const [end, before] = [parts.at(-1), parts.at(-2)];

@@ -71,8 +71,9 @@ function isRarelyPowder(number: string, { powders, bulletGrains }: Rounds): bool
 
 function isOfOther(number: string, before: string, after: string, rounds: Rounds): boolean {
   const [last = ''] = before.match(/\p{L}+(?=[\s.-]*$)/u) ?? [];
-  if (NEXT.test(after) || BEFORE.test(before) || isWordOfAny(rounds.powders)(last.toLowerCase()))
-    return false;
+  // “TAC 140” has a bullet’s weight behind its powder, “Kestrel 150” the number of that.
+  const numbered = rounds.powders.filter((name) => /\d/.test(name));
+  if (NEXT.test(after) || BEFORE.test(before) || isWordOfAny(numbered)(last.toLowerCase())) return false;
   const [earlier, next] = [before.replace(LISTED_BEFORE, ''), after.replace(LISTED_AFTER, '')];
   return (
     THIS_YEAR.test(number) ||

@@ -13,6 +13,9 @@ const LOAD = {
   powderChargeGrains: 45.3,
 };
 
+/** Of each, something is noted, too. */
+const OTHERS = ['Vihtavuori N140', 'Varget', 'Ramshot TAC'];
+
 const MAXIMA = [
   'book max 43.5 gr',
   'max 43.5',
@@ -29,8 +32,12 @@ const HARMLESS = [
   ...['12.10.2026', 'Aug 2026', '£45', '45.90 EUR', '20 rounds', 'target 195', 'no pressure signs'],
   ...['like the .300 Win Mag', 'also good in the .30-06', '175 SMK is next', '155s are on order'],
   ...['N140 is slower', 'Varget was out', 'ladder 40 - 43', 'loaded 41'],
+  ...['Shot well at 100 m', 'Uncle shot 5 of them', 'cleaner than TAC'],
 ];
-const JOINTS = [' ', ', ', '. ', '; ', ' / ', ' - ', '\n', ': '];
+const ENDS = [', ', '. ', '; ', '\n'];
+const JOINTS = [...ENDS, ' ', ' / ', ' - ', ': '];
+/** Right beside a number, another powder’s name says what it is of. */
+const jointsOf = (words: string) => (/N140|Varget|TAC/.test(words) ? ENDS : JOINTS);
 
 /** The same sequence at each run. */
 function dice(seed: number) {
@@ -43,9 +50,12 @@ function dice(seed: number) {
 
 const notesAround = (maximum: string, seed: number): string => {
   const any = dice(seed);
-  const before = any([0, 0, 1, 2]) > 0 ? any(HARMLESS) + any(JOINTS) : '';
-  const behind = any([0, 1, 1]) > 0 ? any(JOINTS) + any(HARMLESS) : '';
-  return before + maximum + behind;
+  const [before, behind] = [any(HARMLESS), any(HARMLESS)];
+  return [
+    any([0, 0, 1, 2]) > 0 ? before + any(jointsOf(before)) : '',
+    maximum,
+    any([0, 1, 1]) > 0 ? any(jointsOf(behind)) + behind : '',
+  ].join('');
 };
 
 /** What is asked in the form of a load with such notes, at the stored load, and at another one of the same rounds. */
@@ -56,11 +66,12 @@ function askedBeside(notes: string, powderChargeGrains: number) {
     loads: [
       { ...load, notes },
       { ...load, id: 'load-2' },
+      ...OTHERS.map((powder) => ({ ...load, id: powder, powder, notes: 'max 48 gr' })),
     ],
   });
   return [
-    loadNotesDoubt(notes, knownCharge(load, [])),
-    ...loads.map((each) => askedAtLoad(each, document)[0]),
+    loadNotesDoubt(notes, { ...knownCharge(load, []), ownPowders: OTHERS }),
+    ...loads.slice(0, 2).map((each) => askedAtLoad(each, document)[0]),
   ].map((told) => told?.message ?? 'nothing');
 }
 

@@ -321,7 +321,7 @@ const isHandloaded = (notes: string, { powder, of }: KnownBesideWords): boolean 
 const saidOfOwn = (notes: string, known: KnownBesideWords): string => {
   const { powder = '', powderNames = [], ownPowders = [] } = known;
   const called = [powder, ...powderNames];
-  return saidOfPowders(partedNotes(notes, known).own, [...called, ...ownPowders])
+  return saidOfPowders(partedNotes(notes, known).own, [...called, ...ownPowders], powder !== '')
     .filter(({ said, named }) => {
       const surely = named.filter((name) => isNamedItself(said, name));
       return (

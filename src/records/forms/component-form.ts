@@ -21,7 +21,13 @@ import { clickDoubt } from '../plausible/plausible-click';
 import { RECORD_FIELDS } from '../record-fields';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
-import { partToComplete, renamedPart, secondRecordDoubt, withNameFollowed } from '../renamed-part';
+import {
+  partToComplete,
+  renamedAlong,
+  renamedPart,
+  secondRecordDoubt,
+  withNameFollowed,
+} from '../renamed-part';
 import { readClickUnit } from '../scope-click';
 import { notesOfIt } from './next-record';
 import type { Measured, RecordSaving } from './record-form';
@@ -178,6 +184,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   },
   completes: (form, document) => partToComplete(document, componentRecord(form, '')),
   renamed: ({ form, recordId }, document) => renamedPart(document, recordId, form.name),
+  renamedAlong: ({ form, recordId }, document) => renamedAlong(document, recordId, form.name),
   refusal: (form) =>
     form.name.trim()
       ? undefined

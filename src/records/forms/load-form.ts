@@ -1,3 +1,4 @@
+import { isSameContent } from '../../shared/same-content';
 import { nowIso } from '../../shared/times';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -82,21 +83,36 @@ export const isOfSameBullet = (load: BulletOfRifle, other: BulletOfRifle): boole
   load.rifleId === other.rifleId && load.bullet.trim() !== '' && load.bullet.trim() === other.bullet.trim();
 
 /** A load with another one's bullet and components. What has to be worked up for it anew stays empty. */
-export function likeLoad(blank: LoadForm, load: LoadProfile): LoadForm {
-  const { rifleId, name, cartridge, velocity, velocityOfShots, charge, notes, unshown } = blank;
-  return {
-    ...loadFormOf(load),
-    rifleId,
-    name,
-    cartridge,
-    velocity,
-    velocityOfShots,
-    charge,
-    notes,
-    unshown,
-    madeLike: load.id,
-  };
-}
+export const likeLoad = (form: LoadForm, load: LoadProfile): LoadForm => ({
+  ...loadFormOf(load),
+  ...ownOf(form),
+  madeLike: load.id,
+});
+
+/** What no other load tells of a new one. */
+const ownOf = ({
+  rifleId,
+  name,
+  cartridge,
+  velocity,
+  velocityOfShots,
+  charge,
+  notes,
+  unshown,
+}: LoadForm) => ({
+  rifleId,
+  name,
+  cartridge,
+  velocity,
+  velocityOfShots,
+  charge,
+  notes,
+  unshown,
+});
+
+/** Whether nothing was entered yet that another load's parts would replace. */
+export const mayBeLike = (form: LoadForm, blank: LoadForm): boolean =>
+  isSameContent({ ...form, ...ownOf(blank) }, blank);
 
 export const hasG7 = ({ bcG7, publishedBcG7 }: LoadProfile): boolean => bcG7 > 0 || publishedBcG7 > 0;
 

@@ -242,6 +242,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   completes?(form: Form, document: LocalData): Item | undefined;
   /** What to ask of the record's new name alone, where others go by it. */
   renamed?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): RenamedPart | undefined;
+  /** Which other records go by the new name, where it is asked whether this one is changed. */
+  renamedAlong?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string;
   /** The same of a part that the stored record names otherwise now, in the field `partNamedBy`. */
   renamedPart?(
     draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>,

@@ -39,6 +39,7 @@ import {
   LOAD_VALUES,
   type LoadForm,
   likeLoad,
+  mayBeLike,
   selectProjectile,
   typedRecipe,
   valuedLoadOf,
@@ -202,7 +203,7 @@ export function LoadRecords(screen: RecordScreenProps) {
           {whose}
           {!isStored && <BegunLoads dialogs={screen.dialogs} document={document} recordForm={recordForm} />}
           <CartridgeOfLoad dialogs={screen.dialogs} document={document} recordForm={recordForm} />
-          {!isStored && isUntouched && like && (
+          {!isStored && like && mayBeLike(form, draft.untouched) && (
             <Button
               label={`SAME BULLET AND POWDER AS ${like.name.toUpperCase()}`}
               onPress={() => change(likeLoad(form, like))}

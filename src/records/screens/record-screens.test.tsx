@@ -613,6 +613,13 @@ test('changes of a stored load outlive the app’s end, on top of what the load 
 test.each([
   ['Charge', '42.6', { powderChargeGrains: 42 }, 'CHANGE TO 42\u00a0gr', { powderChargeGrains: 42 }],
   ['Charge', '42.6', { powderChargeGrains: 42 }, 'KEEP 42.6\u00a0gr', { powderChargeGrains: 42.6 }],
+  [
+    'Muzzle velocity',
+    '815 m/s',
+    { muzzleVelocityFps: 2700 },
+    'KEEP 815 m/s',
+    { muzzleVelocityFps: expect.closeTo(2673.9, 1) },
+  ],
   // Another name may be the next record's, and hears of other phones only at its save.
   ['Load name', 'Spring', { name: 'Winter' }, 'KEEP Spring', { name: 'Spring' }],
 ])(
@@ -793,8 +800,10 @@ test('a new load is offered the bullet and powder of one that has them', () => {
   const bare = { ...match, id: 'l2', name: 'Bare' };
   const loads = [{ ...match, bullet: 'Karoo 140' }, bare];
   openRecords(LoadRecords, { rifles: [tikka], loads, activeRifleId: 'r1', activeLoadId: 'l2' });
+  type('Load name', 'Summer');
   press('SAME BULLET AND POWDER AS MATCH');
-  expect(field('Bullet').value).toBe('Karoo 140');
+  expect(['Load name', 'Bullet'].map((label) => field(label).value)).toEqual(['Summer', 'Karoo 140']);
+  expect(screen.queryByRole('button', { name: /^SAME BULLET/ })).toBeNull();
 });
 
 test('the first load for a rifle may be like one of another rifle for the same cartridge', () => {

@@ -107,7 +107,12 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
       return;
     }
     askWhichIsMeant(dialogs, {
-      message: `These fields belong to “${ownerOf(draft, saving, documents.latest())}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
+      message: [
+        `These fields belong to “${ownerOf(draft, saving, documents.latest())}”. CHANGE IT puts your entries in its place; ADD A NEW ONE leaves it as it is.`,
+        saving.renamedAlong?.(draft, documents.latest()),
+      ]
+        .filter(Boolean)
+        .join(' '),
       ...renamed,
       cancel: 'KEEP EDITING',
       add: () => saveAsNewOne(way),

@@ -2,6 +2,7 @@ import { isSameContent } from '../../shared/same-content';
 import { type FieldProblem, type FormField, ownUnitOf } from './fields';
 import { toldWithSide } from './sides';
 import { asItCounts } from './typed-number';
+import { namesUnit } from './typed-unit';
 
 /** What was entered as one, and changed elsewhere since: the texts of its fields by now, and those that stand here. */
 export interface Overtaken {
@@ -51,5 +52,6 @@ function toldIn(field: FormField, text: string): string | undefined {
   // What can't be chosen any more has no name here.
   if (options) return options.find(({ value }) => value === text)?.label ?? 'another one';
   const unit = suffix ?? ownUnitOf(field);
-  return [sides ? toldWithSide(text, sides) : asItCounts(text), unit].filter(Boolean).join('\u00a0');
+  const said = sides ? toldWithSide(text, sides) : asItCounts(text);
+  return [said, namesUnit(text, unit) ? '' : unit].filter(Boolean).join('\u00a0');
 }
