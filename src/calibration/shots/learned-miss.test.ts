@@ -503,3 +503,18 @@ test('where a group hit in a strong wind, a calm is judged by the others, too: t
     { turret: 'elevation', side: 'high' },
   ]);
 });
+
+test('a group that went high farther away, as by another size of click, asks for no other clicks where groups hit just before', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
+  for (const [distanceM, lowMoa] of [
+    [200, -0.43],
+    [100, 0.34],
+    [300, -1.375],
+  ] as const) {
+    shooter.enterResult(shooter.fire(distanceM), {}, lowMoa);
+  }
+  const sidesAt = (distanceM: number) =>
+    learnedMisses(documentOf(shooter), shooter.calculate(distanceM).solution).map(({ side }) => side);
+  expect([100, 200, 300, 400].map(sidesAt)).toEqual([[], [], ['high'], ['high']]);
+});

@@ -34,6 +34,8 @@ const IS_OF_OTHER = 4 ** 2;
 const IS_OF_VELOCITY = 1.75 ** 2;
 const IS_OF_PLACE = 1.5 ** 2;
 const IS_FLUKE = 2.5 ** 2;
+/** What is odder by no more than this may as well be true. */
+const HARDLY_ODDER = 1.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
 const MOST_ACCOUNTS = 12;
 
@@ -96,6 +98,31 @@ const beforeMove = (account: Account, zero: LikelyZero): Account => ({
 const leastOdd = (accounts: readonly Account[]): Account[] =>
   [...accounts].sort((one, other) => one.oddness - other.oddness).slice(0, MOST_ACCOUNTS);
 
+const isMovedSince = ({ tells }: Account): boolean => tells.includes('former');
+
+/**
+ * The least odd one. Where that takes the scope for moved, and the likeliest one without that is hardly odder, nobody knows which is true
+ * nearer than the groups that went elsewhere: whatever made them miss does so by no less farther away.
+ */
+function likeliest(
+  accounts: readonly Account[],
+  groups: readonly SeenMiss[],
+  { distanceM }: Place,
+): readonly [Account, ...Account[]] {
+  const [least, ...others] = leastOdd(accounts) as [Account, ...Account[]];
+  const isNearer = groups.every(
+    (group, index) => least.tells[index] !== 'now' || distanceM < group.distanceM,
+  );
+  const unmoved = isNearer && isMovedSince(least) && others.find((account) => !isMovedSince(account));
+  return unmoved && unmoved.oddness <= least.oddness + HARDLY_ODDER ? [least, unmoved] : [least];
+}
+
+function likelyMiss({ belief }: Account, place: Place): Between {
+  const { missedRad, variance } = expected(withShownPowder(belief), place);
+  const openRad = LIKELY_DEVIATIONS * Math.sqrt(variance);
+  return [missedRad - openRad, missedRad + openRad];
+}
+
 /** How the results of one zero may have come about, the latest first. */
 function explained(groups: readonly SeenMiss[], before: readonly Account[]): readonly Account[] {
   const isGroup = (seen: SeenMiss) => seen.shotCount >= SHOTS_OF_GROUP;
@@ -156,7 +183,8 @@ function zerosOf({ isSure }: SeenZero): LikelyZero[] {
 type Between = readonly [least: number, most: number];
 
 export interface Reckoned {
-  missedRads: Between;
+  /** By each of the likeliest ways in which the results may have come about. */
+  likely: readonly Between[];
   /** What the load surely misses where each group was shot, by all of them together, in the air of then as in that of now; otherwise 0. */
   sureRads: readonly number[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
@@ -216,13 +244,13 @@ export function reckonedMiss(
       ),
     explained(now.groups, there.isHere ? first.flatMap((account) => [account, ofPlace(account)]) : first),
   );
-  const { belief, tells } = leastOdd(accounts)[0]!;
+  const likely = likeliest(accounts, now.groups, there);
+  const { belief, tells } = likely[0];
   const knownAt = (place: Place): Known => {
     const { missedRad, variance } = expected(belief, place);
     return { missedRad, openRad: Math.sqrt(variance) };
   };
-  const { missedRad, variance } = expected(withShownPowder(belief), there);
-  const openRad = Math.sqrt(variance);
+  const { missedRad } = expected(withShownPowder(belief), there);
   /** What no chance explains of it. */
   const sureRad = (place: Place): number => {
     const known = knownAt(place);
@@ -240,7 +268,7 @@ export function reckonedMiss(
   );
   const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
-    missedRads: [missedRad - LIKELY_DEVIATIONS * openRad, missedRad + LIKELY_DEVIATIONS * openRad],
+    likely: likely.map((account) => likelyMiss(account, there)),
     sureRads: [now, ...formerZeros]
       .flatMap(({ groups }) => groups)
       .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),

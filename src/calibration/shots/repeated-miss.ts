@@ -86,9 +86,12 @@ function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): Re
       .filter(({ air, shot }) => !isOtherWind(now.solution, air, unsolvedNow(now.solution, shot)))
       .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
   );
-  const waysMissed = ways.map(({ missedRads: [least, most] }) => {
-    const [middle, half] = [(least + most) / 2, (open * (most - least)) / 2];
-    return half === 0 ? [middle] : [middle - half, middle + half];
+  const waysMissed = ways.map(({ likely }) => {
+    const rads = likely.flatMap(([least, most]) => {
+      const [middle, half] = [(least + most) / 2, (open * (most - least)) / 2];
+      return half === 0 ? [middle] : [middle - half, middle + half];
+    });
+    return rads.length === 1 ? rads : [Math.min(...rads), Math.max(...rads)];
   });
   const likeliestRad = waysMissed[0]!.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
   const isAtKnownZero = known.isHitAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
