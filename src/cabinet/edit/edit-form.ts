@@ -8,6 +8,7 @@ import {
   fieldsReplaced,
   followTexts,
   overtakenIn,
+  textsThen,
   withHeard,
   withSavedThen,
 } from '../../records/forms/follow-texts';
@@ -179,6 +180,7 @@ export interface Entries {
   draft: Draft;
   overtaken: Entered<Draft>['overtaken'];
   typedBeside: Entered<Draft>['typedBeside'];
+  enteredOver?: Entered<Draft>['enteredOver'];
 }
 
 export const untouched = (baseline: Draft): Entries => ({
@@ -202,6 +204,7 @@ export function keptEntries(document: LocalData, target: PersonalItemRef, kept: 
     draft: textsIn(kept.draft),
     overtaken: new Set(listOf(kept.overtaken).map(textOf)),
     typedBeside: listOf(kept.typedBeside).map(textsIn),
+    enteredOver: isRecord(kept.enteredOver) ? textsIn(kept.enteredOver) : undefined,
   };
 }
 
@@ -285,11 +288,11 @@ export const fieldsReplacedBy = ({ kind }: PersonalItemRef, entries: Entries): S
 export const documentsThen = (
   document: LocalData,
   target: PersonalItemRef,
-  typedBeside: Entries['typedBeside'],
-): { texts: Draft; document: LocalData }[] =>
-  typedBeside.map((texts) => ({
-    texts,
-    document: withSavedThen(document, target, editedItem(document, target, texts)?.typed ?? {}),
+  entries: Pick<Entries, 'typedBeside' | 'enteredOver'>,
+): { texts: Draft; wasSaved: boolean; document: LocalData }[] =>
+  textsThen<Draft>(entries).map((then) => ({
+    ...then,
+    document: withSavedThen(document, target, editedItem(document, target, then.texts)?.typed ?? {}),
   }));
 
 /** The draft after an entry or a choice, with what that changes in other fields. */

@@ -65,7 +65,7 @@ function Editor(props: EditorProps) {
     texts: draft,
     known: editor.baseline,
     ...judgedIn(data),
-    subjectsThen: editor.documentsThen.map(({ texts, document }) => ({ texts, ...judgedIn(document) })),
+    subjectsThen: editor.documentsThen.map(({ document, ...then }) => ({ ...then, ...judgedIn(document) })),
     overtaken: editor.overtakenIn(shown?.lines ?? []),
     units: data.settings,
     onEnter: editor.enter,

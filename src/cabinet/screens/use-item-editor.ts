@@ -95,7 +95,7 @@ export function useItemEditor({
   const [known, setEntries] = useState<Entries>(() => kept ?? untouched(baselineOf(data, target)));
   const entries = followItem(data, target, known);
   if (entries !== known) setEntries(entries);
-  const { baseline, draft, typedBeside } = entries;
+  const { baseline, draft, typedBeside, enteredOver } = entries;
   const [error, setError] = useState('');
   /** The name under which the owner has said that the entries are this item's. */
   /** What stood in the form when an entry gave way to another one, by that entry: it may come back. */
@@ -175,7 +175,10 @@ export function useItemEditor({
     baseline,
     draft,
     overtakenIn: (lines: readonly FormLine[]) => overtakenEntries(target, entries, lines),
-    documentsThen: useMemo(() => documentsThen(data, target, typedBeside), [data, target, typedBeside]),
+    documentsThen: useMemo(
+      () => documentsThen(data, target, { typedBeside, enteredOver }),
+      [data, target, typedBeside, enteredOver],
+    ),
     /** What was entered before the app ended is back. */
     isResumed: kept !== null && changed,
     error,

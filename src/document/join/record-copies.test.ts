@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LifecycleState, PersonalRecord } from '../items/kinds';
-import { editedAtOf } from '../items/lifecycle';
+import { editedAtOf, putAway } from '../items/lifecycle';
 import { joinFields } from './join-fields';
 import { joinRecordCopies } from './record-copies';
 import type { ChangedBy } from './sides';
@@ -74,6 +74,23 @@ test('a restoring beats an older Trash, whichever of three phones meet first', (
     join(archived, trashed, restored),
   ])
     expect(joined.lifecycle?.state).not.toBe('trashed');
+});
+
+test.each([
+  ['left there', 'archived'],
+  ['restored and archived again', 'active'],
+] as const)('an archived record that one phone restores and the other has %s', (_, before) => {
+  const archive = { action: 'archive', nextState: 'archived' } as const;
+  const restore = { action: 'restore', nextState: 'active' } as const;
+  const archived = putAway(copy('', 1), { ...archive, byItself: true }, at(2));
+  const restored = putAway(archived, restore, at(4));
+  const later = putAway(before === 'active' ? putAway(archived, restore, at(3)) : archived, archive, at(5));
+  const state = before === 'active' ? 'archived' : 'active';
+  for (const [local, remote] of [
+    [restored, later],
+    [later, restored],
+  ] as const)
+    expect(joinRecordCopies(local, remote, both).lifecycle?.state).toBe(state);
 });
 
 test('what a record says and where it stands each go by who changed them, whatever the clocks say', () => {

@@ -26,6 +26,11 @@ function lifecycleTime({ lifecycle, archivedAt, trashedAt, deletedAt }: RecordCo
   );
 }
 
+/** Whoever leaves a record in the archive, once asked, has put it nowhere: a restoring since it came there holds. */
+const placedTime = (record: RecordCopy): number =>
+  (lifecycleOf(record).state === 'archived' && timeOf(lifecycleOf(record).archivedAt)) ||
+  lifecycleTime(record);
+
 const editTime = (record: RecordCopy): number => timeOf(editedAtOf(record));
 
 const entityTimestamp = (record: RecordCopy): number => Math.max(editTime(record), lifecycleTime(record));
@@ -41,10 +46,11 @@ function preferEntity<Item extends RecordCopy>(local: Item, remote: Item): Item 
     const [trashed, other] = localState === 'trashed' ? [local, remote] : [remote, local];
     return timeOf(lifecycleOf(other).restoredAt) > lifecycleTime(trashed) ? other : trashed;
   }
+  const movedTime = localState === remoteState ? lifecycleTime : placedTime;
   const timeInForce =
-    (localState === 'active' && remoteState === 'active') || lifecycleTime(local) === lifecycleTime(remote)
+    (localState === 'active' && remoteState === 'active') || movedTime(local) === movedTime(remote)
       ? entityTimestamp
-      : lifecycleTime;
+      : movedTime;
   return timeInForce(remote) > timeInForce(local) ? remote : local;
 }
 

@@ -19,6 +19,11 @@ export interface Entered<Texts> {
   overtaken: ReadonlySet<string>;
   /** The form as it stood whenever the record was changed elsewhere: a typed velocity belongs to the charge that it had then. */
   typedBeside: readonly Texts[];
+  /**
+   * What the record said when another thing was entered in place of its own, such as a bullet: what belonged to that one may
+   * still stand in the form, though the record names a third one by now.
+   */
+  enteredOver?: Texts | undefined;
 }
 
 interface FormFields {
@@ -44,7 +49,7 @@ export function followTexts<Texts extends object>(
   before: Texts,
   now: Texts,
 ): Entered<Texts> {
-  const { untouched, form, overtaken, typedBeside } = entries;
+  const { untouched, form, overtaken, typedBeside, enteredOver = untouched } = entries;
   const changed = changedFields(enteredAsOne, before, now);
   if (changed.size === 0) return entries;
   const entered = changedFields(enteredAsOne, untouched, form);
@@ -61,8 +66,18 @@ export function followTexts<Texts extends object>(
     },
     overtaken: new Set([...overtaken, ...met]),
     typedBeside: isEnteredSince ? [...typedBeside, form] : typedBeside,
+    enteredOver: kept.size > entered.size ? enteredOver : undefined,
   };
 }
+
+/** What stood in the form and in the record earlier, beside which entries are judged, too. */
+export const textsThen = <Texts>({
+  typedBeside,
+  enteredOver,
+}: Pick<Entered<Texts>, 'typedBeside' | 'enteredOver'>): { texts: Texts; wasSaved: boolean }[] => [
+  ...typedBeside.map((texts) => ({ texts, wasSaved: false })),
+  ...(enteredOver ? [{ texts: enteredOver, wasSaved: true }] : []),
+];
 
 /** The record's fields in which a save takes the place of what was entered elsewhere meanwhile, and nobody was asked. */
 export const fieldsReplaced = <Texts extends object>(
@@ -86,12 +101,16 @@ export function withHeard<Texts extends object, Entries extends Entered<Texts>>(
   isGivenUp: boolean,
 ): Entries {
   const { fields, enteredAsOne = fields, kind } = saving;
-  const { untouched, form, overtaken } = entries;
+  const { untouched, form, overtaken, enteredOver } = entries;
   const heard = withBelongings(kind, new Set([entryOf(saving, key)]));
+  const isThing = heard.size > 1;
+  // Whoever keeps a thing says nothing yet of what is left of the former one; whoever keeps a value has answered for that.
+  const settled = isThing && !isGivenUp ? new Set<string>() : heard;
   return {
     ...entries,
     form: isGivenUp ? withFieldsOf(enteredAsOne, form, untouched, heard) : form,
     overtaken: new Set([...overtaken].filter((each) => !heard.has(each))),
+    enteredOver: enteredOver && withFieldsOf(enteredAsOne, enteredOver, untouched, settled),
   };
 }
 

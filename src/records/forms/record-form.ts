@@ -103,6 +103,7 @@ export const editToKeep = <Form>({
   entered,
   overtaken,
   typedBeside,
+  enteredOver,
   recordId,
 }: RecordDraft<Form>): object => ({
   form,
@@ -111,6 +112,7 @@ export const editToKeep = <Form>({
   entered: [...entered],
   overtaken: [...overtaken],
   typedBeside,
+  enteredOver,
   recordId,
 });
 
@@ -120,7 +122,7 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   document: LocalData,
 ): RecordDraft<Form> | null {
-  const { form, untouched, record, entered, overtaken, typedBeside, recordId } = membersOf(kept);
+  const { form, untouched, record, entered, overtaken, typedBeside, enteredOver, recordId } = membersOf(kept);
   const now = saving.find(document, textOf(recordId));
   const before = isRecord(record) ? (record as unknown as Item) : now;
   if (!before) return null;
@@ -133,6 +135,7 @@ export function keptEdit<Form extends object, Item extends PersonalRecord>(
     entered: new Set(listOf(entered).map(textOf)),
     overtaken: new Set(listOf(overtaken).map(textOf)),
     typedBeside: listOf(typedBeside).map(formOf),
+    enteredOver: isRecord(enteredOver) ? formOf(enteredOver) : undefined,
     // The app was begun anew since: who comes to the form now may not know that it holds this record.
     hasStayed: true,
     isResumed: true,

@@ -101,6 +101,27 @@ test('another bullet isn’t put together with the weight that was corrected els
   expect(latest().loads).toMatchObject([{ bullet: 'Xan', bulletWeightGrains: 140 }]);
 });
 
+test('what stayed of a former bullet is asked about beside a new one, though a third one was entered elsewhere', async () => {
+  const own = { bullet: 'Harrier', bulletWeightGrains: 140, bulletLengthInches: 1.3, bcG7: 0.3 };
+  const other = { bullet: 'Yolanda', bulletWeightGrains: 130, bulletLengthInches: 1.2, bcG7: 0.28 };
+  const { latest, update } = openRecords(LoadRecords, { ...records, loads: [{ ...load, ...own }] });
+  press('EDIT');
+  type('Bullet', 'Sitka MK');
+  type('Published / reference G7 BC', '0.29');
+  const changed = { ...load, ...LATER, ...other };
+  await act(async () => update((document) => ({ ...document, loads: [changed] })));
+  press('SAVE CHANGES');
+  press('KEEP Sitka MK');
+  expect(screen.getAllByRole('alert').map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^140 gr was the weight of Harrier/),
+    expect.stringMatching(/^1.3 in was the length of 140 gr Harrier/),
+    expect.stringMatching(/^0.3 was the G7 of 140 gr Harrier/),
+  ]);
+  expect(latest().loads).toMatchObject([other]);
+  for (const button of screen.getAllByRole('button', { name: /^Keep / })) fireEvent.click(button);
+  expect(latest().loads).toMatchObject([{ ...own, bullet: 'Sitka MK', publishedBcG7: 0.29 }]);
+});
+
 test('a velocity is asked about once, as it was entered, however often its charge was changed elsewhere since', async () => {
   const recipe = { powder: 'Vorn 16', bullet: 'Fielding', muzzleVelocityFps: 2650, powderChargeGrains: 41 };
   const { latest, update } = openRecords(LoadRecords, { ...records, loads: [{ ...load, ...recipe }] });

@@ -15,7 +15,7 @@ import { useEvent } from '../../ui/use-event';
 import { withPair } from '../active-pair';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
-import { overtakenIn, withHeard, withSavedThen } from '../forms/follow-texts';
+import { overtakenIn, textsThen, withHeard, withSavedThen } from '../forms/follow-texts';
 import { type MissingFact, missingFacts } from '../forms/needed-facts';
 import { formerUse } from '../forms/new-use';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
@@ -149,15 +149,15 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     subject: saving.judgedBeside?.(draft, document, mayBeNext),
     knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, document),
   });
-  const { typedBeside } = draft;
+  const { typedBeside, enteredOver } = draft;
   const latest = documents.latest();
   const documentsThen = useMemo(
     () =>
-      typedBeside.flatMap((then) => {
-        const typed = saving.asTyped?.(then, recordId);
-        return typed ? { texts: then, document: withSavedThen(latest, { kind, id: recordId }, typed) } : [];
+      textsThen({ typedBeside, enteredOver }).flatMap((then) => {
+        const typed = saving.asTyped?.(then.texts, recordId);
+        return typed ? { ...then, document: withSavedThen(latest, { kind, id: recordId }, typed) } : [];
       }),
-    [typedBeside, latest, kind, recordId, saving],
+    [typedBeside, enteredOver, latest, kind, recordId, saving],
   );
   const asked = [...lines, ...(saving.chosen ?? [])];
   const told = (texts: Form) => saving.told?.(texts, draft.form, latest) ?? texts;
@@ -167,7 +167,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     texts: { ...told(draft.form), ...draft.form },
     known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
     ...judgedIn(latest),
-    subjectsThen: documentsThen.map(({ texts, document }) => ({ texts, ...judgedIn(document) })),
+    subjectsThen: documentsThen.map(({ document, ...then }) => ({ ...then, ...judgedIn(document) })),
     overtaken: overtakenIn(saving, draft, asked, told),
     marked: new Set(missing.map(({ key }) => key)),
     units: screen.document.settings,

@@ -341,6 +341,8 @@ export function judgeTyped(
 /** What a form was judged beside while these texts stood in it. */
 export interface JudgedThen extends Judged {
   texts: FormTexts;
+  /** They were the record's own: only what stayed of them is judged beside that. */
+  wasSaved?: boolean;
 }
 
 /**
@@ -353,13 +355,17 @@ export function judgeThen(
   known: string,
   thens: readonly JudgedThen[],
 ): FieldProblem | undefined {
-  const own = thens.find(({ texts }) => typedIn(texts, field.key) === typed);
-  for (const then of own ? [own] : thens) {
+  const isOwn = ({ texts }: JudgedThen) => typedIn(texts, field.key) === typed;
+  const stayed = thens.filter((then) => then.wasSaved && typed !== known && isOwn(then));
+  const entered = thens.filter(({ wasSaved }) => !wasSaved);
+  const own = entered.find(isOwn);
+  for (const then of [...stayed, ...(own ? [own] : entered)]) {
     const problem = judgeTyped(field, typed, known, then);
     // A known text is in doubt only beside what was typed.
     const isOfKnown = typed === known && judgeField(field, typed, then.knownSubject, false);
-    // Nothing was saved so.
-    const asEntered = (message: string) => message.replace(' was the ', ' was entered as the ');
+    // What was only typed was never saved so.
+    const asEntered = (message: string) =>
+      then.wasSaved ? message : message.replace(' was the ', ' was entered as the ');
     if (problem?.mayStand && !isOfKnown) return { ...problem, message: asEntered(problem.message) };
   }
   return undefined;
