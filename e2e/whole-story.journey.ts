@@ -41,8 +41,13 @@ async function printTargets(phone: BrowserContext, page: Page) {
 async function keepPhoto(page: Page, photo: Awaited<ReturnType<typeof printTargets>>) {
   await press(page, 'Show OPTIONAL TARGET PHOTO');
   // It opens at the bottom of the screen, and what is in it comes into view.
-  const buttonTop = async () => (await page.getByLabel('Take target photo').boundingBox())?.y;
-  await expect.poll(buttonTop).toBeLessThan(700);
+  const isInSight = () =>
+    page.getByLabel('Take target photo').evaluate((button) => {
+      const { left, top, width, height } = button.getBoundingClientRect();
+      return button.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+    });
+  await expect.poll(isInSight).toBe(true);
+  await photograph(page, 'target-photo-opened');
   await press(page, 'SCAN TARGET QR');
   await pickFiles(page, 'CHOOSE A PHOTO', photo);
   await page.getByText('QR VERIFIED BY USER INPUT').waitFor();
