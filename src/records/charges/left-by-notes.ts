@@ -102,8 +102,8 @@ const saidOfPowder = rememberedText((known) => {
         const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder).filter(
           (name) => noted.powder === '' || isNamedItself(noted.words, name),
         );
-        // "Harrier max 36, N 140 38" tells one of each.
-        return saidOfPowders(noted.words, named, noted.powder !== '').flatMap((each) => {
+        // "Harrier max 36, N 140 38" tells one of each. What "N 140 from Bob. Max 38" tells at a load with Harrier may be of either.
+        return saidOfPowders(noted.words, named, isOwn).flatMap((each) => {
           const called = each.named.length > 0 ? each.named.find(isKin) : isOwn && noted.powder;
           if (!called) return [];
           const isOpen = kin.get(called) === 'alike' && !namesNothing(powder);
@@ -226,10 +226,16 @@ function leftBy(told: readonly ToldMaximum[], recipe: Recipe, noted: Meant): Bel
       leavesGrains === each.grains
         ? ''
         : `${weighed(each.grains)} is the most behind ${ofOwn.bulletWeightGrains} gr. `;
-    return { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
+    const told = { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
+    return { ...told, isSure: named?.isSure };
   });
   // What stands at a load is for its rounds, whatever else is named there, unless another number is.
-  if (isOfOwnRounds(noted, recipe) && !left.some(({ grains: most, leavesGrains }) => leavesGrains === most)) {
+  if (
+    isOfOwnRounds(noted, recipe) &&
+    !left.some(
+      ({ grains: most, leavesGrains, isSure }) => leavesGrains === most || (isSure && leavesGrains < most),
+    )
+  ) {
     return ofPowder.map((each) => ({
       ...{ ...each, noted, shown: asWritten(each.shown, words) },
       ...{ leavesGrains: each.grains, isForOwn: true },

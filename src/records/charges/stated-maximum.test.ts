@@ -116,3 +116,19 @@ test.each([
   });
   expect(askedAtLoad(document.loads[0]!, document).length > 0).toBe(isHeld);
 });
+
+test.each([
+  ['N140 from Bob. Max 43.5', { powder: 'N140' }],
+  ['N140 (Harding book). 43.5 max', { powder: 'N140' }],
+  ['max 43.5, that is for N140', { powder: 'N140' }],
+  ['155 Scout: 46 max', { bullet: 'Harding Scout' }],
+])('“%s” at a load holds another one, too: %o', (notes, other) => {
+  const document = normalizeData({
+    rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: LOAD.cartridge, ...TIMES }],
+    loads: [
+      { ...LOAD, ...other },
+      { ...LOAD, id: 'load-2', powderChargeGrains: 40, notes },
+    ],
+  });
+  expect(askedAtLoad(document.loads[0]!, document)).toHaveLength(1);
+});
