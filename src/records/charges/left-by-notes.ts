@@ -38,6 +38,8 @@ export interface NotedMaximum extends Rounds {
   ownCharges?: readonly number[];
   /** Said of a rifle or bullet, and of no powder: it may hold for any. */
   isForAny?: boolean;
+  /** At a powder, the cartridge of all loads that have it. */
+  loadedFor?: string;
   /** Numbers of which no word says that one is the most: whoever loads more than any is asked once. */
   amounts?: readonly string[];
   /** Until when it stood there, or for what, where its record has other words or rounds by now: see `formerMaxima`. */
@@ -174,7 +176,8 @@ function toldBeside(recipe: Recipe, grains: number | undefined, noted: Meant): T
   const { words, amount, amounts } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   // Digits are swapped: 63.5 gr beside a maximum of 36.5 gr is no other cartridge's.
-  const within = isOfOwnRounds(noted, recipe) ? SWAPPED : undefined;
+  const isForCartridge = noted.loadedFor ? isSameCartridge(noted.loadedFor, recipe.cartridge) : false;
+  const within = isForCartridge || isOfOwnRounds(noted, recipe) ? SWAPPED : undefined;
   return amount
     ? [
         {

@@ -132,3 +132,23 @@ test.each([
   });
   expect(askedAtLoad(document.loads[0]!, document)).toHaveLength(1);
 });
+
+test.each([
+  ['only for this cartridge', '.308 Winchester', 1],
+  ['for two', '.30-06 Springfield', 0],
+])(
+  'with its powder loaded %s, a maximum noted there holds a charge with swapped digits',
+  (_, cartridge, asked) => {
+    const document = normalizeData({
+      rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: LOAD.cartridge, ...TIMES }],
+      loads: [
+        { ...LOAD, powderChargeGrains: 54.5 },
+        { ...LOAD, id: 'load-2', cartridge },
+      ],
+      components: [
+        { id: 'part-1', categoryCode: 'powder', name: 'RL15', notes: 'max 43.5 gr', values: [], ...TIMES },
+      ],
+    });
+    expect(askedAtLoad(document.loads[0]!, document)).toHaveLength(asked);
+  },
+);
