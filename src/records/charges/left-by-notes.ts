@@ -38,6 +38,8 @@ export interface NotedMaximum extends Rounds {
   ownCharges?: readonly number[];
   /** Said of a rifle or bullet, and of no powder: it may hold for any. */
   isForAny?: boolean;
+  /** At a powder, the cartridge of all loads that have it. */
+  loadedFor?: string;
   /** Numbers of which no word says that one is the most: whoever loads more than any is asked once. */
   amounts?: readonly string[];
   /** Until when it stood there, or for what, where its record has other words or rounds by now: see `formerMaxima`. */
@@ -102,8 +104,8 @@ const saidOfPowder = rememberedText((known) => {
         const named = powdersNamedIn(noted.words, [...powders, powder], noted.powder).filter(
           (name) => noted.powder === '' || isNamedItself(noted.words, name),
         );
-        // "Harrier max 36, N 140 38" tells one of each.
-        return saidOfPowders(noted.words, named, noted.powder !== '').flatMap((each) => {
+        // "Harrier max 36, N 140 38" tells one of each. What "N 140 from Bob. Max 38" tells at a load with Harrier may be of either.
+        return saidOfPowders(noted.words, named, isOwn).flatMap((each) => {
           const called = each.named.length > 0 ? each.named.find(isKin) : isOwn && noted.powder;
           if (!called) return [];
           const isOpen = kin.get(called) === 'alike' && !namesNothing(powder);
@@ -174,7 +176,8 @@ function toldBeside(recipe: Recipe, grains: number | undefined, noted: Meant): T
   const { words, amount, amounts } = noted;
   const others = [recipe.bulletWeightGrains, ...partsOf(recipe.powder).map(Number)];
   // Digits are swapped: 63.5 gr beside a maximum of 36.5 gr is no other cartridge's.
-  const within = isOfOwnRounds(noted, recipe) ? SWAPPED : undefined;
+  const isForCartridge = noted.loadedFor ? isSameCartridge(noted.loadedFor, recipe.cartridge) : false;
+  const within = isForCartridge || isOfOwnRounds(noted, recipe) ? SWAPPED : undefined;
   return amount
     ? [
         {
@@ -226,10 +229,16 @@ function leftBy(told: readonly ToldMaximum[], recipe: Recipe, noted: Meant): Bel
       leavesGrains === each.grains
         ? ''
         : `${weighed(each.grains)} is the most behind ${ofOwn.bulletWeightGrains} gr. `;
-    return { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
+    const told = { ...each, noted, shown, because: because && from + because, leavesGrains, isForOwn };
+    return { ...told, isSure: named?.isSure };
   });
   // What stands at a load is for its rounds, whatever else is named there, unless another number is.
-  if (isOfOwnRounds(noted, recipe) && !left.some(({ grains: most, leavesGrains }) => leavesGrains === most)) {
+  if (
+    isOfOwnRounds(noted, recipe) &&
+    !left.some(
+      ({ grains: most, leavesGrains, isSure }) => leavesGrains === most || (isSure && leavesGrains < most),
+    )
+  ) {
     return ofPowder.map((each) => ({
       ...{ ...each, noted, shown: asWritten(each.shown, words) },
       ...{ leavesGrains: each.grains, isForOwn: true },

@@ -98,6 +98,14 @@ test.each([
   expect(toldOf(40)).toBeUndefined();
 });
 
+test('“Fielding 150 Match” names a heavier bullet of the same line by its number alone, with less published for that', () => {
+  const published = [of('Kestrel', 44), of('Kestrel', 40, { bulletWeightGrains: 150 })];
+  const toldOf = (powderChargeGrains: number) =>
+    notesDoubt('Fielding 150 Match', knownOf({ powderChargeGrains }, published))?.message;
+  expect(toldOf(42)).toMatch(/^“150” is written here\. The plan “Winter” gives 40 gr /);
+  expect(toldOf(40)).toBeUndefined();
+});
+
 test('its maker’s name is no other powder', () => {
   const published = [of('Hodgdon Varget', 40), of('H4350', 46)];
   const known = knownOf({ powder: 'H4350', powderChargeGrains: 45 }, published);

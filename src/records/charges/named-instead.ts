@@ -182,7 +182,7 @@ const PRIMER = new RegExp(
   'giu',
 );
 
-/** What a maximum for the recipe's own bullet leaves to a heavier one that these words name, where that is less than was loaded. */
+/** What is published for a heavier bullet that these words name, or what a maximum for the recipe's own leaves to it, where that is less than was loaded. */
 export function tooMuchForHeavier(
   words: string,
   loadedGrains: number,
@@ -195,9 +195,8 @@ export function tooMuchForHeavier(
   if (!heavier) return undefined;
   const rounds = { ...recipe, ...heavier.bullet, comparedWith: undefined };
   const { published, similar } = knownCharge(rounds, publishedCharges);
-  return !published && similar?.isClose && isAboveMaximum(loadedGrains, mostBehind(similar))
-    ? { shown: heavier.shown, said: similar }
-    : undefined;
+  const said = published ?? (similar?.isClose ? similar : undefined);
+  return said && isAboveMaximum(loadedGrains, mostBehind(said)) ? { shown: heavier.shown, said } : undefined;
 }
 
 /** So written, a powder that is sold is meant: “S321”, “N 140”. */

@@ -10,12 +10,13 @@ import { bareName } from '../../shared/words';
 import { weightsInName } from '../bullet-names';
 import { partKind } from '../catalog/categories';
 import { isAmong } from '../part-names';
+import { isSameCartridge } from '../same-cartridge';
 import type { FormerMaximum } from './former-maxima';
 import type { NotedMaximum, Rounds } from './left-by-notes';
 import { grainsOfAmount, tellsOfMaximum } from './lower-maximum';
 import { openMaximaIn } from './open-maxima';
 import { tellsOfRange, tellsStill } from './perhaps-maximum';
-import { partsOfName, powdersNamedIn } from './powder-names';
+import { isOneName, partsOfName, powdersNamedIn } from './powder-names';
 import { powderNames, powdersInUse } from './published-names';
 import { asHeldStill, asTypedOver, asWrittenFor, roundsText } from './still-holding';
 import { withUnit } from './written-values';
@@ -158,6 +159,14 @@ const isOfRounds = (list: Collection, { bullet = '' }: About): boolean =>
 const namesNoPowder = (words: string, document: Held): boolean =>
   powdersNamedIn(words, powdersInUse(document)).length === 0;
 
+/** The cartridge of all loads that have a powder, where that is one. */
+function loadedFor(powder: string, { loads }: Held): Pick<NotedMaximum, 'loadedFor'> {
+  const [first = '', ...others] = (isReadLater(loads) ? [] : loads)
+    .filter((load) => isOneName(textOf(load.powder), powder))
+    .map(({ cartridge }) => textOf(cartridge));
+  return first && others.every((each) => isSameCartridge(each, first)) ? { loadedFor: first } : {};
+}
+
 /** What one record tells as the most. */
 function notedAt(list: Collection, record: Stored, document: Held): NotedMaximum[] {
   const isPowder = list === 'components' && partKind(textOf(record.categoryCode)) === 'powder';
@@ -170,6 +179,7 @@ function notedAt(list: Collection, record: Stored, document: Held): NotedMaximum
     ...about,
     ...each,
     ...(isName && { ownCharges }),
+    ...(isPowder && loadedFor(about.powder, document)),
     ...(!isName && isOfRounds(list, about) && namesNoPowder(each.words, document) && { isForAny: true }),
     ...renamedIn(each.words, about.powder, powderNames(document.components)),
     list,

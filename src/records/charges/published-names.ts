@@ -99,7 +99,13 @@ function namesOfParts({ components, loads, confirmedChanges = [] }: Named): Name
     part: 'bullet' as const,
     own: each.names,
   }));
-  return [...ofParts, ...ofLoads, ...said];
+  const telling = [...ofParts, ...ofLoads].map((each) => ({
+    ...each,
+    names: each.names.filter(isTelling),
+    own: each.own.filter(isTelling),
+  }));
+  // What its owner has said holds for a bullet that is only called “SP”, too: nothing else warns of it any more.
+  return [...telling, ...said];
 }
 
 /**
@@ -113,13 +119,12 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
       part === 'powder'
         ? said.powder !== '' && mayBeSamePowder(said.powder, name)
         : isOneBullet(said, { bullet: name, bulletWeightGrains });
-    const telling = own.filter(isTelling);
     const others = all.flatMap((said) =>
       // What was published for it under a name that it shares with another part goes on to hold for both.
-      names.some((name) => isTelling(name) && isMeant(said, name))
-        ? telling
+      names.some((name) => isMeant(said, name))
+        ? own
             .filter((name) => !isMeant(said, name))
-            .map((name) => ({ ...said, [part]: name, isOtherName: true, names: telling }))
+            .map((name) => ({ ...said, [part]: name, isOtherName: true, names: own }))
         : [],
     );
     all.push(...others);

@@ -116,3 +116,39 @@ test.each([
   });
   expect(askedAtLoad(document.loads[0]!, document).length > 0).toBe(isHeld);
 });
+
+test.each([
+  ['N140 from Bob. Max 43.5', { powder: 'N140' }],
+  ['N140 (Harding book). 43.5 max', { powder: 'N140' }],
+  ['max 43.5, that is for N140', { powder: 'N140' }],
+  ['155 Scout: 46 max', { bullet: 'Harding Scout' }],
+])('“%s” at a load holds another one, too: %o', (notes, other) => {
+  const document = normalizeData({
+    rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: LOAD.cartridge, ...TIMES }],
+    loads: [
+      { ...LOAD, ...other },
+      { ...LOAD, id: 'load-2', powderChargeGrains: 40, notes },
+    ],
+  });
+  expect(askedAtLoad(document.loads[0]!, document)).toHaveLength(1);
+});
+
+test.each([
+  ['only for this cartridge', '.308 Winchester', 1],
+  ['for two', '.30-06 Springfield', 0],
+])(
+  'with its powder loaded %s, a maximum noted there holds a charge with swapped digits',
+  (_, cartridge, asked) => {
+    const document = normalizeData({
+      rifles: [{ id: 'rifle-1', name: 'Longbow', caliber: LOAD.cartridge, ...TIMES }],
+      loads: [
+        { ...LOAD, powderChargeGrains: 54.5 },
+        { ...LOAD, id: 'load-2', cartridge },
+      ],
+      components: [
+        { id: 'part-1', categoryCode: 'powder', name: 'RL15', notes: 'max 43.5 gr', values: [], ...TIMES },
+      ],
+    });
+    expect(askedAtLoad(document.loads[0]!, document)).toHaveLength(asked);
+  },
+);

@@ -48,6 +48,8 @@ const HARMLESS = [
 ];
 
 const OF_POWDER = [
+  'Red Dot',
+  'Trail Boss in these',
   '2x gegooi',
   'with 2',
   'x2',

@@ -45,6 +45,9 @@ const CODE = /(?<![\p{L}\d])\p{L}{1,4}-?\d{2,4}(?![\d.,]*\d)/gu;
 const ALL_OF_NAME = /(?<!\p{L})(?:[Aa]ll|[Oo]nly|[Nn]ow|[Aa]lles?|[Nn]ur)\s+\p{Lu}\p{L}{2,}/u;
 const NAME_INSTEAD = new RegExp(`${/(?<!\p{L})\p{Lu}\p{L}{2,}\s+/u.source}(?:${INSTEAD})(?!${LETTER})`, 'u');
 
+/** "Red Dot" and "Trail Boss": each of their words is an everyday one. */
+const TWO_WORDS = /(?<!\p{L})\p{Lu}\p{L}+(?=(\s+\p{Lu}\p{L}+))/gu;
+
 const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
 /** "A grain up": behind a number, they may weigh a bullet. */
@@ -251,6 +254,7 @@ export function mayNameOther(note: string, powders: readonly string[], grains = 
   return (
     ALL_OF_NAME.test(words) ||
     NAME_INSTEAD.test(words) ||
+    [...words.matchAll(TWO_WORDS)].some(([first, second]) => isSold(first + second)) ||
     namesPowder(words, powders, grains) ||
     powdersNamedIn(words, powders).length > 0 ||
     // "Trimmed to 51.0": work that is usual tells what its number is of.
