@@ -112,6 +112,22 @@ test('rounds that two phones have taken over, each for a run of its own, are tol
   expect(isTakenTwice(confirmed(second, 5), all)).toBe(false);
 });
 
+test('two phones may take the same rounds over for one run, and count them differently', () => {
+  const confirmed = (of: DevelopmentBatch, actualRoundsLoaded: number, minute: number) =>
+    confirmDevelopmentReloadBatch({
+      batch: of,
+      actualRoundsLoaded,
+      loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
+    });
+  const loaded = confirmed(batch!, 5, 1);
+  const [later] = boxesOf('Ladder', { id: 'later' });
+  const [here, there] = [confirmed(later!, 5, 2), confirmed(later!, 3, 3)];
+  const former = joinedBatch(emptiedInto(loaded, here, 5), emptiedInto(loaded, there, 5));
+  const all = [former, joinedBatch(here, there)];
+  expect(all.map((box) => codeOnBox(box, all))).toEqual([former.batchCode, former.batchCode]);
+  expect(all.map((box) => isTakenTwice(box, all))).toEqual([false, false]);
+});
+
 test('batches stay with their run', () => {
   const [allocation] = createDevelopmentRunBatchAllocations({ run, batches: [batch!] });
   expect(allocation).toMatchObject({ batchId: batch!.id, runId: run.id, plannedRoundCount: 5 });

@@ -191,17 +191,16 @@ export function emptiedInto(
 
 type Boxes = readonly Pick<DevelopmentBatch, 'id' | 'batchCode' | 'confirmations'>[];
 
-/** The box of another run that these rounds were taken out of: it held more before. */
+/**
+ * The box of another run that these rounds were taken out of: it held more before. What two phones say of that stands in both boxes, and
+ * only the first of it tells which was there before.
+ */
 export const formerBox = <Box extends Boxes[number]>(box: Boxes[number], all: readonly Box[]) =>
-  all.find(
-    ({ id, confirmations }) =>
-      id !== box.id &&
-      confirmations.some(
-        (said, i) =>
-          said.actualRoundsLoaded < (confirmations[i - 1]?.actualRoundsLoaded ?? 0) &&
-          box.confirmations.some((own) => own.id === said.id),
-      ),
-  );
+  all.find(({ id, confirmations }) => {
+    const place = confirmations.findIndex((said) => box.confirmations.some((own) => own.id === said.id));
+    const [before, then] = [confirmations[place - 1], confirmations[place]];
+    return id !== box.id && before && then && then.actualRoundsLoaded < before.actualRoundsLoaded;
+  });
 
 /** Whether rounds of a box count for another run by now. */
 export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
@@ -222,7 +221,8 @@ export const isTakenTwice = (box: DevelopmentBatch, all: Boxes): boolean => {
 /** What stands on the box that the rounds really lie in. */
 export function codeOnBox(box: Boxes[number], all: Boxes): string {
   const former = formerBox(box, all);
-  return former ? codeOnBox(former, all) : box.batchCode;
+  const others = all.filter(({ id }) => id !== box.id);
+  return former ? codeOnBox(former, others) : box.batchCode;
 }
 
 export function linkDevelopmentBatchToFinalLoad(
