@@ -206,14 +206,28 @@ export const formerBox = <Box extends Boxes[number]>(box: Boxes[number], all: re
 export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
   all.some((other) => formerBox(other, [box]) !== undefined);
 
-/** Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew. */
-export const isTakenTwice = (box: DevelopmentBatch, all: Boxes): boolean => {
+const isTakingFrom = (said: Boxes[number]['confirmations'][number] | undefined, former: Boxes[number]) =>
+  former.confirmations.slice(1).some(({ id }) => id === said?.id);
+
+/**
+ * Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew.
+ * Where those are found that came too late, the others are to be counted, too.
+ */
+export const isTakenTwice = (box: DevelopmentBatch, all: readonly DevelopmentBatch[]): boolean => {
   const last = box.confirmations.at(-1);
+  const former = all.find(
+    (other) => other.id !== box.id && isTakingFrom(last, other) && !formerBox(other, [box]),
+  );
+  if (!former || !box.actualRoundsLoaded) return false;
   return (
-    (box.actualRoundsLoaded ?? 0) > 0 &&
-    formerBox(box, all) === undefined &&
+    !formerBox(box, all) ||
     all.some(
-      ({ id, confirmations }) => id !== box.id && confirmations.slice(1).some((said) => said.id === last?.id),
+      (other) =>
+        ![box.id, former.id].includes(other.id) &&
+        (other.actualRoundsLoaded ?? 0) > 0 &&
+        other.confirmations.some((said) => isTakingFrom(said, former)) &&
+        !isTakingFrom(other.confirmations.at(-1), former) &&
+        !formerBox(other, [former]),
     )
   );
 };
