@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { withLifecycleOf } from '../document/items/lifecycle';
 import type { ChangedBy } from '../document/join/sides';
 import type { ChronographSession } from '../records/chronograph-session';
+import { recipeWhenFired, type SavedRounds } from '../records/former-recipes';
 import { chronographSessions } from './document-parts';
+import { normalizeChronographSessions } from './repair-sessions';
 import { importTab } from './testing/import-tab';
 
 const both: ChangedBy = (localMark, remoteMark) => (localMark === remoteMark ? null : 'both');
@@ -44,4 +46,16 @@ test('a value applied on two phones is applied once: the server’s event stands
   expect(session.calibrationEvents).toEqual(there.calibrationEvents);
   expect(session.contradictedEvents).toEqual(here.calibrationEvents);
   expect(joined(session, there)).toEqual(session);
+});
+
+const RECIPE = { bullet: 'Match', bulletWeightGrains: 140, powder: 'N 150', powderChargeGrains: 41 };
+
+test.each([
+  [{}, 41],
+  [{ ...RECIPE, powderChargeGrains: 40, formerRecipes: {} }, 40],
+  [{ ...RECIPE, powderChargeGrains: 40, formerRecipes: [null] }, 40],
+])('where %j is kept of the load of measured rounds, their charge was %d gr', (loadSaid, grains) => {
+  const times = { createdAt: '2026-05-02T10:00:00.000Z', capturedAt: '2026-05-01T10:00:00.000Z' };
+  const [session] = normalizeChronographSessions([{ id: 'session', loadId: 'load', ...times, loadSaid }]);
+  expect(recipeWhenFired(RECIPE, session as SavedRounds)).toMatchObject({ powderChargeGrains: grains });
 });

@@ -1,6 +1,7 @@
 import { personalListNormalizer } from '../document/repair/item-list';
 import { recordTimes } from '../document/repair/values';
 import type { ChronographSession } from '../records/chronograph-session';
+import { readLoadSaid } from '../records/repair/load';
 import { firstText } from '../shared/first-text';
 import { listOf, textOf } from '../shared/stored-values';
 import { parseChronographEvidenceScope } from './session/evidence-scope';
@@ -18,6 +19,7 @@ export const normalizeChronographSessions = personalListNormalizer((stored): Chr
     // A broken scope is gone after the first reading, and the reason must outlast it.
     evidenceScopeIntegrityError:
       integrityError ?? (scope ? null : firstText(stored.evidenceScopeIntegrityError) || null),
+    ...('loadSaid' in stored && { loadSaid: readLoadSaid(stored.loadSaid) }),
     calibrationEvents: listOf(stored.calibrationEvents),
     evidenceLinkEvents: listOf(stored.evidenceLinkEvents),
     updatedAt: recordTimes(stored).updatedAt,

@@ -4,7 +4,12 @@ import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { withRecordBatch } from '../../reloading/batch/stored-batches';
 import { newBatch } from '../../reloading/testing/batches';
-import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import type { DevelopmentBatch } from '../model/records/run-types';
+import {
+  confirmDevelopmentReloadBatch,
+  createDevelopmentReloadBatches,
+  emptiedInto,
+} from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { planMarks } from './plan-marks';
 import { lastWords } from './plan-words';
@@ -89,6 +94,21 @@ test('a search for a lot finds the boxes that still hold rounds of it, and says 
   );
   expect(foundInBoxes(boxes, `${run}-P1`)).toBe(`In load development: ${run}-P1 (5 rounds).`);
   expect(foundInBoxes(boxes, 'v2306')).toBe('');
+});
+
+test('rounds that a later run has taken over are told by the code that stands on their box', () => {
+  const { snapshot, plan } = shelf();
+  const run = { ...snapshot.runs[0]!, id: 'later' };
+  const confirmed = (batch?: DevelopmentBatch) =>
+    confirmDevelopmentReloadBatch({ batch: batch!, actualRoundsLoaded: 5 });
+  const loaded = confirmed(snapshot.developmentBatches[2]);
+  const filled = confirmed(createDevelopmentReloadBatches({ revision: snapshot.revisions[0]!, run })[2]);
+  const developmentBatches = [emptiedInto(loaded, filled, 5), filled];
+  const taken = { ...snapshot, runs: [...snapshot.runs, run], developmentBatches };
+  expect(boxesWithRounds(taken).map(({ code }) => code)).toEqual([loaded.batchCode]);
+  expect(boxesAbove(plan, taken).map(({ lines }) => lines)).toEqual([
+    [`${loaded.batchCode}: 5 rounds with 42 gr, and 41.2 gr is the most by now`],
+  ]);
 });
 
 test('batches outside of plans are told, too, as long as they hold more of the same powder', () => {

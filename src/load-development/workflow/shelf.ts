@@ -18,7 +18,7 @@ import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
-import { roundsLeft } from '../model/runs/reload-batches';
+import { codeOnBox, roundsLeft } from '../model/runs/reload-batches';
 import { chargeText } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
@@ -73,7 +73,7 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
       const left = box ? roundsLeft(box, result) : 0;
       if (!box || left === 0) return [];
       const [held, most] = [charge, maximum].map((each) => chargeText(each));
-      return `${box.batchCode}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
+      return `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
     });
     return lines.length > 0 ? [{ run, loadedBy, lines }] : [];
   });
@@ -90,11 +90,12 @@ export function boxesWithRounds(snapshot: Records): OtherBox[] {
     );
     const point = step?.testPoints.find(({ id }) => id === box.testPointId);
     if (!revision || !point || rounds === 0) return [];
+    const code = codeOnBox(box, snapshot.developmentBatches);
     const words = () => {
       const tested = testedRecipe(revision, step, point);
       const bullet = snapshot.profiles.find(({ id }) => id === box.rifleProjectileProfileId)?.projectile;
       return [
-        box.batchCode,
+        code,
         box.notes,
         revision.title,
         chargeText(tested.powderCharge),
@@ -105,7 +106,7 @@ export function boxesWithRounds(snapshot: Records): OtherBox[] {
       ];
     };
     const above = () => boxesOfRuns([box], sound).flatMap(({ lines }) => lines);
-    return { code: box.batchCode, rounds, words, above };
+    return { code, rounds, words, above };
   });
 }
 

@@ -3,7 +3,7 @@ import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { preferStored, soundEntries } from '../../shared/prefer-stored';
 import { membersOf, numberOr, numberOrNull, textOf } from '../../shared/stored-values';
-import type { FormerRecipe } from '../former-recipes';
+import type { Driven, FormerRecipe, LoadSaidThen } from '../former-recipes';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { normalParts } from './catalog-references';
 
@@ -47,10 +47,23 @@ export const normalizeLoads = personalListNormalizer(
   (load, rifles) => load.rifleId !== '' || rifles.length === 0,
 );
 
-function isFormerRecipe(stored: unknown): stored is FormerRecipe {
-  const { bullet, powder, until, bulletWeightGrains, powderChargeGrains } = membersOf(stored);
+function isRecipe(stored: unknown): stored is Driven {
+  const { bullet, powder, bulletWeightGrains, powderChargeGrains } = membersOf(stored);
   return (
-    [bullet, powder, until].every((text) => typeof text === 'string') &&
+    [bullet, powder].every((text) => typeof text === 'string') &&
     [bulletWeightGrains, powderChargeGrains].every((grains) => numberOrNull(grains) !== null)
   );
+}
+
+const isFormerRecipe = (stored: unknown): stored is FormerRecipe =>
+  isRecipe(stored) && typeof membersOf(stored).until === 'string';
+
+/** What measured rounds keep of their load; undefined where that can't be read: then the load tells what was in them. */
+export function readLoadSaid(stored: unknown): LoadSaidThen | undefined {
+  if (!isRecipe(stored)) return undefined;
+  const { formerRecipes } = membersOf(stored);
+  return preferStored<LoadSaidThen>(stored, {
+    ...stored,
+    ...(formerRecipes !== undefined && { formerRecipes: soundEntries(formerRecipes, isFormerRecipe) }),
+  });
 }

@@ -109,7 +109,28 @@ test('rounds that two phones have taken over, each for a run of its own, are tol
     former.batchCode,
     second.batchCode,
   ]);
-  expect(isTakenTwice(confirmed(second, 5), all)).toBe(false);
+  // Whoever finds them there has the very box in hand that the first run counts, too.
+  const counted = [former, first, confirmed(second, 5)];
+  expect(counted.map((box) => isTakenTwice(box, counted))).toEqual([false, true, false]);
+  const both = [former, confirmed(first, 6), confirmed(second, 5)];
+  expect(both.map((box) => isTakenTwice(box, both))).toEqual([false, false, false]);
+});
+
+test('two phones may take the same rounds over for one run, and count them differently', () => {
+  const confirmed = (of: DevelopmentBatch, actualRoundsLoaded: number, minute: number) =>
+    confirmDevelopmentReloadBatch({
+      batch: of,
+      actualRoundsLoaded,
+      loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
+    });
+  const loaded = confirmed(batch!, 5, 1);
+  const [later] = boxesOf('Ladder', { id: 'later' });
+  const [here, there] = [confirmed(later!, 5, 2), confirmed(later!, 3, 3)];
+  // One of them was fired before.
+  const former = joinedBatch(emptiedInto(loaded, here, 4), emptiedInto(loaded, there, 4));
+  const all = [former, joinedBatch(here, there)];
+  expect(all.map((box) => codeOnBox(box, all))).toEqual([former.batchCode, former.batchCode]);
+  expect(all.map((box) => isTakenTwice(box, all))).toEqual([false, false]);
 });
 
 test('batches stay with their run', () => {

@@ -191,30 +191,43 @@ export function emptiedInto(
 
 type Boxes = readonly Pick<DevelopmentBatch, 'id' | 'batchCode' | 'confirmations'>[];
 
-/** The box of another run that these rounds were taken out of: it held more before. */
+/**
+ * The box of another run that these rounds were taken out of: it held more before. What two phones say of that stands in both boxes, and
+ * only the first of it tells which was there before.
+ */
 export const formerBox = <Box extends Boxes[number]>(box: Boxes[number], all: readonly Box[]) =>
-  all.find(
-    ({ id, confirmations }) =>
-      id !== box.id &&
-      confirmations.some(
-        (said, i) =>
-          said.actualRoundsLoaded < (confirmations[i - 1]?.actualRoundsLoaded ?? 0) &&
-          box.confirmations.some((own) => own.id === said.id),
-      ),
-  );
+  all.find(({ id, confirmations }) => {
+    const place = confirmations.findIndex((said) => box.confirmations.some((own) => own.id === said.id));
+    const [before, then] = [confirmations[place - 1], confirmations[place]];
+    return id !== box.id && before && then && then.actualRoundsLoaded < before.actualRoundsLoaded;
+  });
 
 /** Whether rounds of a box count for another run by now. */
 export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
   all.some((other) => formerBox(other, [box]) !== undefined);
 
-/** Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew. */
-export const isTakenTwice = (box: DevelopmentBatch, all: Boxes): boolean => {
+const isTakingFrom = (said: Boxes[number]['confirmations'][number] | undefined, former: Boxes[number]) =>
+  former.confirmations.slice(1).some(({ id }) => id === said?.id);
+
+/**
+ * Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew.
+ * Where those are found that came too late, the others are to be counted, too.
+ */
+export const isTakenTwice = (box: DevelopmentBatch, all: readonly DevelopmentBatch[]): boolean => {
   const last = box.confirmations.at(-1);
+  const former = all.find(
+    (other) => other.id !== box.id && isTakingFrom(last, other) && !formerBox(other, [box]),
+  );
+  if (!former || !box.actualRoundsLoaded) return false;
   return (
-    (box.actualRoundsLoaded ?? 0) > 0 &&
-    formerBox(box, all) === undefined &&
+    !formerBox(box, all) ||
     all.some(
-      ({ id, confirmations }) => id !== box.id && confirmations.slice(1).some((said) => said.id === last?.id),
+      (other) =>
+        ![box.id, former.id].includes(other.id) &&
+        (other.actualRoundsLoaded ?? 0) > 0 &&
+        other.confirmations.some((said) => isTakingFrom(said, former)) &&
+        !isTakingFrom(other.confirmations.at(-1), former) &&
+        !formerBox(other, [former]),
     )
   );
 };
@@ -222,7 +235,8 @@ export const isTakenTwice = (box: DevelopmentBatch, all: Boxes): boolean => {
 /** What stands on the box that the rounds really lie in. */
 export function codeOnBox(box: Boxes[number], all: Boxes): string {
   const former = formerBox(box, all);
-  return former ? codeOnBox(former, all) : box.batchCode;
+  const others = all.filter(({ id }) => id !== box.id);
+  return former ? codeOnBox(former, others) : box.batchCode;
 }
 
 export function linkDevelopmentBatchToFinalLoad(

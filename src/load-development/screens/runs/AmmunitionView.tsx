@@ -114,15 +114,16 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     const loaded = waiting.map((box) => {
       const { id, intendedRounds } = box;
       const typed = counts[id]?.trim() ?? '';
-      const rounds = typed === '' ? intendedRounds : readRounds(typed);
-      return { box, rounds, notes: notes[id] ?? '' };
+      const isPlanned = typed === '';
+      const rounds = isPlanned ? intendedRounds : readRounds(typed);
+      return { box, rounds, isPlanned, notes: notes[id] ?? '' };
     });
     await confirmLoaded(loaded);
   }
 
   /** False where nothing was confirmed. Rounds from before are asked about, or they would count twice. */
   async function confirmLoaded(
-    loaded: readonly (LoadedRounds & { box: DevelopmentBatch; formerId?: string })[],
+    loaded: readonly (LoadedRounds & { box: DevelopmentBatch; formerId?: string; isPlanned?: boolean })[],
   ): Promise<boolean> {
     const asked = questionOf(...loaded);
     if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return false;
@@ -131,9 +132,12 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     );
     const isSame = former.length > 0 && (await isFromBefore(dialogs, former, all));
     if (isSame === null) return false;
-    const read = loaded.flatMap(({ box, rounds, notes, formerId }) => {
-      const from = isSame && rounds !== 0 ? formerOf(box)?.box.id : formerId;
-      return rounds === null ? [] : { batchId: box.id, rounds, notes, formerId: from };
+    const read = loaded.flatMap(({ box, rounds, notes, formerId, isPlanned }) => {
+      if (rounds === null) return [];
+      const from = isSame && rounds !== 0 ? formerOf(box) : undefined;
+      // Nobody has counted those: the former box may hold more than is planned by now.
+      const held = isPlanned && from ? Math.max(rounds, from.left) : rounds;
+      return { batchId: box.id, rounds: held, notes, formerId: from?.box.id ?? formerId };
     });
     const isDone = await telling(bench.confirmBatches(read));
     if (isDone) setChosen(undefined);

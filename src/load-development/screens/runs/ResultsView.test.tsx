@@ -102,7 +102,8 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
   screen.getByText(since);
 });
 
-test('rounds from before a change of the plan are taken over by one press, and asked about where they are confirmed anew', async () => {
+/** A run whose boxes wait, after the plan was changed at its last point: those of the former one hold so many rounds each. */
+async function openRunAfterChange(rounds: number) {
   const { workbench, answer, shown, revision, runs, show } = await openRuns();
   const press = async (name: RegExp) => {
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
@@ -117,7 +118,7 @@ test('rounds from before a change of the plan are taken over by one press, and a
   await act(() => workbench.do.createBatches());
   await act(async () => {
     const boxes = workbench.getState().snapshot.developmentBatches;
-    await workbench.do.confirmBatches(boxes.map(({ id }) => ({ batchId: id, rounds: 5, notes: '' })));
+    await workbench.do.confirmBatches(boxes.map(({ id }) => ({ batchId: id, rounds, notes: '' })));
     workbench.goTo(planRoute(revision));
     const [step] = revision.steps as [DevelopmentStep];
     const testPoints = step.testPoints.map((point, i) =>
@@ -125,7 +126,7 @@ test('rounds from before a change of the plan are taken over by one press, and a
     );
     await workbench.do.commitRevision({ steps: [{ ...step, testPoints }] }, 'Less at the top');
   });
-  await screen.findByText(/^Loaded for revision 1, and not fired yet: • 5 rounds with 41 gr/);
+  await screen.findByText(/^Loaded for revision 1, and not fired yet: • \d rounds with 41 gr/);
   const { revision: changed, acknowledgement } = workbench.place();
   const run = createRun({ revision: changed!, acknowledgement: acknowledgement! });
   await act(async () => {
@@ -134,6 +135,20 @@ test('rounds from before a change of the plan are taken over by one press, and a
   });
   show(run, 'ammunition');
   await act(() => workbench.do.createBatches());
+  return { answer, shown, runs, run, show, press, held };
+}
+
+test('rounds from before that are said to be there as planned are all taken over, and none is lost', async () => {
+  const { answer, runs, run, press, held } = await openRunAfterChange(8);
+  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '7' } });
+  await press(/^ALL LOADED AS PLANNED/);
+  await act(async () => answer('YES, THE SAME ROUNDS'));
+  await waitFor(() => expect(held(run)).toEqual([7, 8, 5]));
+  expect(held(runs[0])).toEqual([0, 0, 8]);
+});
+
+test('rounds from before a change of the plan are taken over by one press, and asked about where they are confirmed anew', async () => {
+  const { answer, shown, runs, run, show, press, held } = await openRunAfterChange(5);
   await press(/^ALL LOADED AS PLANNED/);
   expect(shown.at(-1)?.title).toBe('Are these the rounds from before?');
   await act(async () => answer('DON’T CONFIRM'));
