@@ -63,7 +63,7 @@ const withoutMeasured = (words: string): string =>
     return isNumberOfOther(number, words.slice(0, from), words.slice(from + number.length)) ? ' ' : told;
   });
 
-export /** Somebody else's words for the charge: nobody here has read them. */
+/** Somebody else's words for the charge: nobody here has read them. */
 const SAID_ELSEWHERE = word(
   `recipes?|formula|rezept(?:e[ns]?|s)?|recept|recette|receta|what\\s+(?:${LETTER}+\\s+){1,3}(?:says?|said|loads?|uses?)`,
   'same\\s+(?:charge|load)?\\s*as|wie\\s+(?:beim|letztes)|charges?|ladung(?:en)?|dials?|settings?|proof|fill(?:ed|ing)?|by\\s+feel|for\\s+(?:the\\s+road|luck|good\\s+measure)|loaded\\s+up',
