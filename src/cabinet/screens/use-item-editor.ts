@@ -97,9 +97,9 @@ export function useItemEditor({
   if (entries !== known) setEntries(entries);
   const { baseline, draft, typedBeside, enteredOver } = entries;
   const [error, setError] = useState('');
-  /** The name under which the owner has said that the entries are this item's. */
   /** What stood in the form when an entry gave way to another one, by that entry: it may come back. */
   const [earlier] = useState(() => new Map<string, Draft>());
+  /** The name under which the owner has said that the entries are this item's. */
   const [meantAs, setMeantAs] = useState<string>();
   const [underWay] = useState(createBusy);
   const doing = useStore(underWay);

@@ -65,7 +65,7 @@ import { takenNameDoubt } from '../taken-name';
 import { velocitySince } from '../velocity-time';
 import type { FormChange, RecordDraft } from './record-form';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
-import { type Replaced, remembering, undone } from './replaced-texts';
+import { pick, type Replaced, remembering, undone } from './replaced-texts';
 
 const NO_PROJECTILE: ProjectileFields = {
   bullet: '',
@@ -82,37 +82,28 @@ type BulletOfRifle = Pick<LoadProfile, 'rifleId' | 'bullet'>;
 export const isOfSameBullet = (load: BulletOfRifle, other: BulletOfRifle): boolean =>
   load.rifleId === other.rifleId && load.bullet.trim() !== '' && load.bullet.trim() === other.bullet.trim();
 
+/** What no other load tells of a new one. */
+const ITS_OWN = [
+  'rifleId',
+  'name',
+  'cartridge',
+  'velocity',
+  'velocityOfShots',
+  'charge',
+  'notes',
+  'unshown',
+] as const;
+
 /** A load with another one's bullet and components. What has to be worked up for it anew stays empty. */
 export const likeLoad = (form: LoadForm, load: LoadProfile): LoadForm => ({
   ...loadFormOf(load),
-  ...ownOf(form),
+  ...pick(form, ITS_OWN),
   madeLike: load.id,
-});
-
-/** What no other load tells of a new one. */
-const ownOf = ({
-  rifleId,
-  name,
-  cartridge,
-  velocity,
-  velocityOfShots,
-  charge,
-  notes,
-  unshown,
-}: LoadForm) => ({
-  rifleId,
-  name,
-  cartridge,
-  velocity,
-  velocityOfShots,
-  charge,
-  notes,
-  unshown,
 });
 
 /** Whether nothing was entered yet that another load's parts would replace. */
 export const mayBeLike = (form: LoadForm, blank: LoadForm): boolean =>
-  isSameContent({ ...form, ...ownOf(blank) }, blank);
+  isSameContent({ ...form, ...pick(blank, ITS_OWN) }, blank);
 
 export const hasG7 = ({ bcG7, publishedBcG7 }: LoadProfile): boolean => bcG7 > 0 || publishedBcG7 > 0;
 

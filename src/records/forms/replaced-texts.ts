@@ -7,8 +7,10 @@ interface Replacing {
   replaced: Replaced;
 }
 
-const pick = <Form extends object>(form: Form, keys: readonly (keyof Form & string)[]): Partial<Form> =>
-  Object.fromEntries(keys.map((key) => [key, form[key]])) as Partial<Form>;
+export const pick = <Form extends object, Key extends keyof Form & string>(
+  form: Form,
+  keys: readonly Key[],
+): Pick<Form, Key> => Object.fromEntries(keys.map((key) => [key, form[key]])) as Pick<Form, Key>;
 
 /** The form after a choice, which knows what stood in these members before the first of its kind. */
 export function remembering<Form extends Replacing>(
