@@ -24,6 +24,7 @@ interface SaveWay {
 }
 
 export const AND_USE: SaveWay = { keepsUse: false };
+const AS_IT_IS: SaveWay = { keepsUse: false };
 
 interface FormToSave<Form extends object, Item extends PersonalRecord> {
   draft: RecordDraft<Form>;
@@ -125,11 +126,15 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     });
   }
 
-  const saveAsNewOne = (way: SaveWay) =>
-    toNew.save(
+  /** Nothing has said that another record takes the place of the one in use, unless that was pressed. */
+  function saveAsNewOne(pressed: SaveWay) {
+    const isOtherUsed = saving.usedInstead?.({ ...draft, recordId: '' }, documents.latest());
+    const way = pressed === AND_USE || !isOtherUsed ? pressed : { ...pressed, keepsUse: true };
+    return toNew.save(
       (asNew) => store(asNew, way),
       () => setAnswered(way),
     );
+  }
 
   function completing(unsaved: RecordDraft<Form>): RecordDraft<Form> {
     const noted = unsaved.isStored ? undefined : saving.completes?.(unsaved.form, documents.latest());
@@ -177,6 +182,6 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
 
   return {
     save,
-    saveAsNew: () => (questionOfNew() || isComplete(AND_USE)) && saveAsNewOne(AND_USE),
+    saveAsNew: () => (questionOfNew() || isComplete(AS_IT_IS)) && saveAsNewOne(AS_IT_IS),
   };
 }
