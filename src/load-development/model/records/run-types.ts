@@ -133,11 +133,22 @@ export interface FunctionObservation {
 export type DevelopmentBatchStatus =
   'planned' | 'loading' | 'loaded' | 'partially_consumed' | 'consumed' | 'voided';
 
+/** Rounds that one box has from another, and which one that is. */
+export interface RoundsElsewhere {
+  batchId: string;
+  rounds: number;
+}
+
 export interface BatchConfirmation {
   id: string;
+  /** All that were ever loaded into the box, also those that another run has taken over since. */
   actualRoundsLoaded: number;
   loadedAt: string;
   notes: string;
+  /** The box of a former run that they lay in. `surplus`: by how many more was told of it than it held when these were counted all the same. */
+  from?: RoundsElsewhere & { surplus?: number };
+  /** The box that they count in from now on: nobody has counted this one anew. */
+  to?: RoundsElsewhere;
 }
 
 /** The rounds loaded for one test point of a run. */

@@ -1,13 +1,15 @@
 import { isSameContent } from '../../../shared/same-content';
 import { compareText } from '../../../shared/text-order';
-import type { DevelopmentBatch } from '../records/run-types';
+import type { BatchConfirmation, DevelopmentBatch } from '../records/run-types';
 import { fingerprinted } from '../values/fingerprint';
 
 // What becomes of a batch that was confirmed more than once, or on two phones.
 
+type Said = Pick<DevelopmentBatch, 'confirmations' | 'loadedAt'>;
+
 /** Fails when the next version of a batch lost or changed a confirmation. */
 export function assertKeepsConfirmations(stored: DevelopmentBatch, next: DevelopmentBatch): void {
-  if (!holdsConfirmations(next, stored)) {
+  if (!isAmong(stored.confirmations, next.confirmations)) {
     throw new Error('Development batch confirmations are append-only and immutable.');
   }
 }
@@ -18,23 +20,47 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
   const others = earlier.confirmations.filter(
     ({ id }) => !later.confirmations.some((held) => held.id === id),
   );
-  if (others.length === 0) return later;
-  const { fingerprint, ...content } = later;
   const confirmations = [...others, ...later.confirmations].sort((a, b) =>
     a.loadedAt < b.loadedAt ? -1 : 1,
   );
-  return fingerprinted({ ...content, confirmations });
+  const joined = withoutTaken(others.length === 0 ? later : { ...later, confirmations });
+  if (joined === later) return later;
+  const { fingerprint, ...content } = joined;
+  return fingerprinted(content);
+}
+
+/** The count that holds. */
+export const standingCount = ({ confirmations, loadedAt }: Said): BatchConfirmation | undefined =>
+  countsIn(confirmations).findLast((said) => said.loadedAt === loadedAt);
+
+/** How many of its rounds other runs have taken over: on two phones, each may have done that for the same one. */
+export function roundsTaken({ confirmations }: Pick<Said, 'confirmations'>): number {
+  const taken = new Map(confirmations.flatMap(({ to }) => (to ? [[to.batchId, to.rounds]] : [])));
+  return [...taken.values()].reduce((sum, rounds) => sum + rounds, 0);
+}
+
+/** Whoever counts a box may not have heard that its rounds lie in another one by now. */
+export function withoutTaken<Batch extends Omit<DevelopmentBatch, 'fingerprint'>>(batch: Batch): Batch {
+  const taken = roundsTaken(batch);
+  const loaded = standingCount(batch)?.actualRoundsLoaded ?? 0;
+  const actualRoundsLoaded = Math.max(0, loaded - taken);
+  if (taken === 0 || actualRoundsLoaded === batch.actualRoundsLoaded) return batch;
+  return { ...batch, actualRoundsLoaded, status: actualRoundsLoaded > 0 ? 'loaded' : 'planned' };
 }
 
 /** What was confirmed beside the count that holds: before it, or on another phone. */
-export const otherConfirmations = ({ confirmations, loadedAt }: DevelopmentBatch) =>
-  confirmations.filter((confirmation) => loadedAt !== null && confirmation.loadedAt !== loadedAt);
+export const otherConfirmations = ({ confirmations, loadedAt }: Said) =>
+  countsIn(confirmations).filter((said) => loadedAt !== null && said.loadedAt !== loadedAt);
+
+const countsIn = (confirmations: Said['confirmations']) => confirmations.filter(({ to }) => !to);
 
 function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boolean {
-  const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
-    a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);
-  if (holdsMore(other, batch) || holdsMore(batch, other)) return holdsMore(other, batch);
-  const areApart = !holdsConfirmations(batch, other) && !holdsConfirmations(other, batch);
+  const [own, others] = [batch.confirmations, other.confirmations];
+  if (holdsMore(own, others) || holdsMore(others, own)) return holdsMore(others, own);
+  // Who has taken rounds out of a box has counted nothing there.
+  const [counts, otherCounts] = [countsIn(own), countsIn(others)];
+  if (holdsMore(counts, otherCounts) || holdsMore(otherCounts, counts)) return holdsMore(otherCounts, counts);
+  const areApart = !isAmong(counts, otherCounts);
   // Who says that there are none may not have heard of those that another phone has counted.
   if (areApart && isLoaded(batch) !== isLoaded(other)) return isLoaded(other);
   const difference = Date.parse(batch.updatedAt) - Date.parse(other.updatedAt);
@@ -42,9 +68,11 @@ function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boole
   return difference < 0 || (difference === 0 && compareText(batch.fingerprint, other.fingerprint) < 0);
 }
 
-const isLoaded = ({ actualRoundsLoaded }: DevelopmentBatch): boolean => (actualRoundsLoaded ?? 0) > 0;
+const isLoaded = (batch: DevelopmentBatch): boolean =>
+  (batch.actualRoundsLoaded ?? 0) + roundsTaken(batch) > 0;
 
-const holdsConfirmations = (batch: DevelopmentBatch, { confirmations }: DevelopmentBatch): boolean =>
-  confirmations.every((confirmation) =>
-    batch.confirmations.some((held) => isSameContent(held, confirmation)),
-  );
+const isAmong = (confirmations: Said['confirmations'], others: Said['confirmations']): boolean =>
+  confirmations.every((said) => others.some((held) => isSameContent(held, said)));
+
+const holdsMore = (own: Said['confirmations'], others: Said['confirmations']): boolean =>
+  own.length > others.length && isAmong(others, own);

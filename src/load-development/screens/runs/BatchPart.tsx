@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { ask } from '../../../core/asking';
+import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
@@ -35,6 +35,15 @@ const RESET = {
   confirm: 'RESET INPUTS',
   cancel: 'KEEP EDITING',
   isDestructive: true,
+};
+
+/** Whoever finds the very box that a later run counts would count its rounds twice. */
+const OTHERS = {
+  title: 'Loaded anew?',
+  message:
+    'The rounds that were in this box count for a later run by now. Confirm here only what you have loaded since.',
+  confirm: 'YES, LOADED ANEW',
+  cancel: 'DON’T CONFIRM',
 };
 
 const twinNote = (code: string, twins: readonly string[]) =>
@@ -136,6 +145,8 @@ export function BatchPart(props: BatchPartProps) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;
     }
+    if (isTaken && (loaded.rounds ?? 0) > (actualRoundsLoaded ?? 0) && !(await isConfirmed(dialogs, OTHERS)))
+      return;
     const asked = questionOf(loaded);
     if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return;
     await editor.confirmBatch(id);

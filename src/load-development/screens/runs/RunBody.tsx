@@ -19,6 +19,7 @@ import { RuleNeeds } from '../RuleNeeds';
 import { TargetsMissing } from '../targets/TargetsMissing';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AmmunitionView } from './AmmunitionView';
+import { BoxesInDoubt } from './BoxesInDoubt';
 import { RepeatSection } from './RepeatSection';
 import { ResultsView } from './ResultsView';
 import { RunDetails } from './RunDetails';
@@ -51,6 +52,7 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
   return (
     <View style={{ gap: 14 }}>
       <Overtaken />
+      <BoxesInDoubt place={place} />
       <TargetsMissing place={place} />
       <SectionTabs onChoose={stages.showSection} section={section} />
       <RunDetails place={place} step={step} />

@@ -1,0 +1,121 @@
+import type { BatchConfirmation, DevelopmentBatch } from '../records/run-types';
+import type { LoadDevelopmentSnapshot } from '../records/snapshot';
+import { fingerprinted } from '../values/fingerprint';
+import { createDevelopmentId } from '../values/ids';
+import { standingCount, withoutTaken } from './batch-versions';
+import { confirmDevelopmentReloadBatch, roundsLeft } from './reload-batches';
+
+// Rounds that were loaded for a former run, and count for a later one by now. Both boxes say so, and all else follows from that.
+
+type Boxes = readonly Pick<DevelopmentBatch, 'id' | 'batchCode' | 'confirmations' | 'loadedAt'>[];
+type Known = Pick<LoadDevelopmentSnapshot, 'developmentBatches' | 'runs'>;
+
+interface Count {
+  batch: DevelopmentBatch;
+  actualRoundsLoaded: number;
+  notes: string;
+}
+
+/** The later box with the rounds that were left in the former one, and that without them. */
+export function takenOver(count: Count, { box, left }: { box: DevelopmentBatch; left: number }) {
+  const from = { batchId: box.id, rounds: Math.min(left, count.actualRoundsLoaded) };
+  const filled = confirmDevelopmentReloadBatch({ ...count, from });
+  const { updatedAt } = filled;
+  const leaving: BatchConfirmation = {
+    id: createDevelopmentId('dev_batch_confirmation'),
+    actualRoundsLoaded: standingCount(box)?.actualRoundsLoaded ?? 0,
+    loadedAt: updatedAt,
+    notes: '',
+    to: { batchId: filled.id, rounds: left },
+  };
+  const { fingerprint, ...former } = box;
+  const confirmations = [...former.confirmations, leaving];
+  return [filled, fingerprinted(withoutTaken({ ...former, confirmations, updatedAt }))];
+}
+
+/** What the standing count says of it, or one before: older releases don't repeat it. Once a box was empty, it is filled anew. */
+function cameFrom(box: Boxes[number]): BatchConfirmation['from'] {
+  const { confirmations } = box;
+  const said = confirmations.slice(0, confirmations.indexOf(standingCount(box)!) + 1);
+  const empty = said.findLastIndex(({ actualRoundsLoaded }) => actualRoundsLoaded === 0);
+  return said.slice(empty + 1).findLast(({ from }) => from)?.from;
+}
+
+/** Some boxes only have a confirmation in common, that was the first one of the later box. */
+const haveOneInCommon = (box: Boxes[number], former: Boxes[number]): boolean =>
+  former.confirmations.some(({ id }, i) => i > 0 && id === box.confirmations[0]?.id);
+
+/** The boxes of former runs that these rounds were taken out of, the last one first. Two phones may have told it both ways round. */
+function formerBoxes<Box extends Boxes[number]>(box: Boxes[number], all: readonly Box[]): Box[] {
+  const others = all.filter(({ id }) => id !== box.id);
+  const from = cameFrom(box);
+  const former = others.find((other) => (from ? other.id === from.batchId : haveOneInCommon(box, other)));
+  return former ? [former, ...formerBoxes(former, others)] : [];
+}
+
+/** Whether rounds of a box count for another run by now. */
+export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
+  box.confirmations.some(({ to }) => to) || all.some((other) => haveOneInCommon(other, box));
+
+/** What stands on the box that the rounds really lie in. */
+export const codeOnBox = (box: Boxes[number], all: Boxes): string =>
+  (formerBoxes(box, all).at(-1) ?? box).batchCode;
+
+const resultOf = ({ runId, testPointId }: DevelopmentBatch, { runs }: Known) =>
+  runs.find(({ id }) => id === runId)?.results.find((result) => result.testPointId === testPointId);
+
+/** What became of the rounds of a former box, as all runs tell it. */
+export function accountOf(former: DevelopmentBatch, known: Known) {
+  const taken = known.developmentBatches.flatMap((box) => {
+    const from = cameFrom(box);
+    const rounds = Math.min(from?.rounds ?? 0, standingCount(box)?.actualRoundsLoaded ?? 0);
+    return from?.batchId === former.id && rounds > 0 ? { box, rounds } : [];
+  });
+  const held = standingCount(former)?.actualRoundsLoaded ?? 0;
+  const fired = resultOf(former, known)?.actualShotsFired ?? 0;
+  return { held, fired, taken, surplus: taken.reduce((sum, { rounds }) => sum + rounds, fired - held) };
+}
+
+/**
+ * By how many rounds more is told of the boxes before this one than they ever held: shots were noted there late, or two phones have taken the
+ * same rounds over. What its owner has counted all the same is none of them.
+ */
+const surplusOf = (box: DevelopmentBatch, known: Known): number =>
+  [box, ...formerBoxes(box, known.developmentBatches)].reduceRight((before, each, i, boxes) => {
+    const former = boxes[i + 1];
+    const surplus = former ? Math.max(0, accountOf(former, known).surplus) : 0;
+    return Math.max(0, before + surplus - (standingCount(each)?.from?.surplus ?? 0));
+  }, 0);
+
+/** Another count of a box. Where the former one held fewer than this takes, its owner has seen that by now. */
+export function countedAnew(count: Count, known: Known): DevelopmentBatch {
+  const { surplus: _, ...from } = cameFrom(count.batch) ?? { batchId: '', rounds: 0 };
+  if (!from.batchId || count.actualRoundsLoaded === 0) return confirmDevelopmentReloadBatch(count);
+  const counted = confirmDevelopmentReloadBatch({ ...count, from });
+  const others = known.developmentBatches.filter(({ id }) => id !== counted.id);
+  const surplus = surplusOf(counted, { ...known, developmentBatches: [...others, counted] });
+  return surplus > 0 ? confirmDevelopmentReloadBatch({ ...count, from: { ...from, surplus } }) : counted;
+}
+
+/** A box of which only its owner knows how many rounds are left. */
+export interface BoxInDoubt {
+  box: DevelopmentBatch;
+  /** The box of which too much is told. */
+  origin: DevelopmentBatch;
+  fired: number;
+  left: number;
+  /** How many there would be if all is true that was noted elsewhere. */
+  perhaps: number;
+}
+
+export function boxesInDoubt(known: Known): BoxInDoubt[] {
+  const all = known.developmentBatches;
+  return all.filter(cameFrom).flatMap((box) => {
+    const result = resultOf(box, known);
+    const left = roundsLeft(box, result);
+    const surplus = left > 0 ? surplusOf(box, known) : 0;
+    const origin = formerBoxes(box, all).find((former) => accountOf(former, known).surplus > 0);
+    if (surplus === 0 || !origin) return [];
+    return { box, origin, fired: result?.actualShotsFired ?? 0, left, perhaps: Math.max(0, left - surplus) };
+  });
+}
