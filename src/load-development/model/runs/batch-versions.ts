@@ -62,14 +62,16 @@ function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boole
   if (holdsMore(counts, otherCounts) || holdsMore(otherCounts, counts)) return holdsMore(otherCounts, counts);
   const areApart = !isAmong(counts, otherCounts);
   // Who says that there are none may not have heard of those that another phone has counted.
-  if (areApart && isLoaded(batch) !== isLoaded(other)) return isLoaded(other);
-  const difference = Date.parse(batch.updatedAt) - Date.parse(other.updatedAt);
+  if (areApart && haveHeld(counts) !== haveHeld(otherCounts)) return haveHeld(otherCounts);
+  const timeOf = ({ loadedAt, updatedAt }: DevelopmentBatch) =>
+    Date.parse((areApart && loadedAt) || updatedAt);
+  const difference = timeOf(batch) - timeOf(other);
   // Of two that were saved in the same millisecond, all phones must keep the same.
   return difference < 0 || (difference === 0 && compareText(batch.fingerprint, other.fingerprint) < 0);
 }
 
-const isLoaded = (batch: DevelopmentBatch): boolean =>
-  (batch.actualRoundsLoaded ?? 0) + roundsTaken(batch) > 0;
+const haveHeld = (counts: Said['confirmations']): boolean =>
+  counts.some(({ actualRoundsLoaded }) => actualRoundsLoaded > 0);
 
 const isAmong = (confirmations: Said['confirmations'], others: Said['confirmations']): boolean =>
   confirmations.every((said) => others.some((held) => isSameContent(held, said)));

@@ -33,10 +33,17 @@ export function takenOver(count: Count, { box, left }: { box: DevelopmentBatch; 
   return [filled, fingerprinted(withoutTaken({ ...former, confirmations, updatedAt }))];
 }
 
-/** What the standing count says of it, or one before: older releases don't repeat it. Once a box was empty, it is filled anew. */
+/** What is said of the box until its standing count: older releases repeat nothing in the next one. */
+const saidUntilNow = (box: Boxes[number]) =>
+  box.confirmations.slice(0, box.confirmations.indexOf(standingCount(box)!) + 1);
+
+/** How many rounds it has, or had, from another box. */
+const everTaken = (box: Boxes[number]): BatchConfirmation['from'] =>
+  saidUntilNow(box).findLast(({ from }) => from)?.from;
+
+/** Once a box was empty, it is filled anew. */
 function cameFrom(box: Boxes[number]): BatchConfirmation['from'] {
-  const { confirmations } = box;
-  const said = confirmations.slice(0, confirmations.indexOf(standingCount(box)!) + 1);
+  const said = saidUntilNow(box);
   const empty = said.findLastIndex(({ actualRoundsLoaded }) => actualRoundsLoaded === 0);
   return said.slice(empty + 1).findLast(({ from }) => from)?.from;
 }
@@ -67,9 +74,8 @@ const resultOf = ({ runId, testPointId }: DevelopmentBatch, { runs }: Known) =>
 /** What became of the rounds of a former box, as all runs tell it. */
 export function accountOf(former: DevelopmentBatch, known: Known) {
   const taken = known.developmentBatches.flatMap((box) => {
-    const from = cameFrom(box);
-    const rounds = Math.min(from?.rounds ?? 0, standingCount(box)?.actualRoundsLoaded ?? 0);
-    return from?.batchId === former.id && rounds > 0 ? { box, rounds } : [];
+    const from = everTaken(box);
+    return from?.batchId === former.id && from.rounds > 0 ? { box, rounds: from.rounds } : [];
   });
   const held = standingCount(former)?.actualRoundsLoaded ?? 0;
   const fired = resultOf(former, known)?.actualShotsFired ?? 0;
@@ -87,14 +93,22 @@ const surplusOf = (box: DevelopmentBatch, known: Known): number =>
     return Math.max(0, before + surplus - (standingCount(each)?.from?.surplus ?? 0));
   }, 0);
 
-/** Another count of a box. Where the former one held fewer than this takes, its owner has seen that by now. */
+/**
+ * Another count of a box. Whoever was asked how many are left says by that how many it ever had from the former one; otherwise those that are
+ * missing were fired or taken apart. Where more is told of that box all the same, its owner has seen it by now.
+ */
 export function countedAnew(count: Count, known: Known): DevelopmentBatch {
-  const { surplus: _, ...from } = cameFrom(count.batch) ?? { batchId: '', rounds: 0 };
-  if (!from.batchId || count.actualRoundsLoaded === 0) return confirmDevelopmentReloadBatch(count);
-  const counted = confirmDevelopmentReloadBatch({ ...count, from });
+  const { batch, actualRoundsLoaded } = count;
+  const taken = cameFrom(batch);
+  if (!taken) return confirmDevelopmentReloadBatch(count);
+  const { batchId } = taken;
+  const rounds = surplusOf(batch, known) > 0 ? Math.min(taken.rounds, actualRoundsLoaded) : taken.rounds;
+  const counted = confirmDevelopmentReloadBatch({ ...count, from: { batchId, rounds } });
   const others = known.developmentBatches.filter(({ id }) => id !== counted.id);
   const surplus = surplusOf(counted, { ...known, developmentBatches: [...others, counted] });
-  return surplus > 0 ? confirmDevelopmentReloadBatch({ ...count, from: { ...from, surplus } }) : counted;
+  return surplus > 0
+    ? confirmDevelopmentReloadBatch({ ...count, from: { batchId, rounds, surplus } })
+    : counted;
 }
 
 /** A box of which only its owner knows how many rounds are left. */

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { View } from 'react-native';
+import { grouped } from '../../../shared/grouped';
 import { counted } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
@@ -10,63 +11,92 @@ import type { Places } from '../../workbench/place';
 import { runRoute } from '../../workbench/route/route';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { usePointName } from '../point-name';
 import { useTelling } from '../use-telling';
 
-/** Why nobody knows how many rounds are left: what all runs tell of the box that they lay in. */
-function accountText({ box, origin }: BoxInDoubt, { run, snapshot }: Places['run']): string {
-  const { held, fired, taken } = accountOf(origin, snapshot);
-  const nameOf = ({ runId }: DevelopmentBatch) => {
-    const other = snapshot.runs.find(({ id }) => id === runId);
-    return runId === run.id || !other ? 'this run' : `“${runNameAmong(other, snapshot)}”`;
-  };
-  const told = [
-    ...(fired > 0 ? [`${fired} shot in ${nameOf(origin)}`] : []),
-    ...taken.map((each) => `${each.rounds} taken over for ${nameOf(each.box)}`),
-  ];
-  return [
-    `Box “${codeOnBox(origin, snapshot.developmentBatches)}” held ${counted(held, 'round')}, but more are noted:`,
-    ...told.map((line) => `• ${line}`),
-    `How many are left for ${nameOf(box)}?`,
-  ].join('\n');
+interface InRun {
+  place: Places['run'];
+  doubts: readonly BoxInDoubt[];
 }
 
-/** Asks how many rounds are left where more is told of a box than it ever held. */
-export function BoxesInDoubt({ place }: { place: Places['run'] }) {
+/** Where more is told of a box than it ever held, its owner is asked how many rounds are left, in the run that has them by now. */
+export function BoxesInDoubt({ place }: Pick<InRun, 'place'>) {
   const { run, snapshot } = place;
+  const doubts = useMemo(() => boxesInDoubt(snapshot), [snapshot]);
+  const isHere = ({ box }: BoxInDoubt) => box.runId === run.id;
+  return (
+    <>
+      <AskedHere doubts={doubts.filter(isHere)} place={place} />
+      <AskedElsewhere
+        doubts={doubts.filter((doubt) => doubt.origin.runId === run.id && !isHere(doubt))}
+        place={place}
+      />
+    </>
+  );
+}
+
+function AskedHere({ place: { run, snapshot }, doubts }: InRun) {
   const { do: bench } = useWorkbench();
-  const { planEditors, stages } = useBench();
   const isLocked = useIsLocked();
   const telling = useTelling();
-  const doubts = useMemo(() => {
-    const isHere = ({ box, origin }: BoxInDoubt) => [box.runId, origin.runId].includes(run.id);
-    return boxesInDoubt(snapshot).filter(isHere);
-  }, [run.id, snapshot]);
+  const nameOf = usePointName();
+
+  function question({ box, origin }: BoxInDoubt): string {
+    const { held, fired, taken } = accountOf(origin, snapshot);
+    const runOf = ({ runId }: DevelopmentBatch) => {
+      const other = snapshot.runs.find(({ id }) => id === runId);
+      return runId === run.id || !other ? 'this run' : `“${runNameAmong(other, snapshot)}”`;
+    };
+    const result = run.results.find(({ testPointId }) => testPointId === box.testPointId);
+    const code = codeOnBox(origin, snapshot.developmentBatches);
+    return [
+      `Box “${code}”${result ? ` (${nameOf(result)})` : ''} held ${counted(held, 'round')}, but more are noted:`,
+      ...(fired > 0 ? [`• ${fired} shot in ${runOf(origin)}`] : []),
+      ...taken.map((each) => `• ${each.rounds} taken over for ${runOf(each.box)}`),
+      'How many are left for this run?',
+    ].join('\n');
+  }
+
   return doubts.map((doubt) => {
     const { box, fired, left, perhaps } = doubt;
-    const other = snapshot.runs.find(({ id }) => id === box.runId && id !== run.id);
     return (
       <View key={box.id} style={{ gap: 8 }}>
-        <LdNotice warning>{accountText(doubt, place)}</LdNotice>
+        <LdNotice warning>{question(doubt)}</LdNotice>
         <View style={common.row}>
-          {other ? (
+          {[perhaps, left].map((rounds) => (
             <LdButton
-              compact
-              label="OPEN THAT RUN"
-              onPress={async () => {
-                await planEditors.leaveFor(runRoute(other));
-                stages.showSection('ammunition');
-              }}
+              disabled={isLocked}
+              key={rounds}
+              label={rounds === 0 ? 'NONE LEFT' : `${rounds} LEFT`}
+              onPress={() => void telling(bench.confirmBatch(box.id, fired + rounds, box.notes))}
             />
-          ) : (
-            [perhaps, left].map((rounds) => (
-              <LdButton
-                disabled={isLocked}
-                key={rounds}
-                label={rounds === 0 ? 'NONE LEFT' : `${rounds} LEFT`}
-                onPress={() => void telling(bench.confirmBatch(box.id, fired + rounds, box.notes))}
-              />
-            ))
-          )}
+          ))}
+        </View>
+      </View>
+    );
+  });
+}
+
+const askedElsewhere = (later: string) =>
+  `Rounds of this run count for “${later}” by now, but more are noted than these boxes held. Say there how many are left.`;
+
+function AskedElsewhere({ place: { snapshot }, doubts }: InRun) {
+  const { planEditors, stages } = useBench();
+  return [...grouped(doubts, ({ box }) => box.runId)].map(([runId]) => {
+    const later = snapshot.runs.find(({ id }) => id === runId);
+    if (!later) return null;
+    return (
+      <View key={runId} style={{ gap: 8 }}>
+        <LdNotice warning>{askedElsewhere(runNameAmong(later, snapshot))}</LdNotice>
+        <View style={common.row}>
+          <LdButton
+            compact
+            label="OPEN THAT RUN"
+            onPress={async () => {
+              await planEditors.leaveFor(runRoute(later));
+              stages.showSection('ammunition');
+            }}
+          />
         </View>
       </View>
     );

@@ -52,11 +52,11 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
   return (
     <View style={{ gap: 14 }}>
       <Overtaken />
-      <BoxesInDoubt place={place} />
       <TargetsMissing place={place} />
       <SectionTabs onChoose={stages.showSection} section={section} />
       <RunDetails place={place} step={step} />
       <View ref={view} style={{ gap: 14 }}>
+        <BoxesInDoubt place={place} />
         <RuleNeeds step={judged} />
         {section === 'ammunition' ? (
           <AmmunitionView place={place} />

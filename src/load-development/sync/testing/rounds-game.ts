@@ -83,9 +83,11 @@ export async function simulate(seed: number) {
     const box = world.pick(boxes.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === null));
     if (!box || !step) return;
     const before = boxesBefore({ revision, step, snapshot });
-    const former = before.find(({ pointId }) => pointId === box.testPointId);
+    const former = before.find((each) => each.pointId === box.testPointId);
+    // Whoever looks into the box finds out that it is empty by now.
+    if (former && liesIn(phone, former.box) === 0) return;
     const known = laidOut.get(box.id);
-    const rounds = known ?? former?.left ?? LOADED;
+    const rounds = former?.left ?? known ?? LOADED;
     await phone.does.confirmBatches([{ batchId: box.id, rounds, notes: '', formerId: former?.box.id }]);
     laidOut.set(box.id, rounds);
     if (!former && known === undefined) ledger.set(box.batchCode, rounds);
@@ -120,7 +122,8 @@ export async function simulate(seed: number) {
   async function confirmAgain(phone: OwnerPhone) {
     const all = phone.records().developmentBatches;
     const doubted = boxesInDoubt(phone.records()).map(({ box }) => box);
-    const isSure = (box: DevelopmentBatch) => !isTakenFrom(box, all) && !doubted.includes(box);
+    const isSure = (box: DevelopmentBatch) =>
+      !isTakenFrom(box, all) && !doubted.includes(box) && liesIn(phone, box) > 0;
     const box = world.pick(all.filter((each) => each.actualRoundsLoaded && isSure(each)));
     if (!box) return;
     phone.openRun(phone.records().runs.find(({ id }) => id === box.runId));
