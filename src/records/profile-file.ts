@@ -17,7 +17,7 @@ import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
 import { chargeCaution } from './charges/charge-doubts';
 import { knownCharge, knownInAccount } from './charges/known-charge';
-import { broughtByLoads, toldByPlans } from './charges/published-charges';
+import { broughtByLoads, toldHere } from './charges/published-charges';
 import { withoutImportMark } from './import-mark';
 import { scopePartOf, scopeSince } from './mounted';
 import { RECORD_FIELDS } from './record-fields';
@@ -194,7 +194,7 @@ export function chargeNotices(
   { publishedCharges: knownHere = [], notedMaxima = [] }: KnownHere = {},
 ): string[] {
   // What an earlier copy of a load has brought may have been lowered by its plan since.
-  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldByPlans(knownHere))];
+  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldHere(knownHere))];
   const held = { ...carried, publishedCharges, notedMaxima, confirmedChanges: [] };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
