@@ -141,14 +141,15 @@ export interface RoundsElsewhere {
 
 export interface BatchConfirmation {
   id: string;
-  /** All that were ever loaded into the box, also those that another run has taken over since. */
   actualRoundsLoaded: number;
   loadedAt: string;
   notes: string;
   /** The box of a former run that they lay in. `surplus`: by how many more was told of it than it held when these were counted all the same. */
   from?: RoundsElsewhere & { surplus?: number };
-  /** The box that they count in from now on: nobody has counted this one anew. */
+  /** Nobody has counted this box: its rounds count in another one from now on. */
   to?: RoundsElsewhere;
+  /** How many had gone so when these were counted. */
+  gone?: number;
 }
 
 /** The rounds loaded for one test point of a run. */

@@ -23,28 +23,41 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
   const confirmations = [...others, ...later.confirmations].sort((a, b) =>
     a.loadedAt < b.loadedAt ? -1 : 1,
   );
-  const joined = withoutTaken(others.length === 0 ? later : { ...later, confirmations });
+  const joined = withoutGone(others.length === 0 ? later : { ...later, confirmations });
   if (joined === later) return later;
   const { fingerprint, ...content } = joined;
   return fingerprinted(content);
 }
 
-/** The count that holds. */
-export const standingCount = ({ confirmations, loadedAt }: Said): BatchConfirmation | undefined =>
-  countsIn(confirmations).findLast((said) => said.loadedAt === loadedAt);
+/** The count that holds: the last one, unless another phone's was later. */
+export function standingCount({ confirmations, loadedAt }: Said): BatchConfirmation | undefined {
+  const counts = countsIn(confirmations);
+  return counts.findLast((said) => said.loadedAt === loadedAt) ?? counts.at(-1);
+}
 
-/** How many of its rounds other runs have taken over: on two phones, each may have done that for the same one. */
-export function roundsTaken({ confirmations }: Pick<Said, 'confirmations'>): number {
+/** How many rounds were loaded into the box altogether, also where they count for other runs by now. */
+export const everHeld = (box: Said): number =>
+  countsIn(saidUntilNow(box)).reduce(
+    (before, { actualRoundsLoaded, gone = 0 }) => actualRoundsLoaded + Math.min(gone, before),
+    0,
+  );
+
+/** What is said of the box until its standing count. */
+export const saidUntilNow = (box: Said): Said['confirmations'] =>
+  box.confirmations.slice(0, box.confirmations.indexOf(standingCount(box)!) + 1);
+
+/** How many of its rounds other runs have taken over: two phones may have done that for the same one. */
+export function roundsGone({ confirmations }: Pick<Said, 'confirmations'>): number {
   const taken = new Map(confirmations.flatMap(({ to }) => (to ? [[to.batchId, to.rounds]] : [])));
   return [...taken.values()].reduce((sum, rounds) => sum + rounds, 0);
 }
 
 /** Whoever counts a box may not have heard that its rounds lie in another one by now. */
-export function withoutTaken<Batch extends Omit<DevelopmentBatch, 'fingerprint'>>(batch: Batch): Batch {
-  const taken = roundsTaken(batch);
-  const loaded = standingCount(batch)?.actualRoundsLoaded ?? 0;
-  const actualRoundsLoaded = Math.max(0, loaded - taken);
-  if (taken === 0 || actualRoundsLoaded === batch.actualRoundsLoaded) return batch;
+export function withoutGone<Batch extends Omit<DevelopmentBatch, 'fingerprint'>>(batch: Batch): Batch {
+  const count = standingCount(batch);
+  const unheard = roundsGone(batch) - (count?.gone ?? 0);
+  const actualRoundsLoaded = Math.max(0, (count?.actualRoundsLoaded ?? 0) - unheard);
+  if (unheard <= 0 || actualRoundsLoaded === batch.actualRoundsLoaded) return batch;
   return { ...batch, actualRoundsLoaded, status: actualRoundsLoaded > 0 ? 'loaded' : 'planned' };
 }
 

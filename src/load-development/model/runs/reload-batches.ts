@@ -10,7 +10,7 @@ import type {
 import { type Instant, isoTime } from '../values/creation';
 import { fingerprinted } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource, stableDevelopmentUuid } from '../values/ids';
-import { roundsTaken } from './batch-versions';
+import { roundsGone } from './batch-versions';
 
 const MAXIMUM_ROUNDS = 10_000;
 
@@ -139,7 +139,7 @@ export function createDevelopmentRunBatchAllocations(entry: {
   });
 }
 
-/** Records how many rounds were really loaded; a later count is another confirmation. What other runs have taken over is none of them. */
+/** Records how many rounds were really loaded; a later count is another confirmation. */
 export function confirmDevelopmentReloadBatch(entry: {
   batch: DevelopmentBatch;
   actualRoundsLoaded: number;
@@ -157,6 +157,7 @@ export function confirmDevelopmentReloadBatch(entry: {
   ) {
     throw new Error(`Actual rounds loaded must be a whole number from 0 to ${MAXIMUM_ROUNDS}.`);
   }
+  const gone = roundsGone(batch);
   const confirmation = {
     actualRoundsLoaded,
     loadedAt: isoTime(entry.loadedAt),
@@ -171,8 +172,8 @@ export function confirmDevelopmentReloadBatch(entry: {
       {
         id: createDevelopmentId('dev_batch_confirmation', entry.randomSource),
         ...confirmation,
-        actualRoundsLoaded: actualRoundsLoaded + roundsTaken(batch),
         ...(entry.from && { from: entry.from }),
+        ...(gone > 0 && { gone }),
       },
     ],
     updatedAt: confirmation.loadedAt,

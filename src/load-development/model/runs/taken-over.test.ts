@@ -46,6 +46,11 @@ test.each([
     expect(joined).toEqual(joinedBatch(there, former));
     expect(joined.actualRoundsLoaded).toBe(left);
     expect(asked([joined, filled])).toEqual([]);
+    const anew = counted(joined, 6, 3);
+    expect([anew, joinedBatch(anew, joined)].map(({ actualRoundsLoaded }) => actualRoundsLoaded)).toEqual([
+      6, 6,
+    ]);
+    expect(asked([anew, filled], 1)).toEqual([]);
     // An older release takes the other phone's count for the last word.
     const { fingerprint, ...content } = { ...joined, actualRoundsLoaded: count };
     expect(joinedBatch(fingerprinted(content), joined).actualRoundsLoaded).toBe(left);
@@ -76,6 +81,8 @@ test('rounds that two phones have taken over, each for another run, are asked ab
     ['later', 5, 0],
     ['other', 5, 0],
   ]);
+  // Nor does it matter what is loaded for the first run since.
+  expect(asked([counted(former, 4, 9), here.filled, there.filled])).toHaveLength(2);
   const known = { developmentBatches: both, runs: [first] };
   const answer = (rounds: number) =>
     countedAnew({ batch: there.filled, actualRoundsLoaded: rounds, notes: '' }, known);

@@ -2,7 +2,7 @@ import type { BatchConfirmation, DevelopmentBatch } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { fingerprinted } from '../values/fingerprint';
 import { createDevelopmentId } from '../values/ids';
-import { standingCount, withoutTaken } from './batch-versions';
+import { everHeld, saidUntilNow, standingCount, withoutGone } from './batch-versions';
 import { confirmDevelopmentReloadBatch, roundsLeft } from './reload-batches';
 
 // Rounds that were loaded for a former run, and count for a later one by now. Both boxes say so, and all else follows from that.
@@ -23,29 +23,24 @@ export function takenOver(count: Count, { box, left }: { box: DevelopmentBatch; 
   const { updatedAt } = filled;
   const leaving: BatchConfirmation = {
     id: createDevelopmentId('dev_batch_confirmation'),
-    actualRoundsLoaded: standingCount(box)?.actualRoundsLoaded ?? 0,
+    actualRoundsLoaded: (box.actualRoundsLoaded ?? 0) - left,
     loadedAt: updatedAt,
     notes: '',
     to: { batchId: filled.id, rounds: left },
   };
   const { fingerprint, ...former } = box;
   const confirmations = [...former.confirmations, leaving];
-  return [filled, fingerprinted(withoutTaken({ ...former, confirmations, updatedAt }))];
+  return [filled, fingerprinted(withoutGone({ ...former, confirmations, updatedAt }))];
 }
 
-/** What is said of the box until its standing count: older releases repeat nothing in the next one. */
-const saidUntilNow = (box: Boxes[number]) =>
-  box.confirmations.slice(0, box.confirmations.indexOf(standingCount(box)!) + 1);
-
-/** How many rounds it has, or had, from another box. */
-const everTaken = (box: Boxes[number]): BatchConfirmation['from'] =>
-  saidUntilNow(box).findLast(({ from }) => from)?.from;
+/** Older releases don't repeat it in the next count. */
+const lastOrigin = (said: readonly BatchConfirmation[]) => said.findLast(({ from }) => from)?.from;
 
 /** Once a box was empty, it is filled anew. */
 function cameFrom(box: Boxes[number]): BatchConfirmation['from'] {
   const said = saidUntilNow(box);
   const empty = said.findLastIndex(({ actualRoundsLoaded }) => actualRoundsLoaded === 0);
-  return said.slice(empty + 1).findLast(({ from }) => from)?.from;
+  return lastOrigin(said.slice(empty + 1));
 }
 
 /** Some boxes only have a confirmation in common, that was the first one of the later box. */
@@ -74,12 +69,13 @@ const resultOf = ({ runId, testPointId }: DevelopmentBatch, { runs }: Known) =>
 /** What became of the rounds of a former box, as all runs tell it. */
 export function accountOf(former: DevelopmentBatch, known: Known) {
   const taken = known.developmentBatches.flatMap((box) => {
-    const from = everTaken(box);
+    const from = lastOrigin(saidUntilNow(box));
     return from?.batchId === former.id && from.rounds > 0 ? { box, rounds: from.rounds } : [];
   });
-  const held = standingCount(former)?.actualRoundsLoaded ?? 0;
+  const held = everHeld(former);
   const fired = resultOf(former, known)?.actualShotsFired ?? 0;
-  return { held, fired, taken, surplus: taken.reduce((sum, { rounds }) => sum + rounds, fired - held) };
+  const own = Math.max(fired, former.actualRoundsLoaded ?? 0);
+  return { held, fired, taken, surplus: taken.reduce((sum, { rounds }) => sum + rounds, own - held) };
 }
 
 /**
@@ -100,7 +96,7 @@ const surplusOf = (box: DevelopmentBatch, known: Known): number =>
 export function countedAnew(count: Count, known: Known): DevelopmentBatch {
   const { batch, actualRoundsLoaded } = count;
   const taken = cameFrom(batch);
-  if (!taken) return confirmDevelopmentReloadBatch(count);
+  if (!taken || batch.actualRoundsLoaded === 0) return confirmDevelopmentReloadBatch(count);
   const { batchId } = taken;
   const rounds = surplusOf(batch, known) > 0 ? Math.min(taken.rounds, actualRoundsLoaded) : taken.rounds;
   const counted = confirmDevelopmentReloadBatch({ ...count, from: { batchId, rounds } });
@@ -124,7 +120,8 @@ export interface BoxInDoubt {
 
 export function boxesInDoubt(known: Known): BoxInDoubt[] {
   const all = known.developmentBatches;
-  return all.filter(cameFrom).flatMap((box) => {
+  const later = all.filter(({ confirmations }) => lastOrigin(confirmations));
+  return later.flatMap((box) => {
     const result = resultOf(box, known);
     const left = roundsLeft(box, result);
     const surplus = left > 0 ? surplusOf(box, known) : 0;
