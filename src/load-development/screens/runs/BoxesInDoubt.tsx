@@ -78,7 +78,7 @@ function AskedHere({ place: { run, snapshot }, doubts }: InRun) {
 }
 
 const askedElsewhere = (later: string) =>
-  `Rounds of this run count for “${later}” by now, but more are noted than these boxes held. Say there how many are left.`;
+  `“${later}” has taken over rounds of this run, but more are noted than there were. Say there how many are left.`;
 
 function AskedElsewhere({ place: { snapshot }, doubts }: InRun) {
   const { planEditors, stages } = useBench();

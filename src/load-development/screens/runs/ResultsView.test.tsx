@@ -174,7 +174,7 @@ test('shots that are noted once their box was taken over leave open how many are
       updateDevelopmentRun({ ...stored, results: [{ ...first!, actualShotsFired: 2 }, ...others] }, {}),
     ),
   );
-  screen.getByText(/^Rounds of this run count for .* by now, but more are noted/);
+  screen.getByText(/has taken over rounds of this run, but more are noted/);
   show(run, 'results');
   const asked =
     /^Box “.*” \(41 gr\) held 5 rounds, but more are noted: • 2 shot in .* • 5 taken over for this run/;
