@@ -144,8 +144,10 @@ export interface BatchConfirmation {
   actualRoundsLoaded: number;
   loadedAt: string;
   notes: string;
-  /** The box of a former run that they lay in. `surplus`: by how many more was told of it than it held when these were counted all the same. */
-  from?: RoundsElsewhere & { surplus?: number };
+  /** The box of a former run that they lay in; several where two phones have each taken another one over. */
+  from?: readonly RoundsElsewhere[];
+  /** By how many more was told of those boxes than they held, when these were counted all the same. */
+  surplus?: number;
   /** Nobody has counted this box: its rounds count in another one from now on. */
   to?: RoundsElsewhere;
   /** How many had gone so when these were counted. */

@@ -1,6 +1,6 @@
 import { isSameContent } from '../../../shared/same-content';
 import { compareText } from '../../../shared/text-order';
-import type { BatchConfirmation, DevelopmentBatch } from '../records/run-types';
+import type { BatchConfirmation, DevelopmentBatch, RoundsElsewhere } from '../records/run-types';
 import { fingerprinted } from '../values/fingerprint';
 
 // What becomes of a batch that was confirmed more than once, or on two phones.
@@ -23,7 +23,7 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
   const confirmations = [...others, ...later.confirmations].sort((a, b) =>
     a.loadedAt < b.loadedAt ? -1 : 1,
   );
-  const joined = withoutGone(others.length === 0 ? later : { ...later, confirmations });
+  const joined = withMoved(others.length === 0 ? later : { ...later, confirmations });
   if (joined === later) return later;
   const { fingerprint, ...content } = joined;
   return fingerprinted(content);
@@ -35,29 +35,46 @@ export function standingCount({ confirmations, loadedAt }: Said): BatchConfirmat
   return counts.findLast((said) => said.loadedAt === loadedAt) ?? counts.at(-1);
 }
 
-/** How many rounds were loaded into the box altogether, also where they count for other runs by now. */
-export const everHeld = (box: Said): number =>
-  countsIn(saidUntilNow(box)).reduce(
-    (before, { actualRoundsLoaded, gone = 0 }) => actualRoundsLoaded + Math.min(gone, before),
-    0,
-  );
-
 /** What is said of the box until its standing count. */
 export const saidUntilNow = (box: Said): Said['confirmations'] =>
   box.confirmations.slice(0, box.confirmations.indexOf(standingCount(box)!) + 1);
 
-/** How many of its rounds other runs have taken over: two phones may have done that for the same one. */
-export function roundsGone({ confirmations }: Pick<Said, 'confirmations'>): number {
-  const taken = new Map(confirmations.flatMap(({ to }) => (to ? [[to.batchId, to.rounds]] : [])));
-  return [...taken.values()].reduce((sum, rounds) => sum + rounds, 0);
+const sumOf = (all: readonly RoundsElsewhere[]): number => all.reduce((sum, { rounds }) => sum + rounds, 0);
+
+/** The last word on each of the other boxes: two phones may have told of the same one. */
+const byBox = (all: readonly RoundsElsewhere[]): RoundsElsewhere[] => [
+  ...new Map(all.map((each) => [each.batchId, each])).values(),
+];
+
+/** How many rounds it has, or had, from each box of a former run. */
+export const everTaken = (box: Said): RoundsElsewhere[] =>
+  byBox([...box.confirmations, standingCount(box)].flatMap((said) => said?.from ?? []));
+
+/** How many of its rounds other runs have taken over. */
+export const roundsGone = ({ confirmations }: Pick<Said, 'confirmations'>): number =>
+  sumOf(byBox(confirmations.flatMap(({ to }) => to ?? [])));
+
+/** Rounds that another phone has taken over into it, out of a box that its standing count doesn't know. Older releases name none. */
+function roundsCome(box: Said): number {
+  const known = standingCount(box)?.from;
+  return known
+    ? sumOf(everTaken(box).filter(({ batchId }) => !known.some((each) => each.batchId === batchId)))
+    : 0;
 }
 
-/** Whoever counts a box may not have heard that its rounds lie in another one by now. */
-export function withoutGone<Batch extends Omit<DevelopmentBatch, 'fingerprint'>>(batch: Batch): Batch {
+/** How many rounds were in the box altogether, also where they count for other runs by now. */
+export const everHeld = (box: Said): number =>
+  countsIn(saidUntilNow(box)).reduce(
+    (before, { actualRoundsLoaded, gone = 0 }) => actualRoundsLoaded + Math.min(gone, before),
+    0,
+  ) + roundsCome(box);
+
+/** Whoever counts a box may not have heard which rounds another phone has taken out of it, or into it. */
+export function withMoved<Batch extends Omit<DevelopmentBatch, 'fingerprint'>>(batch: Batch): Batch {
   const count = standingCount(batch);
-  const unheard = roundsGone(batch) - (count?.gone ?? 0);
-  const actualRoundsLoaded = Math.max(0, (count?.actualRoundsLoaded ?? 0) - unheard);
-  if (unheard <= 0 || actualRoundsLoaded === batch.actualRoundsLoaded) return batch;
+  const moved = roundsCome(batch) - roundsGone(batch) + (count?.gone ?? 0);
+  const actualRoundsLoaded = Math.max(0, (count?.actualRoundsLoaded ?? 0) + moved);
+  if (moved === 0 || actualRoundsLoaded === batch.actualRoundsLoaded) return batch;
   return { ...batch, actualRoundsLoaded, status: actualRoundsLoaded > 0 ? 'loaded' : 'planned' };
 }
 

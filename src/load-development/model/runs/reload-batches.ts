@@ -145,7 +145,7 @@ export function confirmDevelopmentReloadBatch(entry: {
   actualRoundsLoaded: number;
   notes?: string | null;
   loadedAt?: Instant;
-  from?: BatchConfirmation['from'];
+  origin?: Pick<BatchConfirmation, 'from' | 'surplus'>;
   randomSource?: RandomSource;
 }): DevelopmentBatch {
   const { actualRoundsLoaded } = entry;
@@ -172,7 +172,7 @@ export function confirmDevelopmentReloadBatch(entry: {
       {
         id: createDevelopmentId('dev_batch_confirmation', entry.randomSource),
         ...confirmation,
-        ...(entry.from && { from: entry.from }),
+        ...entry.origin,
         ...(gone > 0 && { gone }),
       },
     ],

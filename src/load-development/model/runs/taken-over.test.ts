@@ -99,6 +99,25 @@ test('two phones may take the same rounds over for one run', () => {
   expect(codeOnBox(filled, [former, filled])).toBe(loaded.batchCode);
 });
 
+test('rounds that two phones have taken over for one run out of different boxes are all there', () => {
+  const second = counted(boxOf(runOf('other')), 3, 1);
+  const [here, there] = [takenFor(runOf('later')), takenFor(runOf('later'), second, 3)];
+  const filled = joinedBatch(here.filled, there.filled);
+  expect(filled).toEqual(joinedBatch(there.filled, here.filled));
+  const all = [here.former, there.former, filled];
+  expect(all.map(({ actualRoundsLoaded }) => actualRoundsLoaded)).toEqual([0, 0, 8]);
+  expect(codeOnBox(filled, all)).toBe(
+    [loaded, second]
+      .map(({ batchCode }) => batchCode)
+      .sort()
+      .join(' + '),
+  );
+  const known = { developmentBatches: all, runs: [first] };
+  const again = countedAnew({ batch: filled, actualRoundsLoaded: 7, notes: '' }, known);
+  expect(joinedBatch(filled, again).actualRoundsLoaded).toBe(7);
+  expect(asked([here.former, there.former, again])).toEqual([]);
+});
+
 test('the code of their box stays with rounds that older releases have counted or taken over', () => {
   const { filled, former } = takenFor(runOf('later'));
   const again = counted(filled, 4, 9);
