@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { codeOnBox } from '../model/runs/reload-batches';
+import { codeOnBox } from '../model/runs/taken-over';
 import { charge, createRun } from '../model/testing/plan-fixture';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
