@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
+import type { LocalData } from '../document/local-data';
 import { normalizePersonalItemData } from '../document/normalize';
+import type { DialogRequest } from '../platform/dialogs';
 import { nowIso } from '../shared/times';
 import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
@@ -280,6 +282,26 @@ test.each([
     expect(asked).toEqual(['Is this a new barrel?']);
   },
 );
+
+test('a barrel that is named after it was changed may be the one that was put on then', () => {
+  const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
+  const { latest } = memoryDocuments({ loads: [load] });
+  const changed = rifles.edited!(
+    [rifle],
+    [{ ...rifle, barrelLengthMm: 510, updatedAt: '2026-05-02T12:00:00.000Z' }],
+  )[0]!;
+  const shown: DialogRequest[] = [];
+  const dialogs = { show: (request: DialogRequest) => shown.push(request) };
+  const named = withBarrel(changed, 'first', '2026-05-12T12:00:00.000Z', 510);
+  const saved: LocalData[] = [];
+  settleBarrel(dialogs, { ...latest(), rifles: [changed] }, named, (change) =>
+    saved.push(change({ ...latest(), rifles: [named] })),
+  );
+  expect(shown[0]?.message).toContain('This rifle got another barrel on 2 May');
+  shown[0]?.buttons?.find(({ label }) => label === 'IT IS THAT ONE')?.onPress?.();
+  const since = { ...load, createdAt: '2026-05-05' };
+  expect(isOfFormerBarrel(since, rifles.edited!([changed], saved[0]!.rifles)[0]!, [])).toBe(false);
+});
 
 test.each([
   ['THE FORMER ONE', [true, false]],

@@ -103,20 +103,27 @@ function settleSameBarrel(
     ? saidOfRifle(rifle.id, { correctedLength: correctedFrom(now.barrelLengthMm, before) })
     : asItIs;
   const isOnlyNamed = !isOtherLength && !isOtherTwist;
+  const since = isOnlyNamed && stored.formerBarrels?.at(-1)?.until;
+  const name = `“${barrelName(rifle, components)}”`;
   const changed = isOtherLength
     ? `length from ${before.barrelLengthMm} to ${now.barrelLengthMm} mm`
     : `twist from 1:${stored.twistInches} to 1:${rifle.twistInches}`;
   dialogs.show({
     title: isOtherLength ? 'Is this a new or shortened barrel?' : 'Is this a new barrel?',
-    message: isOnlyNamed
-      ? `“${barrelName(rifle, components)}” is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`
-      : `You changed its ${changed}, and ${have}. If the barrel was changed, measure again with it.`,
+    message: since
+      ? `This rifle got another barrel on ${dayText(since)}. If ${name} is that one, what was measured with it still counts.`
+      : isOnlyNamed
+        ? `${name} is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`
+        : `You changed its ${changed}, and ${have}. If the barrel was changed, measure again with it.`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       // Pressed out of habit, the main button may cost a question, and no wrong clicks.
-      { label: isOnlyNamed ? 'IT IS A NEW ONE' : 'IT WAS CHANGED', onPress: () => save(isNew) },
       {
-        label: isOnlyNamed ? 'IT WAS ALWAYS ON' : 'ONLY THE RECORD WAS WRONG',
+        label: since ? 'IT IS A NEWER ONE' : isOnlyNamed ? 'IT IS A NEW ONE' : 'IT WAS CHANGED',
+        onPress: () => save(isNew),
+      },
+      {
+        label: since ? 'IT IS THAT ONE' : isOnlyNamed ? 'IT WAS ALWAYS ON' : 'ONLY THE RECORD WAS WRONG',
         onPress: () => {
           const former = isOtherLength && formerOfLength(stored, rifle);
           if (former) settleFormer(dialogs, { stored, rifle, former, isCorrected }, save);

@@ -22,10 +22,11 @@ interface OwnBarrel {
   physics: Parameters<Physics['mount']>[0];
 }
 
-const IS_ANOTHER = ['IT WAS CHANGED', 'IT IS A NEW ONE', 'THE FORMER ONE'];
+const IS_ANOTHER = ['IT WAS CHANGED', 'IT IS A NEW ONE', 'IT IS A NEWER ONE', 'THE FORMER ONE'];
 const IS_THE_SAME = [
   'ONLY THE RECORD WAS WRONG',
   'IT WAS ALWAYS ON',
+  'IT IS THAT ONE',
   'STILL THE SAME',
   // Than the one before, which may have been as long.
   'IT IS ANOTHER ONE',
