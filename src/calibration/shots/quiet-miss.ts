@@ -46,6 +46,9 @@ export function quietMissOf(result: ShotResult, solution: BallisticSolution): Qu
     : null;
 }
 
+export const OF_FORMER_SCOPE =
+  'That scope’s clicks may have been others than its record says: with the one of now, it changes nothing.';
+
 /** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
 export function missOfPowder(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
   const why = heightText(result, solution);
