@@ -47,7 +47,7 @@ export function quietMissOf(result: ShotResult, solution: BallisticSolution): Qu
 }
 
 export const OF_FORMER_SCOPE =
-  'That scope’s clicks may have been others than its record says: with the one of now, it changes nothing.';
+  'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
 
 /** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
 export function missOfPowder(result: ShotResult, solution: BallisticSolution): QuietMiss | null {

@@ -119,14 +119,10 @@ export function createMemory(known: () => Set<Happening>) {
       const shot = history.findIndex((each) => each.what === 'seen' && each.shotId === shotId);
       return history.slice(shot).some(({ what }) => what === 'turned');
     },
-    /** Where groups of this load were seen to hit or miss as they would now: a shot or two are soon forgotten. */
-    seen(loadId: string): Seen[] {
-      const last = history.findLastIndex(
-        (happening) =>
-          happening.what === 'turned' || (happening.what === 'measured' && happening.loadId === loadId),
-      );
+    /** Where groups of this load were seen to hit or miss from the zero of now: a shot or two are soon forgotten. */
+    groups(loadId: string): Seen[] {
       return history
-        .slice(last + 1)
+        .slice(history.findLastIndex(({ what }) => what === 'turned') + 1)
         .flatMap((each) =>
           each.what === 'seen' &&
           each.shotCount >= SHOTS_OF_GROUP &&
@@ -136,6 +132,11 @@ export function createMemory(known: () => Set<Happening>) {
             ? each
             : [],
         );
+    },
+    /** The same since its velocity was entered: they would do so now. */
+    seen(loadId: string): Seen[] {
+      const measured = history.findLastIndex((each) => each.what === 'measured' && each.loadId === loadId);
+      return memory.groups(loadId).filter((each) => history.indexOf(each) > measured);
     },
     velocityOf(loadId: string): KnownVelocity {
       const isOfLoad = (each: Velocity) => each.loadId === loadId;
