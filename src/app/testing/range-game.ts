@@ -66,7 +66,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const barrels = createBarrels(world, physics, phones, memory, rifles[0]!, tell);
   const chronograph = createChronograph(world, physics, phones, memory, shooter, tell);
   const scope = createScope(world, physics, phones, memory, tell);
-  const lateScopes = createLateScopes(world, physics, phones, memory, tell);
+  const lateScopes = createLateScopes(world, physics, phones, memory, tell, way === 'late scopes');
   const clicks = createClicks(world, physics, phones, shooter, loads, tell);
   const loadsToFire = () => loads.filter(scope.isOnRifleOf);
   const anyLoad = () => pick(loadsToFire())!.id;
