@@ -92,7 +92,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       warmthRad: (warmerC) => physics.warmthRad(page.solution, warmerC),
       distanceM,
       seen: memory.seen(id),
-      groups: memory.groups(id),
+      shots: memory.shots(id),
       missedRad: (atM) =>
         physics.neededRad(id, atM).elevation - shooter.open(id, atM).solution.elevationRadSigned,
       isJustRemounted: memory.isJustRemounted(),

@@ -25,8 +25,8 @@ interface Known {
   distanceM: number;
   /** What the load was seen to do since anything changed. */
   seen: readonly Seen[];
-  /** The same with what was seen before its velocity was measured: a page may go by that, too. */
-  groups: readonly Seen[];
+  /** The same with single shots, and what came before its velocity was measured: a page may go by these, too. */
+  shots: readonly Seen[];
   /** How far the calculated clicks for a distance are off, and the scope with them. */
   missedRad: (distanceM: number) => number;
   /** Nobody can know the zero. */
@@ -41,7 +41,7 @@ const leastOf = (rads: readonly number[]): number => (rads.length > 0 ? Math.min
 
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(page: Page, known: Known): string | undefined {
-  const { neededRad, missedRad, liftRad, warmthRad, distanceM, seen, groups } = known;
+  const { neededRad, missedRad, liftRad, warmthRad, distanceM, seen, shots } = known;
   const { isJustRemounted, isOfFormerZero, isZeroKnown } = known;
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
   const seenM = seen.map((each) => each.distanceM);
@@ -51,9 +51,9 @@ export function untruthOf(page: Page, known: Known): string | undefined {
   const otherLiftRad = (each: Seen) => Math.abs(each.liftRad - liftNowRad);
   const otherWarmthRad = (each: Seen) =>
     warmthRad(each.temperatureC - page.solution.inputs.environment.temperatureC);
-  const telling = seen.length > 0 ? seen : groups;
+  const telling = seen.length > 0 ? seen : shots;
   const near = isSeen ? here : telling;
-  // Beside a zero that nobody knows, groups at one distance don't tell how much of their miss is the zero's, and how much the flight's.
+  // Beside a zero that nobody knows, shots at one distance don't tell how much of their miss is the zero's, and how much the flight's.
   const [toldM, ...othersM] = new Set(telling.map((each) => each.distanceM));
   const isFlightOpen = page.zero?.state === 'unknown' && toldM !== undefined && othersM.length === 0;
   const openFlightRad = isFlightOpen ? Math.abs(missedRad(distanceM) - missedRad(toldM)) : 0;
