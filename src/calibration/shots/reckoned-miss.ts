@@ -221,6 +221,8 @@ export interface Reckoned {
   sureRads: readonly number[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
+  /** Nobody knows whether it was moved since, or not. */
+  isMoveOpen: boolean;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
   /** All groups of now are nearer, and by what they tell, it missed there by no more. */
@@ -313,6 +315,7 @@ export function reckonedMiss(
       .flatMap(({ groups }) => groups)
       .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
+    isMoveOpen: isMovedSince(likely[0]) && likely.some((account) => !isMovedSince(account)),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     isNoLess,
     warmerC: shownOfPowder(belief) < 0.5 ? groupsC : 0,

@@ -24,6 +24,8 @@ export interface ReckonedWays {
   sureRadOf(result: ReadResult): number;
   /** The last one that was shot before the scope was moved, without anybody saying so. */
   lastBeforeMove?: ReadResult;
+  /** Nobody knows whether it was moved since, or not. */
+  isMoveOpen: boolean;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
 }
@@ -75,6 +77,7 @@ export function reckonedWays(
         ),
       ),
     lastBeforeMove: inOrder[Math.min(...ways.map(({ moved }) => moved))],
+    isMoveOpen: ways.some((way) => way.isMoveOpen),
     areFormerClicksOpen: ways.some((way) => way.areFormerClicksOpen),
   };
 }

@@ -70,26 +70,43 @@ export function repeatedMiss(
   const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
   const miss = reckoned && missTold(now, telling, known, reckoned);
   if (miss) return miss;
-  if (reckoned?.areFormerClicksOpen) return missOfFormerScope(now, telling);
+  const inDoubt =
+    (reckoned?.isMoveOpen && missBeforeMove(now, telling)) ||
+    (reckoned?.areFormerClicksOpen && missOfFormerScope(now, telling));
+  if (inDoubt) return inDoubt;
   if (!ofOpenZero) return null;
   const ofOpen = [{ ...ofOpenZero, formerZero: null }];
   const then = missTold(now, ofOpen, known, reckonedWays(solution, ofOpen, known));
   return then && { ...then, isOfOtherZero: true, neededClicks: null };
 }
 
+/** What a result missed by itself. Which clicks that asks for, nobody knows. */
+const missAlone = ({ solution, solvedRad }: Now, result: ReadResult): RepeatedMiss | null =>
+  toldMiss(result, solution, {
+    turret: 'elevation',
+    solvedRad,
+    missedRads: [result.readings[0]!.missedRad],
+    neededRads: null,
+  });
+
+/** The last group here, if it went far off: the scope may have been moved since, and whoever saw that is told of it all the same. */
+function missBeforeMove(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {
+  const isHere = ({ shot, formerZero }: ReadResult) =>
+    formerZero === null && isNearlyAt(shot.target.distanceM, now.solution.distanceM);
+  const last = results.find((result) => isHere(result) && !isNoGroup(result));
+  const miss = last ? missAlone(now, last) : null;
+  return miss?.isLarge ? miss : null;
+}
+
 /** The last one that would ask for other clicks if the record of that scope was right, and is none if that was wrong. */
-function missOfFormerScope(
-  { solution, solvedRad }: Now,
-  results: readonly ReadResult[],
-): RepeatedMiss | null {
+function missOfFormerScope(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {
   for (const result of results) {
     const { missedRad } = result.readings[0]!;
     const isExplained = result.formerZero?.formerScope?.smallerBy.some(
       (share) => Math.abs(missedRad - share * formerDialRad(result)) < Math.abs(missedRad) / 2,
     );
     if (!isExplained) continue;
-    const missing = { turret: 'elevation', solvedRad, missedRads: [missedRad], neededRads: null } as const;
-    const miss = toldMiss(result, solution, missing);
+    const miss = missAlone(now, result);
     if (miss) return { ...miss, isOfFormerClicks: true };
   }
   return null;
