@@ -15,26 +15,32 @@ test('what only this phone has is told with its place, and what another phone ha
   const drafts = [here!, elsewhere!].map(({ id }) =>
     createTargetPhotoReviewDraft({ id: `review-${id}`, photoId: id, createdAt: at(2) }),
   );
-  const worksheet = createReloadPhotoDraft({
-    id: 'sheet',
-    ownerUserId: '',
-    loadId: 'l',
-    localImageUri: 'file:///documents/reload-photos/sheet.jpg',
-  });
+  const [worksheet, entered] = ['sheet', 'entered'].map((id) =>
+    createReloadPhotoDraft({
+      id,
+      ownerUserId: '',
+      loadId: 'l',
+      localImageUri: `file:///documents/reload-photos/${id}.jpg`,
+    }),
+  );
   const { core } = signedInApp({
     calibration: shooter.ledger,
     targetPhotoWorkspace: workspaceWith({ originals: [here!, elsewhere!], drafts }),
-    reloadPhotoDrafts: [worksheet] as never,
+    reloadPhotoDrafts: [worksheet, { ...entered, status: 'committed' }] as never,
   });
   const unsaved = core.subject(createUnsavedForms);
   unsaved.remember('shot-result', { next: { isInCentimetres: true } });
   expect(await onlyHere(core)).toBe('');
 
-  for (const uri of [here!.originalUri, worksheet.localImageUri]) {
+  for (const uri of [here!.originalUri, worksheet!.localImageUri]) {
     await core.platform.files.writeText(uri, 'a photo');
   }
   unsaved.keep('rifle', { name: 'Half' });
   expect(await onlyHere(core)).toBe(
     'Only this phone has 1 target photo to measure (DOPE), 1 worksheet photo to enter (RELOADING) and 1 begun form to save (MY WORKSPACE). Finish that before you give it away.',
+  );
+  await core.platform.files.writeText(entered!.localImageUri, 'a photo');
+  expect(await onlyHere(core)).toMatch(
+    /give it away\.\n\nPhotos of .* stay on the phone that took them\. .* 1 photo would be lost, .*\.$/,
   );
 });

@@ -8,6 +8,7 @@ import type { PairInUse } from '../records/active-pair';
 import type { FormerMaximum } from '../records/charges/former-maxima';
 import type { NotedMaximum } from '../records/charges/left-by-notes';
 import type { PublishedCharge, ToldMaximum } from '../records/charges/published-charges';
+import type { StatedMaximum } from '../records/charges/stated-maxima';
 import type { ChronographSession } from '../records/chronograph-session';
 import type { FormerRecord } from '../records/former-records';
 import type {
@@ -60,6 +61,7 @@ export interface DocumentParts {
   activeRifleId: string;
   activeLoadId: string;
   lastPair: PairInUse | null;
+  statedMaxima: StatedMaximum[];
   publishedCharges: PublishedCharge[];
   toldMaxima: ToldMaximum[];
   formerRecords: FormerRecord[];

@@ -6,6 +6,7 @@ import { chronographSessions, deviceCaptures } from '../chronograph/document-par
 import { formerMaxima } from '../records/charges/former-maxima';
 import { notedMaxima } from '../records/charges/noted-maxima';
 import { publishedCharges, toldMaxima } from '../records/charges/published-charges';
+import { statedMaxima } from '../records/charges/stated-maxima';
 import {
   activeLoadId,
   activeRifleId,
@@ -45,6 +46,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   formerRecords,
   components,
   confirmedChanges,
+  statedMaxima,
   publishedCharges,
   toldMaxima,
   reloadingEquipment,

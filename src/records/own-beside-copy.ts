@@ -4,7 +4,7 @@ import { membersOf, type Stored, textOf } from '../shared/stored-values';
 import { bareName, counted, listed } from '../shared/words';
 import { type LentMaximum, lentMaximum } from './charges/lent-maximum';
 import { isImported, withoutImportMark } from './import-mark';
-import type { PersonalProfileCopy } from './profile-file';
+import { asCopied, type PersonalProfileCopy, type ToldOfProfile } from './profile-file';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
 import { normalizeRifles } from './repair/rifle';
@@ -82,6 +82,7 @@ export interface OwnBesideCopy {
 export function ownBesideCopy(
   current: LocalData,
   { rifleId, loadId, addTo }: Pick<PersonalProfileCopy, 'rifleId' | 'loadId' | 'addTo'>,
+  told: Partial<ToldOfProfile> = {},
 ): OwnBesideCopy {
   const added = addTo(current);
   const rifles = normalizeRifles(added.rifles);
@@ -101,7 +102,7 @@ export function ownBesideCopy(
       own: ownLoad ? [ownRifle, ownLoad] : [ownRifle],
       differences: [
         ...ofRifles,
-        ...(ownLoad ? differencesOfCopy(document, 'load', ownLoad, load) : []),
+        ...(ownLoad ? differencesOfCopy(document, 'load', asCopied(current, ownLoad, told), load) : []),
         ...(ownLoad
           ? newsOfPair(document, { rifleId, loadId }, { rifleId: ownRifle.id, loadId: ownLoad.id })
           : []),

@@ -107,11 +107,13 @@ export async function importPersonalProfile({
   documentPicker,
   dialogs,
   documents,
+  told,
 }: {
   files: Files;
   documentPicker: DocumentPicker;
   dialogs: Dialogs;
   documents: Pick<DocumentStore, 'commit' | 'latest'>;
+  told?: Partial<ToldOfProfile>;
 }): Promise<void> {
   try {
     const [picked] =
@@ -130,7 +132,7 @@ export async function importPersonalProfile({
       const message = "A personal copy was created. Future changes do not affect the sender's profile.";
       dialogs.show({ title: 'Profile imported', message });
     };
-    const own = ownBesideCopy(documents.latest(), copy);
+    const own = ownBesideCopy(documents.latest(), copy, told);
     if (own.maximum && !documents.commit(own.maximum.keep)) return;
     const keepMine = { label: 'IMPORT, KEEP MINE ACTIVE', onPress: () => importCopy(false) };
     const question = {

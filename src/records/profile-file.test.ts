@@ -251,6 +251,13 @@ describe('on the way out and in', () => {
     const [copy] = friend.latest().loads;
     expect(copy?.bcG7).toBe(0.2046);
     expect(temperatureOfVelocity(copy!)).toBe(12);
+
+    // Its sender has the same, in other places.
+    const uri = 'file:///cache/picked/p.json';
+    await ports.files.writeText(uri, fileText);
+    const pick = async () => [{ uri, name: 'p.json', mediaType: null, size: null }];
+    await importPersonalProfile({ ...ports, told, documents: sender, documentPicker: { pick } });
+    expect(shown.at(-1)?.message).toContain('The copy says the same as your “My 6.5 Creedmoor” and “140”.');
   });
 
   test('a load above its published maximum is given away only on purpose, and says so there, too', async () => {

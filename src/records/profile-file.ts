@@ -17,7 +17,7 @@ import { bcText } from '../shared/units';
 import { activeLoad, activeRifle } from './active-pair';
 import { chargeCaution } from './charges/charge-doubts';
 import { knownCharge, knownInAccount } from './charges/known-charge';
-import { broughtByLoads, toldByPlans } from './charges/published-charges';
+import { broughtByLoads, toldHere } from './charges/published-charges';
 import { withoutImportMark } from './import-mark';
 import { scopePartOf, scopeSince } from './mounted';
 import { RECORD_FIELDS } from './record-fields';
@@ -68,7 +68,7 @@ export interface ToldOfProfile {
   /** Why the calibration that has found it may not stand any more; empty while it does. */
   calibrationDoubt(document: LocalData, load: LoadProfile): string;
   /** How warm it was when its velocity was measured. */
-  velocityAtC(document: LocalData): number | null | undefined;
+  velocityAtC(document: LocalData, load: LoadProfile): number | null | undefined;
   /** What is known of the load where the rifle is zeroed. */
   zeroToSend(document: LocalData, rifle: RifleProfile, load: LoadProfile): ZeroOfFile | undefined;
   /** The DOPE records whose results count: whoever gets the others would take them for confirmed. */
@@ -83,6 +83,24 @@ const NOTHING_TOLD: ToldOfProfile = {
   countingDope: ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible),
 };
 
+/** With how warm it was when its velocity was measured: the stored one may be that of a former velocity, or stand with the session. */
+function withMeasuredAtC(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
+  const { velocityAtC } = { ...NOTHING_TOLD, ...told };
+  const measuredAtC = velocityAtC(document, load) ?? null;
+  return measuredAtC === null
+    ? load
+    : { ...load, muzzleVelocityTemperatureC: measuredAtC, temperatureOfFps: undefined };
+}
+
+/** A load as a copy of it says it, which has no session or calibration beside it. */
+export function asCopied(document: LocalData, load: LoadProfile, told: Partial<ToldOfProfile>): LoadProfile {
+  const { calibratedBcG7 } = { ...NOTHING_TOLD, ...told };
+  return withCalibrated({
+    load: withMeasuredAtC(document, load, told),
+    calibratedBcG7: calibratedBcG7(document, load),
+  }) as unknown as LoadProfile;
+}
+
 /** When its owner changed each field is nobody else's business. */
 const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
   ...item,
@@ -94,10 +112,7 @@ export function personalProfileExport(
   document: LocalData,
   told: Partial<ToldOfProfile> = {},
 ): PersonalProfileExport {
-  const { calibratedBcG7, calibrationDoubt, velocityAtC, zeroToSend, countingDope } = {
-    ...NOTHING_TOLD,
-    ...told,
-  };
+  const { calibratedBcG7, calibrationDoubt, zeroToSend, countingDope } = { ...NOTHING_TOLD, ...told };
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   if (!rifle || !load) {
@@ -114,7 +129,6 @@ export function personalProfileExport(
   const equipment = document.reloadingEquipment.filter(({ id }) => usedToolIds.has(id));
   const pair = { rifleId: rifle.id, loadId: load.id };
   const zero = zeroToSend(document, rifle, load);
-  const measuredAtC = velocityAtC(document) ?? null;
   const settings = equipmentSettings.filter(
     (setting) => usedToolIds.has(setting.equipmentId) && !otherOwnerOf(setting, pair),
   );
@@ -136,9 +150,7 @@ export function personalProfileExport(
       ownScope: undefined,
     },
     load: {
-      ...withoutFieldTimes(load),
-      // The stored one may be that of a former velocity.
-      ...(measuredAtC !== null && { muzzleVelocityTemperatureC: measuredAtC, temperatureOfFps: undefined }),
+      ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
       publishedCharge: published && { ...published, remarks: undefined, saidOfNames: undefined },
       formerNames: undefined,
@@ -194,7 +206,7 @@ export function chargeNotices(
   { publishedCharges: knownHere = [], notedMaxima = [] }: KnownHere = {},
 ): string[] {
   // What an earlier copy of a load has brought may have been lowered by its plan since.
-  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldByPlans(knownHere))];
+  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldHere(knownHere))];
   const held = { ...carried, publishedCharges, notedMaxima, confirmedChanges: [] };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [

@@ -59,6 +59,7 @@ const rifle: FieldsOf<RifleProfile> = {
   clickValue: 'scope',
   notes: 'notes',
   catalogReferences: RIFLE_PARTS,
+  replaced: RIFLE_PARTS,
   componentAttachments: RIFLE_PARTS,
   cartridgeAnswers: 'cartridgeAnswers',
   partNames: 'partNames',
@@ -109,6 +110,7 @@ const load: FieldsOf<LoadProfile> = {
   verified: 'verified',
   notes: 'notes',
   catalogReferences: LOAD_PARTS,
+  replaced: LOAD_PARTS,
   componentAttachments: LOAD_PARTS,
 };
 

@@ -51,6 +51,14 @@ export interface CatalogReference {
 
 export type CatalogReferences = Record<string, CatalogReference>;
 
+/** What its owner had entered in a record where a published part has put its own values. */
+export interface ReplacedEntries {
+  /** The part's `researchKey`. */
+  by: string;
+  own: object;
+  chosen: object;
+}
+
 export interface ComponentAttachment {
   componentId: string;
   role: string;
@@ -95,6 +103,8 @@ export interface RifleProfile extends PersonalRecord {
   clickValue: number;
   notes: string;
   catalogReferences?: CatalogReferences;
+  /** By the role of the part that did so. */
+  replaced?: Record<string, ReplacedEntries>;
   componentAttachments: ComponentAttachment[];
   /** The latest answer comes first. */
   cartridgeAnswers?: CartridgeAnswer[];
@@ -172,6 +182,8 @@ export interface LoadProfile extends PersonalRecord {
   notes: string;
   verified: boolean;
   catalogReferences?: CatalogReferences;
+  /** As in a rifle. */
+  replaced?: Record<string, ReplacedEntries>;
   componentAttachments: ComponentAttachment[];
   /** Only on a load that came out of load development. */
   acceptedLoadProvenance?: AcceptedLoadOrigin;

@@ -255,6 +255,7 @@ const PARTS: Partial<Record<keyof DocumentParts, string>> = {
   calibration: 'range days and shots',
   zeroings: 'zeros',
   confirmedChanges: 'answers about rifles and loads',
+  statedMaxima: 'published maxima',
   targetPhotoWorkspace: 'target photos',
   formerRecords: '',
   toldMaxima: '',

@@ -7,11 +7,11 @@ import { Field } from '../../ui/Field';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { createAccount } from '../account';
+import { PHOTOS_STAY } from '../only-here';
 import { SignInAgain } from './SignInAgain';
 
 /** Whoever gives the phone away may take signing out for more than it is. */
-const STAYS_HERE =
-  'Signing out leaves your record and photos on this phone. To delete them here, remove the app, or in a browser this site’s data. What only this phone has is lost then.';
+const STAYS_HERE = `Signing out leaves your record and photos on this phone. To delete them here, remove the app, or in a browser this site’s data. What only this phone has is lost then. ${PHOTOS_STAY}`;
 
 /** The e-mail and password of the account, and the way out of it. */
 export function AccountSettings() {

@@ -14,6 +14,7 @@ import { body, strong, title } from '../../ui/styles/type';
 import { Title } from '../../ui/Title';
 import { outdoorColors as colors } from '../../ui/theme';
 import { createAccount } from '../account';
+import { PHOTOS_STAY } from '../only-here';
 import { CHANGED_ELSEWHERE, forgottenPassword, type SignInForm } from '../sign-in';
 
 const WORDS: Record<SignInMode, { title: string; submit: string }> = {
@@ -84,7 +85,7 @@ export function SignInScreen({ onBack }: { onBack?: () => void }) {
             onBack
             ? CHANGED_ELSEWHERE
             : SIGN_IN_ENDED
-          : `Your calculator works offline after first sign-in${HOW_LONG}. AI, photos, voice and synchronization use your private server.`}
+          : `Your calculator works offline after first sign-in${HOW_LONG}. AI, photos, voice and synchronization use your private server. ${PHOTOS_STAY}`}
       </Text>
       {fields.map(({ key, ...field }, place) => (
         <Field

@@ -9,7 +9,7 @@ import { zeroToSend } from '../../calibration/shots/zero-texts';
 import type { ToldOfProfile } from '../../records/profile-file';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { calibrationDoubt } from '../../solution/calibration-cautions';
-import { firingContext } from '../../solution/firing-context';
+import { contextOfLoad } from '../../solution/firing-context';
 import { PageIntro } from '../../ui/PageIntro';
 import { UnitSettings } from './UnitSettings';
 
@@ -18,7 +18,7 @@ const TOLD_OF_PROFILE: ToldOfProfile = {
   calibrationDoubt,
   countingDope,
   zeroToSend,
-  velocityAtC: (document) => firingContext(document).velocityAtC(),
+  velocityAtC: (document, load) => contextOfLoad(document, load).velocityAtC(),
 };
 
 export function SettingsTab() {

@@ -39,7 +39,7 @@ export interface EditField extends LoadedField<Stored> {
   doubtAmong?: DoubtAmong;
   /** Why the value can't stand beside the others that were typed. */
   problemAmong?(value: unknown, typed: Stored, stored: Stored): string | undefined;
-  /** What an entry changes in other fields, beside what stood there, what is stored, and what was typed with the same entry before. */
+  /** What an entry changes in other fields, beside what stands there, what is stored, and what stood there before its last change. */
   alsoSets?(
     entered: string,
     document: LocalData,

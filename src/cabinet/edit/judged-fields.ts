@@ -45,7 +45,8 @@ export const unitOfClick = (field: EditField, valueKey: string): EditField => ({
     const typed = readTypedNumber(draft[valueKey] ?? '');
     if (entered === draft[field.key] || isCommonClick(clickUnitOf(entered), typed)) return {};
     const stored = entered === item[field.key] ? textOf(item[valueKey] || '') : '';
-    return { [valueKey]: earlier?.[valueKey] ?? stored };
+    const typedThen = earlier?.[field.key] === entered ? earlier?.[valueKey] : undefined;
+    return { [valueKey]: typedThen ?? stored };
   },
 });
 

@@ -301,6 +301,11 @@ describe('another part than the published one', () => {
     expect(sandveld.said).toMatch('Projectile identity changed manually.');
     const { updatedAt: _, componentAttachments: __, ...stored } = document.loads[0]!;
     expect(typed('load', [{ bullet: 'Karoo' }, { bullet: 'Karoo 140' }]).item).toMatchObject(stored);
+    // Its owner's bullet has what was entered for it, before the published one came.
+    const own = { bullet: 'Own 139', bulletWeightGrains: 139, bcG7: 0.29 };
+    const replaced = { projectile: { by: projectile.researchKey, own, chosen: {} } };
+    const known = workspace({ loads: [{ ...document.loads[0], replaced }] });
+    expect(typed('load', { bullet: 'Own 139' }, known).item).toMatchObject({ ...own, catalogReferences: {} });
     expect(typed('load', { publishedBcG7: '0.32' }).item).toMatchObject({
       catalogReferences: { projectile },
       publishedG7FactKey: undefined,

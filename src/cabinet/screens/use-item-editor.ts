@@ -97,7 +97,7 @@ export function useItemEditor({
   if (entries !== known) setEntries(entries);
   const { baseline, draft, typedBeside, enteredOver } = entries;
   const [error, setError] = useState('');
-  /** What stood in the form when an entry gave way to another one, by that entry: it may come back. */
+  /** The form before each field last said something else: a choice that comes back has its value again. */
   const [earlier] = useState(() => new Map<string, Draft>());
   /** The name under which the owner has said that the entries are this item's. */
   const [meantAs, setMeantAs] = useState<string>();
@@ -186,10 +186,11 @@ export function useItemEditor({
     saving: doing === 'save',
 
     enter(key: string, entered: string) {
-      earlier.set(`${key} ${draft[key]}`, draft);
+      const before = earlier.get(key);
+      if (entered !== draft[key]) earlier.set(key, draft);
       setEntries((current) => ({
         ...current,
-        draft: withEntry(data, target, current.draft, key, entered, earlier.get(`${key} ${entered}`)),
+        draft: withEntry(data, target, current.draft, key, entered, before),
       }));
       setError('');
     },

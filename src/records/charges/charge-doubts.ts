@@ -20,7 +20,14 @@ import {
   sayerOf,
 } from './known-charge';
 import { mostBehind } from './left-by-others';
-import { aboveNotice, type KnownBesideWords, saidMost, writtenAbove, writtenHere } from './most-for-rounds';
+import {
+  aboveNotice,
+  type KnownBesideWords,
+  type Maximum,
+  saidMost,
+  writtenAbove,
+  writtenHere,
+} from './most-for-rounds';
 import { lessAtOtherRifles, notedBelow, notedFor, type WordsNotice } from './noted-below';
 import { type NotedCharge, shortened } from './noted-rounds';
 import { type AboveForOther, partedByRifle } from './other-rifles';
@@ -45,17 +52,17 @@ export function maximumNotice(
     // What was only noted is asked about: see `aboveNotedNotices`.
     return written && !written.most.noted ? aboveNotice(written) : '';
   }
-  const { plan, mostGrains } = published;
+  const { plan, mostGrains, isOfBook } = published;
   const powder = powderInPlan(published);
-  const origin = plan ? `the plan “${plan}”` : 'its development plan';
-  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(mostGrains, grains)} Do not load or fire it before you have checked both.`;
+  const origin = isOfBook ? sayerOf(published) : plan ? `the plan “${plan}”` : 'its development plan';
+  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
 }
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
-function perhapsInGrams(mostGrains: number, grains: number): string {
+function perhapsInGrams({ mostGrains, isOfBook }: Maximum, grains: number): string {
   const meant = gramsInGrains(mostGrains);
   return Math.abs(meant / grains - 1) < 0.25
-    ? ` If your source gives ${mostGrains} grams, that is ${weighed(meant)}: correct it in the plan.`
+    ? ` If your source gives ${mostGrains} grams, that is ${weighed(meant)}: correct it${isOfBook ? '' : ' in the plan'}.`
     : '';
 }
 
@@ -253,7 +260,7 @@ export function withSoundOffer<Told extends Doubt>(
 }
 
 const NOTHING_KNOWN =
-  'No published maximum is known here for this powder and bullet: look it up. Write it into the load’s notes as “book max … gr”, and charges are held to it.';
+  'No published maximum is known here. Look it up, name powder and bullet, and enter it: charges are held to it.';
 
 /**
  * What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. Of several maxima the lowest

@@ -31,7 +31,7 @@ import { whichPowder } from './which-powder';
 export interface KnownCharge {
   /** Of the load itself, in grains; 0 while it has none. */
   ofLoad: number;
-  /** The most that is published for its powder behind its bullet, as far as a development plan says so. */
+  /** The most that is published for its powder behind its bullet, as far as a development plan or book says so. */
   published?: PublishedCharge;
   /** Less for the same, which gave way when somebody confirmed that: others who load by it may not know. */
   setAside?: PublishedCharge;
@@ -113,6 +113,7 @@ export type Published = Pick<
   | 'loadId'
   | 'revisionId'
   | 'noted'
+  | 'isOfBook'
 >;
 
 /** Of the recipe itself, or of one that may be the same. */
@@ -348,7 +349,8 @@ export const comparedAlsoWith = (load: Recipe, said: Published): string =>
   ].join('\n');
 
 /** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
-export function sayerOf({ plan, loadId, revisionId }: Published): string {
+export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): string {
+  if (isOfBook) return loadId ? 'the book of whoever sent a load' : 'your book';
   if (!plan) return 'a load’s development plan';
   const origin = loadId ? ' that came with a load' : revisionId ? ' on another phone' : '';
   return `the plan “${plan}”${origin}`;

@@ -6,7 +6,7 @@ import { nameAmong } from '../name-among';
 import type { LoadProfile } from '../record-types';
 import { isSameCartridge } from '../same-cartridge';
 import { isAboveMaximum, knownCharge, sayerOf } from './known-charge';
-import { broughtByLoads, toldByPlans } from './published-charges';
+import { broughtByLoads, toldHere } from './published-charges';
 
 /** A maximum that a copy of somebody's load brings, where the same rounds are here and weren't held to so little. */
 export interface LentMaximum {
@@ -17,7 +17,7 @@ export interface LentMaximum {
 
 export function lentMaximum(document: LocalData, copy: LoadProfile): LentMaximum | undefined {
   const { publishedCharges } = document;
-  const [said] = broughtByLoads([copy], toldByPlans(publishedCharges));
+  const [said] = broughtByLoads([copy], toldHere(publishedCharges));
   if (!said) return undefined;
   const isNewsFor = (load: LoadProfile) => {
     const isForIt =
@@ -31,8 +31,10 @@ export function lentMaximum(document: LocalData, copy: LoadProfile): LentMaximum
   const ids = held.map(({ id }) => id);
   const { loadId: _, ...publishedCharge } = said;
   const names = listed(held.map((load) => `“${nameAmong('load', load, document)}”`));
+  // It is told beside the copy that brings it.
+  const sayer = sayerOf(said.isOfBook ? said : publishedCharge);
   return {
-    text: `NEW MAXIMUM: ${sayerOf(publishedCharge)} gives ${weighed(said.mostGrains)} as the most for ${said.powder}. It holds for your ${names} from now on, also if you don’t import the copy.`,
+    text: `NEW MAXIMUM: ${sayer} gives ${weighed(said.mostGrains)} as the most for ${said.powder}. It holds for your ${names} from now on, also if you don’t import the copy.`,
     keep: (now) => ({
       ...now,
       loads: now.loads.map((load) =>

@@ -8,9 +8,10 @@ import { type OtherNames, otherNamesOf } from '../same-cartridge';
 import type { NotedCharge } from './noted-rounds';
 import { saidOfNames } from './powder-question';
 import { withOtherNames } from './published-names';
+import { toldByBook } from './stated-maxima';
 import type { SaidOfName } from './which-powder';
 
-/** The most of a powder that a development plan says is published for a bullet. */
+/** The most of a powder that is published for a bullet, as a development plan or its owner's book says. */
 export interface PublishedCharge extends OtherNames {
   /** See `statementOf`. */
   id?: string;
@@ -23,7 +24,9 @@ export interface PublishedCharge extends OtherNames {
   /** Empty where the plan names none. */
   powder: string;
   mostGrains: number;
-  /** Of a plan that isn't here: the load that brought it along. */
+  /** Its owner has read it in a book: `planId` names that entry. */
+  isOfBook?: boolean;
+  /** Of a plan or book that isn't here: the load that brought it along. */
   loadId?: string;
   /** Of one that another phone has saved: what it says isn't here yet. */
   revisionId?: string;
@@ -113,20 +116,29 @@ function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNam
     : said;
 }
 
+/** What this account's own plans and books say. */
+export const toldHere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
+  published.flatMap(({ saidOfNames: _, ...said }) => (said.loadId || said.isOtherName ? [] : said));
+
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.flatMap(({ saidOfNames: _, ...said }) => (said.loadId || said.isOtherName ? [] : said));
+  toldHere(published).filter(({ isOfBook }) => !isOfBook);
 
 /** What this phone's own plans don't say, or not by this name. */
 export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.filter(({ loadId, revisionId, isOtherName }) => loadId || revisionId || isOtherName);
+  published.filter(
+    ({ loadId, revisionId, isOtherName, isOfBook }) => loadId || revisionId || isOtherName || isOfBook,
+  );
 
 /** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair(stored, { loads, rifles, components, confirmedChanges }) {
-    const told = toldByPlans(listOf(stored).filter(isPublishedCharge));
+  repair(stored, { loads, rifles, components, confirmedChanges, statedMaxima }) {
+    const told = [
+      ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
+      ...toldByBook(statedMaxima).map((said) => withNamesHere(said, rifles)),
+    ];
     const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], {
       components,
       loads,

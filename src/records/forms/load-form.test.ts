@@ -360,6 +360,21 @@ test('a slip that was corrected in all its loads leaves no part behind, and none
   expect(save('B', { bullet: 'Fielding 140', weight: '140' })).toContain('Fielding 140 140 0.305');
 });
 
+test('one’s own bullet has its values again, also once a published one was saved in its place', () => {
+  const own = { bullet: 'Fielding 140', weight: '140.5', length: '1.35', bc: '0.311', publishedBc: '0.32' };
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const saved = saveDraft(
+    draftOf(selectProjectile({ ...form, ...own }, universal).form),
+    loadSaving,
+    documents,
+  );
+  const [stored] = documents.latest().loads;
+  const back = { ...own, publishedG7FactKey: '', catalogReferences: {} };
+  for (const reopened of [saved.form, loadFormOf(stored!)]) {
+    expect(enterLoadText(reopened, 'bullet', own.bullet).form).toMatchObject(back);
+  }
+});
+
 describe('the published G7', () => {
   test('that holds at every velocity is taken at once and leaves nothing to choose', () => {
     const selected = selectProjectile(form, universal);

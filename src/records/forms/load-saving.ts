@@ -24,6 +24,7 @@ import {
 } from './barrel-of-load';
 import { settleG7 } from './calibrated-g7';
 import {
+  emptyLoadForm,
   enterLoadText,
   LOAD_LINES,
   type LoadForm,
@@ -37,6 +38,7 @@ import { notesOfIt } from './next-record';
 import type { RecordSaving } from './record-form';
 import { membersOfTexts, ofLines, readableMembers } from './record-lines';
 import { renamedBullet } from './renamed-bullet';
+import { keptOfReplaced } from './replaced-texts';
 import { withRecord } from './save-record';
 
 export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
@@ -58,7 +60,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   },
   enteredAsOne: {
     ...ofLines(LOAD_LINES, ENTERED_AS_ONE.load),
-    replaced: { choice: 'bullet', bullet: 'bullet' },
+    replaced: { projectile: 'bullet', bullet: 'bullet' },
   },
   formOf: loadFormOf,
   asTyped: (form) => ({ ...readableMembers(LOAD_LINES, form), cartridge: form.cartridge }),
@@ -222,6 +224,7 @@ function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: Load
     velocityOfShots: takenVelocityOf({ ...texts, velocityOfShots: form.velocityOfShots }),
     verified: stored?.verified ?? false,
     catalogReferences: matchingReferences(form.catalogReferences, cartridge),
+    replaced: keptOfReplaced(LOAD_LINES, form, emptyLoadForm(undefined)),
     componentAttachments: stored?.componentAttachments ?? [],
     createdAt: stored?.createdAt ?? now,
     updatedAt: now,

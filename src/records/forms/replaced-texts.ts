@@ -1,10 +1,17 @@
 import { isSameContent } from '../../shared/same-content';
+import { membersOf } from '../../shared/stored-values';
+import type { CatalogReferences, ReplacedEntries, RifleProfile } from '../record-types';
+import { type AnyLine, readableMembers, textsOfRecord } from './record-lines';
 
-/** What a choice has put in the place of the owner's entries, by what was chosen: undone, they come back. */
-export type Replaced = Readonly<Record<string, { own: object; chosen: object }>>;
+/**
+ * What a choice has put in the place of the owner's entries, by what was chosen: undone, they come back. Those that a
+ * published part had filled in are nobody's.
+ */
+export type Replaced = Readonly<Record<string, { own: object; chosen: object; wasPublished?: boolean }>>;
 
 interface Replacing {
   replaced: Replaced;
+  catalogReferences: CatalogReferences;
 }
 
 export const pick = <Form extends object, Key extends keyof Form & string>(
@@ -19,8 +26,9 @@ export function remembering<Form extends Replacing>(
   what: string,
   members: readonly (keyof Form & string)[],
 ): Form {
-  const own = before.replaced[what]?.own ?? pick(before, members);
-  return { ...after, replaced: { ...before.replaced, [what]: { own, chosen: pick(after, members) } } };
+  const first = { own: pick(before, members), wasPublished: what in before.catalogReferences };
+  const known = { ...(before.replaced[what] ?? first), chosen: pick(after, members) };
+  return { ...after, replaced: { ...before.replaced, [what]: known } };
 }
 
 /** The blank that a keyboard puts behind a word is nobody’s entry. */
@@ -36,3 +44,40 @@ export function undone<Form extends Replacing>(form: Form, what: string): Form {
   );
   return { ...form, ...Object.fromEntries(back), replaced };
 }
+
+/** What the record keeps of that, in its own members: a published part may be taken out long after it was saved. */
+export function keptOfReplaced(
+  lines: readonly AnyLine[],
+  { replaced, catalogReferences }: Replacing,
+  blank: object,
+): Record<string, ReplacedEntries> | undefined {
+  const kept = Object.entries(replaced).flatMap(([role, { own, chosen, wasPublished }]) => {
+    const by = catalogReferences[role]?.researchKey;
+    const told = lines.filter(({ key }) => key in own);
+    const [entered, unentered, published] = [own, blank, chosen].map((texts) => readableMembers(told, texts));
+    return !by || wasPublished || isSameContent(entered, unentered)
+      ? []
+      : [[role, { by, own: entered, chosen: published } as ReplacedEntries] as const];
+  });
+  return kept.length > 0 ? Object.fromEntries(kept) : undefined;
+}
+
+/** The same in its form. Where an older release has put another part since, nothing is known of that. */
+export const replacedOfRecord = (
+  lines: readonly AnyLine[],
+  { replaced, catalogReferences = {} }: Pick<RifleProfile, 'replaced' | 'catalogReferences'>,
+): Replaced => {
+  const textsOf = (stored: unknown) => {
+    const members = membersOf(stored);
+    return textsOfRecord(
+      lines.filter(({ member }) => member in members),
+      members,
+    );
+  };
+  return Object.fromEntries(
+    Object.entries(catalogReferences).flatMap(([role, { researchKey }]) => {
+      const { by, own, chosen } = membersOf(membersOf(replaced)[role]);
+      return by === researchKey ? [[role, { own: textsOf(own), chosen: textsOf(chosen) }]] : [];
+    }),
+  );
+};

@@ -4,7 +4,14 @@ import { SCOPE_CLICK } from '../catalog/facts';
 import { ensureManualComponent, mergeComponentEditorValues } from '../components';
 import { scopesPutOn } from '../mounted';
 import { keptByUsers } from '../part-users';
-import type { ClickUnit, ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
+import type {
+  CatalogReference,
+  ClickUnit,
+  ComponentRecord,
+  ComponentValue,
+  LoadProfile,
+  RifleProfile,
+} from '../record-types';
 import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
@@ -421,6 +428,39 @@ describe('what was chosen by mistake', () => {
     ['a scope of another rifle', enterRifleText(withDelta, 'scope', 'Old 10x').form],
   ])('gives back what stood there: %s', (_, form) => {
     expect(form).toEqual(half);
+  });
+
+  const own: RifleForm = {
+    ...{ ...half, manualClickChoice: '0.5', make: 'Own', model: 'One' },
+    ...{ barrel: '600', twist: '9', twistDirection: 'left' },
+  };
+  const published: [RiflePartRole, ReturnType<typeof catalogReply>][] = [
+    ['scope', wrongScope],
+    ['barrel', barrel],
+    ['cartridge', chambering],
+    ['rifle', catalogReply('rifle_variant', 'Veld', { 'rifle.chambering': '6 Dasher' })],
+  ];
+  const savedWith = (...parts: typeof published): RifleProfile => {
+    const documents = memoryDocuments();
+    saveDraft(draftOf(select(own, ...parts)), rifleSaving, documents);
+    return normalizeRifles(JSON.parse(JSON.stringify(documents.latest().rifles)))[0] as RifleProfile;
+  };
+
+  test.each(published)('a published %s gives it back also once it was saved', (role, reply) => {
+    const stored = savedWith([role, reply]);
+    const { componentAttachments, ...form } = removeRiflePart(rifleFormOf(stored), role).form;
+    expect({ ...form, componentAttachments: [] }).toEqual(own);
+    // An older release keeps what it doesn't know of, and may have put another part there.
+    const next = { ...stored.catalogReferences?.[role], researchKey: 'next' } as CatalogReference;
+    expect(rifleFormOf({ ...stored, catalogReferences: { [role]: next } }).replaced).toEqual({});
+  });
+
+  test('what a former published part had filled in is nobody’s entry', () => {
+    const { replaced: _, ...older } = savedWith(['scope', wrongScope]);
+    const documents = memoryDocuments({ rifles: [older] });
+    const next = select(rifleFormOf(older), ['scope', catalogReply('scope_variant', 'Ridge', scopeFacts)]);
+    const saved = saveDraft({ ...draftOf(next, older.id), record: older }, rifleSaving, documents);
+    expect(returnToManualScope(saved.form).scope).toBe('');
   });
 
   test('gives a scope that comes back the clicks that it had on this rifle', () => {

@@ -30,9 +30,11 @@ import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
 import type { RecordSaving } from './record-form';
 import { membersOfTexts, ofLines } from './record-lines';
+import { keptOfReplaced } from './replaced-texts';
 import {
   CLICK_PROBLEM,
   CUSTOM_CLICK,
+  emptyRifleForm,
   RIFLE_LINES,
   type RifleForm,
   rifleFormOf,
@@ -109,7 +111,8 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
 const PUBLISHED_BY = ['make', 'model', 'caliber'] as const;
 
 /** What the catalogue says of a scope stays true; the click that its owner had before it came isn't even on the screen. */
-function rifleOfAnother(form: RifleForm, stored: RifleForm): RifleForm {
+function rifleOfAnother(typed: RifleForm, stored: RifleForm): RifleForm {
+  const form = { ...typed, replaced: {} };
   if (PUBLISHED_BY.every((key) => form[key].trim() === stored[key].trim())) return form;
   const own = withoutPartsOf(stored, form);
   return hasOwnClick(form) ? own : { ...own, manualClickValue: '', manualClickChoice: '' };
@@ -208,6 +211,7 @@ function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProf
     clickUnit,
     clickValue: clickOf(clickValue),
     catalogReferences: form.catalogReferences,
+    replaced: keptOfReplaced(TOLD, form, emptyRifleForm()),
     // What was typed over another rifle's record has that one's parts from now on.
     componentAttachments: createdAt
       ? componentAttachments

@@ -3,7 +3,7 @@ import { MM_PER_INCH } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { askingInstead, unitCalled } from '../../ui/form/typed-unit';
-import { doubtOf, type Measure } from './plausible';
+import { doubtOf, type Measure, offered } from './plausible';
 
 // Tools, parts and worksheets have lengths that their owner names, each beside a unit of its own.
 
@@ -36,7 +36,7 @@ export function namedLengthDoubt(name: string, value: unknown, unit: string): Do
   return meant
     ? {
         message: askingInstead(doubt.message, meant.question),
-        instead: String(Number(((size * meant.mm) / own.mm).toPrecision(4))),
+        instead: offered((size * meant.mm) / own.mm),
       }
     : doubt;
 }

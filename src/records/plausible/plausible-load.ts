@@ -17,7 +17,7 @@ import { caseCapacityOf } from '../case-capacities';
 import { weightsIn } from '../charges/weights-in-words';
 import type { LoadProfile } from '../record-types';
 import { isRimfire } from '../same-cartridge';
-import { doubtOf } from './plausible';
+import { doubtOf, otherMeaning } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
 export interface LoadValues {
@@ -104,7 +104,7 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
   const slowDoubt = isSubsonic
     ? {
         message: `${storedText(velocityFps, 'fps')} is ${beside}. Metres per second?`,
-        instead: String(Math.round(velocityFps / METRES_PER_FOOT)),
+        instead: otherMeaning('muzzleVelocityFps', velocityFps).instead,
       }
     : { message: `${storedText(velocityFps, 'fps')} is ${beside}. Is it right?` };
   return joules === undefined ? { ...slowDoubt, isPossible: true } : slowDoubt;

@@ -19,7 +19,7 @@ import {
 import { stringDoubt } from './plausible-string';
 
 test.each<[Measure, number, string, string | undefined]>([
-  ['muzzleVelocityFps', 835, '835 fps is slower than any rifle load. Metres per second?', '2740'],
+  ['muzzleVelocityFps', 835, '835 fps is slower than any rifle load. Metres per second?', '2739.5'],
   ['bulletWeightGrains', 9.1, '9.1 gr is lighter than any rifle bullet. Grams?', '140.4'],
   ['bulletDiameterInches', 7.82, '7.82 in is thicker than any rifle bullet. Millimetres?', '0.3079'],
   ['bulletDiameterInches', 308, '308 in is thicker than any rifle bullet. Is the point missing?', '0.308'],
@@ -45,7 +45,7 @@ test.each<[Measure, number, string, string | undefined]>([
   ['clickMil', 0.01, '0.01 MRAD is a finer click than any turret has. So many metres at 100 m?', '0.1'],
   ['clickMil', 10, '10 MRAD is a coarser click than any turret has. So many millimetres at 100 m?', '0.1'],
   ['temperatureC', 70, '70 °C is hotter than anybody shoots in. Fahrenheit?', '21.11'],
-  ['pressureHpa', 29.92, '29.92 hPa is thinner air than anybody shoots in. Inches of mercury?', '1013'],
+  ['pressureHpa', 29.92, '29.92 hPa is thinner air than anybody shoots in. Inches of mercury?', '1013.2'],
   ['impactCm', -114, '-114 cm is off any target. Millimetres?', '-11.4'],
   ['zeroDistanceM', 1, '1 m is nearer than most rifles are zeroed. Is it right?', undefined],
   ['zeroDistanceM', 10, '10 m is nearer than most rifles are zeroed. Is a 0 missing?', '100'],
@@ -335,7 +335,7 @@ test.each([
 ])('a %s may be slower than sound, and no other unit is asked for', (cartridge) => {
   const factory = { ...CREEDMOOR, cartridge, weightGrains: 40, diameterInches: 0, chargeGrains: 0 };
   expect(velocityDoubt(1070, factory)).toBeUndefined();
-  expect(velocityDoubt(326, factory)?.instead).toBe('1070');
+  expect(velocityDoubt(326, factory)?.instead).toBe('1069.6');
   expect(velocityDoubt(3510, factory)?.message).toMatch(/^3510 fps is faster than any /);
 });
 
@@ -350,14 +350,14 @@ test('values that can’t belong together are asked about, though each could sta
   expect(weightDoubt(16.2, { ...CREEDMOOR, diameterInches: 0.338 })?.instead).toBe('250');
   expect(velocityDoubt(920, CREEDMOOR)).toEqual({
     message: '920 fps is very slow for 41.5 gr of powder. Metres per second?',
-    instead: '3018',
+    instead: '3018.4',
   });
   expect(velocityDoubt(1372, CREEDMOOR)?.message).toBe(
     '1372 fps is very slow for 41.5 gr of powder. Is it right?',
   );
   const factory = { ...CREEDMOOR, chargeGrains: 0 };
   expect(velocityDoubt(1372, factory)?.message).toBe('1372 fps is very slow for this calibre. Is it right?');
-  expect(velocityDoubt(890, factory)?.instead).toBe('2920');
+  expect(velocityDoubt(890, factory)?.instead).toBe('2919.9');
   expect(chargeDoubt(2.7, CREEDMOOR)).toEqual({
     message: '2.7 gr of powder is too little for 2700 fps. Grams?',
     // 41.667: as a maximum, 41.67 would be too much.
@@ -365,7 +365,7 @@ test('values that can’t belong together are asked about, though each could sta
   });
   // Each would vouch for the other: 2.8 g at 930 m/s.
   const metric = { ...CREEDMOOR, velocityFps: 930, chargeGrains: 2.8 };
-  expect(velocityDoubt(930, metric)?.instead).toBe('3051');
+  expect(velocityDoubt(930, metric)?.instead).toBe('3051.2');
   expect(chargeDoubt(2.8, metric)?.instead).toBe('43.21');
   const subsonic = { ...CREEDMOOR, velocityFps: 1050, chargeGrains: 9.5 };
   expect([velocityDoubt(1050, subsonic), chargeDoubt(9.5, subsonic)]).toEqual([undefined, undefined]);

@@ -235,7 +235,9 @@ export const PLAUSIBLE = {
 
 export type Measure = keyof typeof PLAUSIBLE;
 
-const asTyped = (value: number): string => String(Number(value.toPrecision(4)));
+/** In few digits, but to a tenth at least: 825 m/s are 2706.7 fps, and 2707 fps would be 825.1 m/s. */
+export const offered = (value: number): string =>
+  String(Number(Math.abs(value) < 1000 ? value.toPrecision(4) : value.toFixed(1)));
 
 interface Seen {
   /** What the user sees of the value in a unit of their own, so that no other one was meant. */
@@ -253,7 +255,7 @@ export function otherMeaning(
   const { from, to, meant = [], otherwise = 'Is it right?' }: Range = PLAUSIBLE[measure];
   const canBe = (other: number) => other >= from && other <= to && fits(other);
   const [question = otherwise, here] = meant.find(([, other]) => canBe(other(value))) ?? [];
-  return { question, instead: here && asTyped(here(value)) };
+  return { question, instead: here && offered(here(value)) };
 }
 
 /** Why a value looks mistyped. Nothing and 0 are values that the user still has to take. */

@@ -237,6 +237,9 @@ export function LoadRecords(screen: RecordScreenProps) {
                   )}
                   {field.key === 'charge' && (
                     <PublishedBeside
+                      dialogs={screen.dialogs}
+                      documents={screen.documents}
+                      field={field}
                       grains={typed.powderChargeGrains}
                       known={besideNoted(judged, {
                         ...document,

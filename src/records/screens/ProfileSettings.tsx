@@ -26,7 +26,7 @@ export function ProfileSettings({ told }: { told: ToldOfProfile }) {
         />
         <Button
           label="IMPORT PROFILE COPY"
-          onPress={() => importPersonalProfile({ ...platform, documents })}
+          onPress={() => importPersonalProfile({ ...platform, documents, told })}
           style={buttonStyles.buttonGrow}
           variant="secondary"
         />

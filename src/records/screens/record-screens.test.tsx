@@ -1051,10 +1051,10 @@ test('a unit that may have been meant is offered, and whoever takes it isn’t a
   type('Muzzle velocity', '310');
   press('SAVE CHANGES');
   screen.getByText(/Metres per second\?$/);
-  press('Change Muzzle velocity to 1017');
+  press('Change Muzzle velocity to 1017.1');
   press('SAVE CHANGES');
-  expect(latest().loads).toMatchObject([{ muzzleVelocityFps: 1017 }]);
-  expect(latest().confirmedChanges).toEqual([expect.stringContaining('1017 fps is as slow as')]);
+  expect(latest().loads).toMatchObject([{ muzzleVelocityFps: 1017.1 }]);
+  expect(latest().confirmedChanges).toEqual([expect.stringContaining('1017.1 fps is as slow as')]);
 });
 
 test('no question asks for a unit that it can’t offer', () => {

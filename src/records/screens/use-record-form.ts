@@ -344,12 +344,17 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   const goBackToNew = (begunFor?: string) => show(newRecord(draft.form, begunFor));
 
-  /** Whoever comes back by a tab means no record that they only looked at, and no rifle that they were only led to. */
+  const former = draft.newUse && formerUse(draft.newUse, latest);
+
+  /**
+   * Whoever comes back by a tab means no record that they only looked at, and no rifle that they were only led to. The way back to what a
+   * save has taken out of use stands nowhere else.
+   */
   const letGo = useEvent(() => {
     if (!isStored && isChanged) setDraft((current) => ({ ...current, isResumed: true }));
     const latest = documents.latest();
     const isLedHere = seenFrom(draft, saving, latest) !== latest;
-    if (!isChanged && (isStored || isLedHere)) setDraft(opened(newRecord(draft.form)));
+    if (!isChanged && !former && (isStored || isLedHere)) setDraft(opened(newRecord(draft.form)));
   });
   useEffect(() => {
     if (!isShown) letGo();
@@ -362,8 +367,6 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     if (mayKeepUse) return `${label} keeps ${inUse} in use.`;
     return inUse && isChanged ? `${label} puts it in use instead of ${inUse}.` : undefined;
   }
-
-  const former = draft.newUse && formerUse(draft.newUse, latest);
 
   return {
     Input: FormInput,

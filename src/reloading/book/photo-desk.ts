@@ -59,7 +59,8 @@ const PUT_AWAY: Notice = {
   message: 'Another phone has put it away or imported it since you were asked. Nothing was imported here.',
 };
 
-const ELSEWHERE = 'This photo is on the phone that took it. Have it read there.';
+const ELSEWHERE =
+  'This photo is on the phone that took it. Have it read there, or photograph the form again.';
 
 /** What can be done with the photo of a form, from taking it to the batch that its values go into. */
 export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
-import { saidOfMaximum } from '../../records/charges/charge-doubts';
-import { askedAtLoad } from '../../records/charges/load-notices';
+import { withMaximumOfBook } from '../../records/charges/entered-maximum';
+import { askedAtLoad, loadNotice } from '../../records/charges/load-notices';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { knownForRounds } from '../batch/known-rounds';
 import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
@@ -36,7 +36,7 @@ test.each(['', 'Kestrel 600'])(
   },
 );
 
-test('whoever notes a maximum as the form says is warned of more, at the load and at its rounds', () => {
+test('whoever notes or enters a maximum is warned of more, at the load and at its rounds', () => {
   const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
   const withNotes = (notes: string) => {
     documents.update((document) => ({
@@ -46,15 +46,18 @@ test('whoever notes a maximum as the form says is warned of more, at the load an
     const document = documents.latest();
     const row = findBatchRow(document, 'reload-1')!;
     const ofLoad = askedAtLoad(document.loads[0]!, document)[0]?.message ?? '';
-    return { told: [ofLoad, chargeNotice(row, document)], known: knownForRounds(row, document) };
+    return [ofLoad, chargeNotice(row, document)];
   };
-  const { told, known } = withNotes('');
-  expect(told).toEqual(['', '']);
-  const [, proposed = ''] = saidOfMaximum(43.5, known).match(/notes as “(.+?)”/) ?? [];
-  const note = proposed.replace('…', '41.5');
-  expect(note).toBe('book max 41.5 gr');
+  expect(withNotes('')).toEqual(['', '']);
   const warned = expect.stringMatching(/^“book max 41\.5 gr” is .* Is 43\.5 gr right/);
-  expect(withNotes(note).told).toEqual([warned, warned]);
+  expect(withNotes('book max 41.5 gr')).toEqual([warned, warned]);
+
+  const load = { ...documents.latest().loads[0]!, notes: '', powder: 'Varget', bullet: 'ELD Match' };
+  documents.update((document) => withMaximumOfBook(load, 41.5)({ ...document, loads: [load] }));
+  const document = documents.latest();
+  const entered = 'published maximum of 41.5 gr that your book gives';
+  expect(loadNotice(load, document.publishedCharges)).toContain(entered);
+  expect(chargeNotice(findBatchRow(document, 'reload-1')!, document)).toContain(entered);
 });
 
 test('whoever says that rounds hold something else keeps the note, and the batch warns until its record is right', () => {

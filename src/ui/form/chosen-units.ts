@@ -14,7 +14,7 @@ import {
 import { type FieldProblem, type FormField, isToldInThousands, ownUnitOf } from './fields';
 import { withNamedSide } from './sides';
 import { readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
-import { askingInstead, inUnit, onTargetAt, unitNote } from './typed-unit';
+import { askingInstead, inUnit, namesOtherUnit, onTargetAt, unitNote } from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -76,7 +76,12 @@ function otherLengthText(typed: string, unitName: string, other: string, finer: 
   if (!value) return undefined;
   const decimals = String(value).split('.')[1]?.length ?? 0;
   const least = decimals > 0 ? (ON_CALLIPER[other] ?? 0) : 0;
-  return `${roundTo(Number(inUnit(`${value} ${unitName}`, other)), Math.max(least, decimals + finer))} ${other}`;
+  const there = Number(inUnit(`${value} ${unitName}`, other));
+  const most = Math.max(least, decimals + finer);
+  const told = Array.from({ length: most - least + 1 }, (_, more) => roundTo(there, least + more));
+  // What was typed there is told in its own digits: 35.91 mm are kept as 1.4138 in, which are 35.911 mm.
+  const isSame = (length: number) => Number(inUnit(`${length} ${other}`, unitName)) === value;
+  return `${told.find(isSame) ?? told.at(-1)} ${other}`;
 }
 
 /**
@@ -176,7 +181,10 @@ export function createSeenTexts(read = readTypedNumber) {
     const { sides, targetDistanceM, takesUnits, isStep } = seen.field ?? {};
     const meant = onTargetAt(sides ? withNamedSide(text, sides) : text, targetDistanceM);
     const number = takesUnits ? meant : inUnit(meant, seen.unitName, isStep);
-    return number === shownText(seen, before, read) ? before : converted(number, seen.unit?.store, read);
+    if (number === shownText(seen, before, read)) return before;
+    // By way of the unit that is shown, 12.3 km/h would come back as 12.31.
+    const isOther = seen.unit && !takesUnits && namesOtherUnit(meant, seen.unitName);
+    return isOther ? inUnit(meant, seen.field?.unit) : converted(number, seen.unit?.store, read);
   }
 
   return {

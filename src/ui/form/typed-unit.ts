@@ -152,6 +152,10 @@ export function typedWithin(typed: string, unit = ''): number {
   return Number(inOther(`${half} ${other.name}`, unit, true)?.value);
 }
 
+/** Whether the number was typed with another unit of the same measure, and can be read. */
+export const namesOtherUnit = (typed: string, unit = ''): boolean =>
+  inOther(typed, unit)?.value !== undefined;
+
 /** Whether somebody has typed a unit behind the number, this one or another of the same measure. */
 export function namesUnit(typed: string, unit = ''): boolean {
   const { number, isIn } = split(typed);

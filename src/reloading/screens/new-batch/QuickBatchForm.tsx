@@ -204,7 +204,13 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
           onGoOn={goOnWith}
           onTake={isBlank ? takeAlong : undefined}
         />
-        <PublishedBeside grains={readNumber(texts.charge) ?? 0} known={known} />
+        <PublishedBeside
+          dialogs={platform.dialogs}
+          documents={documents}
+          field={CHARGE}
+          grains={readNumber(texts.charge) ?? 0}
+          known={known}
+        />
         <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />
         <FormFields lines={QUICK_LINES} />
       </View>

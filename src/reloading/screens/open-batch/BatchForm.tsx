@@ -118,6 +118,7 @@ function Docked({
   ...bar
 }: BatchFormProps) {
   const { editor } = bar;
+  const { documents, platform } = useCore();
   // From value to value, as they are read off the bench: references are the exception.
   const inputs = useCallback(
     () => [...header, ...valueInputs(editor.getState().batch, valueInput)],
@@ -147,14 +148,22 @@ function Docked({
   }, [editor, header, form]);
   const { id } = editor.getState().batch;
   const grains = useStore(editor, ({ batch }) => batch.powderChargeGrains);
-  const known = useStore(editor, editor.known);
+  useStore(editor, editor.known);
+  // Also once a maximum is entered.
+  const known = useDocument(() => editor.known());
   const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
       <LoadOfBatch editor={editor} isLocked={readOnly} />
       <PutAwayNotice batchId={id} />
       {isAsRecorded && <MaximumNotice batchId={id} />}
-      <PublishedBeside grains={grains ?? known.ofLoad} known={known} />
+      <PublishedBeside
+        dialogs={platform.dialogs}
+        documents={documents}
+        field={header.find(({ key }) => key === 'powderChargeGrains')}
+        grains={grains ?? known.ofLoad}
+        known={known}
+      />
       <NotedOfCharge grains={grains ?? known.ofLoad} known={known} />
       <RoundsOf editor={editor} />
       {children}

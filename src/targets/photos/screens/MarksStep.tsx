@@ -57,7 +57,7 @@ export function MarksStep({ draft, original, otherHoles, signs }: MarksStepProps
       {address === null && (
         <Text accessibilityRole="alert" style={recordStyles.warning}>
           This photo is not on this phone. Mark its points on the phone that took it; everything else can be
-          confirmed here.
+          confirmed here. If you no longer have that phone, delete this review and photograph the sheet again.
         </Text>
       )}
       {signs && signs !== 'unchecked' && (

@@ -68,6 +68,9 @@ export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetP
         The original stays private and immutable. TallowVane never treats AI suggestions as shot holes until
         you confirm them.
       </Text>
+      <Text style={textStyles.smallMuted}>
+        The photo stays on this phone, and is lost with it. What you measure on it goes to your other phones.
+      </Text>
       <Capture selectedShot={selectedShot} statusRef={status} />
       {pending && (
         <ResolveTarget key={pending.id} onResolved={showOutcome} pending={pending} results={results} />

@@ -1,0 +1,68 @@
+import { describe, expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
+import { normalizeData } from '../../document/normalize';
+import { knownForRounds } from '../../reloading/batch/known-rounds';
+import { personalProfileExport } from '../profile-file';
+import { maximumNotice } from './charge-doubts';
+import { maximumDoubt, maximumOfBook, withMaximumOfBook } from './entered-maximum';
+import { knownCharge } from './known-charge';
+
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+const RIFLE = { id: 'rifle-1', name: 'Longbow', caliber: '.308 Winchester', ...TIMES };
+const LOAD = {
+  ...{ id: 'load-1', name: 'Match', rifleId: RIFLE.id, cartridge: RIFLE.caliber, ...TIMES },
+  ...{ bullet: 'Sierra MatchKing', bulletWeightGrains: 168, powder: 'Varget', powderChargeGrains: 44 },
+};
+
+const phone = (changes: object = {}) => normalizeData({ rifles: [RIFLE], loads: [LOAD], ...changes });
+const entered = (document: LocalData, grains: number, load = document.loads[0]!): LocalData =>
+  normalizeData(withMaximumOfBook(load, grains)(document));
+const noticeAt = (document: LocalData, load: object = {}): string => {
+  const recipe = { ...document.loads[0]!, ...load };
+  return maximumNotice(44, knownCharge(recipe, document.publishedCharges));
+};
+
+describe('what somebody enters of their book', () => {
+  const document = entered(phone(), 43.5);
+
+  test('holds for its cartridge, bullet and powder at any load, and for no other', () => {
+    const ofBook = 'exceeds the published maximum of 43.5 gr that your book gives for Varget';
+    expect(noticeAt(document)).toContain(ofBook);
+    const elsewhere = { id: 'load-2', rifleId: 'rifle-2', cartridge: '308 Win' };
+    expect(noticeAt(document, { ...elsewhere, powder: 'Hodgdon Varget' })).toContain(ofBook);
+    for (const other of [{ powder: 'N 150' }, { cartridge: '.30-06 Springfield' }]) {
+      expect(noticeAt(document, { ...elsewhere, ...other })).toBe('');
+    }
+  });
+
+  test('still holds for the rounds in the box once their load has another powder', () => {
+    const loads = [{ ...document.loads[0]!, powder: 'N 150' }];
+    const known = knownForRounds(
+      { loadId: LOAD.id, powder: 'Varget' },
+      normalizeData({ ...document, loads }),
+    );
+    expect(maximumNotice(44, known)).toContain('43.5 gr');
+  });
+
+  test('is corrected at any of its loads, and can be taken back', () => {
+    const other = { ...document.loads[0]!, powder: 'Hodgdon Varget' };
+    const corrected = entered(document, 44.5, other);
+    expect([corrected.statedMaxima.length, noticeAt(corrected)]).toEqual([1, '']);
+    const without = entered(corrected, 0);
+    expect(maximumOfBook(LOAD as never, without.publishedCharges)).toBeUndefined();
+    expect(noticeAt(entered(without, 43))).toContain('43 gr');
+  });
+
+  test('is asked about where it looks like a slip, or lets more through than before', () => {
+    const asked = (grains: number) => maximumDoubt(grains, document.loads[0]!, document.publishedCharges);
+    expect(asked(435)?.message).toContain('435 gr');
+    expect(asked(45.3)?.message).toContain('Until now, 43.5 gr was the most.');
+    expect([asked(43.5), asked(42)]).toEqual([undefined, undefined]);
+  });
+
+  test('goes along with a load that somebody sends, and tells whose book it is', () => {
+    const sender = { ...document, activeRifleId: RIFLE.id, activeLoadId: LOAD.id };
+    const { load } = personalProfileExport(sender);
+    expect(noticeAt(phone({ loads: [load] }))).toContain('that the book of whoever sent a load gives');
+  });
+});

@@ -1,0 +1,46 @@
+import { listPart } from '../../document/items/item-part';
+import { canonicalTime } from '../../document/repair/values';
+import { soundEntries } from '../../shared/prefer-stored';
+import { membersOf } from '../../shared/stored-values';
+import type { PublishedCharge } from './published-charges';
+
+/**
+ * The most of a powder that its owner has read in their book. It belongs to cartridge, bullet and powder, whichever load it was entered at,
+ * so a load that gets another powder leaves it behind.
+ */
+export interface StatedMaximum
+  extends Pick<
+    PublishedCharge,
+    'rifleId' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains'
+  > {
+  id: string;
+  updatedAt: string;
+}
+
+const TEXTS = ['id', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
+const NUMBERS = ['bulletWeightGrains', 'mostGrains'] as const;
+
+function isStatedMaximum(stored: unknown): stored is StatedMaximum {
+  const members = membersOf(stored);
+  return (
+    TEXTS.every((member) => typeof members[member] === 'string') &&
+    NUMBERS.every((member) => Number.isFinite(members[member])) &&
+    canonicalTime(members.updatedAt) !== null
+  );
+}
+
+/** One that was taken back stays with 0 grains: another phone may still have it. */
+export const statedMaxima = listPart<StatedMaximum>((stored) => soundEntries(stored, isStatedMaximum));
+
+/** The same as all other published maxima are told. */
+export const toldByBook = (stated: readonly StatedMaximum[]): PublishedCharge[] =>
+  stated
+    .filter(({ mostGrains }) => mostGrains > 0)
+    .map(({ id, updatedAt, ...said }) => ({
+      ...said,
+      // Entered anew, it says something new.
+      id: `${id} ${updatedAt}`,
+      planId: id,
+      plan: '',
+      isOfBook: true,
+    }));

@@ -1,0 +1,90 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { ask } from '../../core/asking';
+import type { DocumentStore } from '../../document/document-store';
+import type { Dialogs } from '../../platform/dialogs';
+import { weighed } from '../../shared/units';
+import { Button } from '../../ui/Button';
+import { NumberField } from '../../ui/NumberField';
+import { Sheet } from '../../ui/Sheet';
+import { textStyles } from '../../ui/styles/text';
+import {
+  canHaveMaximum,
+  maximumDoubt,
+  maximumIsFor,
+  maximumOfBook,
+  withMaximumOfBook,
+} from '../charges/entered-maximum';
+import type { Recipe } from '../charges/known-charge';
+import type { PublishedCharge } from '../charges/published-charges';
+
+export interface BookMaximumProps {
+  rounds: Recipe;
+  /** As they are drawn. */
+  published: readonly PublishedCharge[];
+  documents: Pick<DocumentStore, 'latest' | 'update'>;
+  dialogs: Pick<Dialogs, 'show'>;
+  onEntered: () => void;
+}
+
+/** Where the owner enters the most that their book gives for the rounds at hand. */
+export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
+  const [isOpen, setOpen] = useState(false);
+  if (!canHaveMaximum(rounds)) return null;
+  const before = maximumOfBook(rounds, published);
+  return (
+    <>
+      <Button
+        compact
+        label={before ? `PUBLISHED MAXIMUM: ${weighed(before)}` : 'ENTER THE PUBLISHED MAXIMUM'}
+        onPress={() => setOpen(true)}
+        variant="ghost"
+      />
+      {isOpen && <MaximumSheet {...ports} before={before} onClose={() => setOpen(false)} rounds={rounds} />}
+    </>
+  );
+}
+
+interface MaximumSheetProps extends Omit<BookMaximumProps, 'published'> {
+  before: number | undefined;
+  onClose: () => void;
+}
+
+function MaximumSheet({ rounds, before, documents, dialogs, onEntered, onClose }: MaximumSheetProps) {
+  const [grains, setGrains] = useState(before ?? null);
+  const [isAsked, setAsked] = useState(false);
+  const isMissing = grains === null || grains <= 0;
+
+  function keep(mostGrains: number) {
+    documents.update(withMaximumOfBook(rounds, mostGrains));
+    onEntered();
+    onClose();
+  }
+  function save() {
+    setAsked(true);
+    if (isMissing) return;
+    const doubt = maximumDoubt(grains, rounds, documents.latest().publishedCharges);
+    if (doubt) {
+      const confirm = `IT IS ${weighed(grains)}`.toUpperCase();
+      ask(dialogs, { title: 'Published maximum', message: doubt.message, confirm }, () => keep(grains));
+    } else keep(grains);
+  }
+
+  return (
+    <Sheet closeLabel="Close published maximum" onClose={onClose} title="Published maximum">
+      <Text style={textStyles.cardBody}>
+        The most that your book gives for {maximumIsFor(rounds)}. Every charge of these is held to it.
+      </Text>
+      <NumberField
+        error={isAsked && isMissing ? 'Enter the charge from your book.' : undefined}
+        label="Most powder"
+        onChangeValue={setGrains}
+        suffix="gr"
+        value={grains}
+      />
+      <Button label="SAVE MAXIMUM" onPress={save} />
+      {before !== undefined && <Button label="TAKE IT BACK" onPress={() => keep(0)} variant="secondary" />}
+      <Button label="CANCEL" onPress={onClose} variant="ghost" />
+    </Sheet>
+  );
+}
