@@ -71,8 +71,8 @@ export function repeatedMiss(
   const miss = reckoned && missTold(now, telling, known, reckoned);
   if (miss) return miss;
   const inDoubt =
-    (reckoned?.isMoveOpen && missBeforeMove(now, telling)) ||
-    (reckoned?.areFormerClicksOpen && missOfFormerScope(now, telling));
+    reckoned &&
+    (missBeforeMove(now, reckoned) || (reckoned.areFormerClicksOpen && missOfFormerScope(now, telling)));
   if (inDoubt) return inDoubt;
   if (!ofOpenZero) return null;
   const ofOpen = [{ ...ofOpenZero, formerZero: null }];
@@ -89,12 +89,9 @@ const missAlone = ({ solution, solvedRad }: Now, result: ReadResult): RepeatedMi
     neededRads: null,
   });
 
-/** The last group here, if it went far off: the scope may have been moved since, and whoever saw that is told of it all the same. */
-function missBeforeMove(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {
-  const isHere = ({ shot, formerZero }: ReadResult) =>
-    formerZero === null && isNearlyAt(shot.target.distanceM, now.solution.distanceM);
-  const last = results.find((result) => isHere(result) && !isNoGroup(result));
-  const miss = last ? missAlone(now, last) : null;
+/** The scope may have been moved since a large miss, and whoever saw that is told of it all the same. */
+function missBeforeMove(now: Now, { isMoveOpen, lastBeforeMove }: ReckonedWays): RepeatedMiss | null {
+  const miss = isMoveOpen && lastBeforeMove ? missAlone(now, lastBeforeMove) : null;
   return miss?.isLarge ? miss : null;
 }
 
