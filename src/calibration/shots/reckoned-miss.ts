@@ -155,10 +155,14 @@ function likelyMiss({ belief }: Account, place: Place): Between {
   return [missedRad - openRad, missedRad + openRad];
 }
 
+const isGroup = (seen: SeenMiss): boolean => seen.shotCount >= SHOTS_OF_GROUP;
+
 /** How the results of one zero may have come about, the latest first. */
-function explained(groups: readonly SeenMiss[], before: readonly Account[]): readonly Account[] {
-  const isGroup = (seen: SeenMiss) => seen.shotCount >= SHOTS_OF_GROUP;
-  const hasGroup = groups.some(isGroup);
+function explained(
+  groups: readonly SeenMiss[],
+  before: readonly Account[],
+  hasGroup = groups.some(isGroup),
+): readonly Account[] {
   let accounts = before;
   let shotCount = 0;
   for (const seen of groups) {
@@ -282,6 +286,8 @@ export function reckonedMiss(
       return explained(
         zero.groups,
         zerosOf(zero).flatMap((likely) => before.map((account) => beforeMove(account, likely))),
+        // A shot or two from a former zero outweigh no group of now.
+        [now, zero].some(({ groups }) => groups.some(isGroup)),
       );
     },
     explained(now.groups, there.isHere ? first.flatMap((account) => [account, ofPlace(account)]) : first),
