@@ -157,6 +157,13 @@ function haveSameParts(...both: (string | undefined)[]): boolean {
 export const hasSameScope = (one: Partial<Mounted>, other: Partial<Mounted>): boolean =>
   scopesOf(one).some((scope) => scopesOf(other).some((others) => isSameScope(scope, others)));
 
+/** Whether the scope of then is surely on, perhaps on other rings. */
+export function hasStillScope(then: RifleProfile, now: RifleProfile): boolean {
+  const [before, mounted] = [mountedOn(then), mountedOn(now)];
+  const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
+  return isSameMounted(before, mounted) || (isNamed && hasSameScope(before, mounted));
+}
+
 const scopesOf = ({ scope = '', scopeNames = [] }: Partial<Mounted>): string[] => [scope, ...scopeNames];
 
 /** Somebody may have named it more fully since. */

@@ -66,7 +66,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const barrels = createBarrels(world, physics, phones, memory, rifles[0]!, tell);
   const chronograph = createChronograph(world, physics, phones, memory, shooter, tell);
   const scope = createScope(world, physics, phones, memory, tell);
-  const lateScopes = createLateScopes(world, physics, phones, memory, tell);
+  const lateScopes = createLateScopes(world, physics, phones, memory, tell, way === 'late scopes');
   const clicks = createClicks(world, physics, phones, shooter, loads, tell);
   const loadsToFire = () => loads.filter(scope.isOnRifleOf);
   const anyLoad = () => pick(loadsToFire())!.id;
@@ -92,6 +92,9 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       warmthRad: (warmerC) => physics.warmthRad(page.solution, warmerC),
       distanceM,
       seen: memory.seen(id),
+      shots: memory.shots(id),
+      missedRad: (atM) =>
+        physics.neededRad(id, atM).elevation - shooter.open(id, atM).solution.elevationRadSigned,
       isJustRemounted: memory.isJustRemounted(),
       isOfFormerZero: memory.isOfFormerZero,
       isZeroKnown: memory.knowsZero(),

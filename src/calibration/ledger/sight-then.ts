@@ -1,5 +1,5 @@
 import { clickRadians } from '../../ballistics/angles';
-import { hasSameScope, isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
+import { hasStillScope, isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
 import { asFired } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
 import {
@@ -92,9 +92,7 @@ function heightOf({ snapshot: { rifle } }: UsedSolutionShotEvent, now: RifleProf
 
 /** A scope keeps its click on other rings, and once it is off. */
 function clickOf({ snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionShotEvent, now: RifleProfile) {
-  const [before, mounted] = [mountedOn(rifle), mountedOn(now)];
-  const isNamed = before.scope.trim() !== '' && mounted.scope.trim() !== '';
-  const isOn = isSameMounted(before, mounted) || (isNamed && hasSameScope(before, mounted));
+  const isOn = hasStillScope(rifle, now);
   const isThis = (sight: Partial<Sight>) => isSameClick(sight, dial);
   const former = now.formerScopes?.findLast(({ componentId }) => componentId === scopePartOf(rifle))?.click;
   const isKnown = isOn ? [now, ...wrongSightsOf(now)].some(isThis) : !!former && isThis(former);

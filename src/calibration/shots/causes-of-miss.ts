@@ -16,6 +16,8 @@ export interface SeenMiss extends Place {
   missedRad: number;
   /** How far off such a group may be by chance. */
   scatterRad: number;
+  /** What was dialled for it on a scope that is off by now; 0 with that of now. */
+  formerDialRad: number;
   shotCount: number;
 }
 

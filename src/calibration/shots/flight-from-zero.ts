@@ -1,10 +1,14 @@
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { stillHasBarrel } from '../../records/barrel';
-import { isScopeShared, mountedOn } from '../../records/mounted';
-import type { LoadProfile } from '../../records/record-types';
+import { hasStillScope, isScopeShared, mountedOn, scopePartOf } from '../../records/mounted';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { markedClick } from '../../records/scope-click';
+import { isSameClick } from '../../records/sight';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { flightLedger } from './flight-ledger';
+import { smallerIfWrong } from './other-click';
+import type { FormerScope } from './reckoned-miss';
 import { isSaidByWrong } from './said-by-result';
 import { isSameRound } from './same-round';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
@@ -17,6 +21,7 @@ export interface FormerZero {
   at: string;
   /** The load was known to hit there. */
   isSure: boolean;
+  formerScope?: FormerScope;
 }
 
 type Held = Zeroed & Pick<LocalData, 'loads'>;
@@ -74,5 +79,22 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
       ? isHitAtZero(result.missingClicks)
       : turnedAt === '' && !rifle.remountedAt && neededNoWord(document, shot);
   // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
-  return { at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`, isSure };
+  return {
+    at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`,
+    isSure,
+    formerScope: formerScopeOf(shot, now),
+  };
+}
+
+/** Undefined for the scope of now, and for one whose clicks somebody has measured: these are in no doubt. */
+function formerScopeOf(
+  { snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionShotEvent,
+  now: RifleProfile,
+): FormerScope | undefined {
+  const isOn = hasStillScope(rifle, now) && isSameClick(dial, now);
+  if (isOn || markedClick(dial) !== dial.clickValue) return undefined;
+  return {
+    id: [scopePartOf(rifle) ?? rifle.scope, dial.clickValue, dial.clickUnit].join(),
+    smallerBy: smallerIfWrong(dial),
+  };
 }

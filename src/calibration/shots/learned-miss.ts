@@ -12,7 +12,7 @@ import { learnedInto } from '../profiles/fitted-by-now';
 import { formerZero } from './flight-from-zero';
 import { flightLedger } from './flight-ledger';
 import { ownZeroOf } from './own-zero';
-import { missOfPowder, type QuietMiss, quietMissOf } from './quiet-miss';
+import { missOfPowder, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { fewShotsText } from './shot-texts';
 import { sidewaysMiss } from './sideways-miss';
@@ -90,10 +90,10 @@ const judgedOnce = (areSessionsRead: boolean) =>
         tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
       }),
     ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
-    const learned = misses.filter(({ isOfFew }) => !isOfFew);
+    const learned = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
     const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
     const ofFew = misses
-      .flatMap((miss) => (miss.isOfFew ? miss : (miss.laterOfFew ?? [])))
+      .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
       .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
     const results = resultsFor(ledger, solution, load, since);
     // Clicks by results have in them what is likely of a wind's lift.
@@ -105,6 +105,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
     const isTold = toldResults.some((each) => each && each.shot === last?.shot);
     if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
+    if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
     const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
     return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
   });

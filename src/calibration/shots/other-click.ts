@@ -1,6 +1,6 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
-import { isSameMounted, mountedOn } from '../../records/mounted';
+import { hasStillScope, isSameMounted, mountedOn } from '../../records/mounted';
 import type { RifleProfile } from '../../records/record-types';
 import { clickText, markedClick, scopeAdjustmentSource, WORST_TRACKING } from '../../records/scope-click';
 import { isSameClick, type Sight, wrongSightsOf } from '../../records/sight';
@@ -26,6 +26,15 @@ const USUAL: readonly Click[] = [
   ...[0.125, 0.25, 0.5].map((clickValue) => ({ clickUnit: 'moa', clickValue }) as const),
 ];
 
+/** Half a centimetre is taken for a whole one, and hardly for MOA. */
+const FINE_MIL: Click = { clickUnit: 'mil', clickValue: 0.05 };
+
+/** By which shares a turret moves less than its record says, if that has another click in place of its own. */
+export const smallerIfWrong = (recorded: Click): number[] =>
+  [...USUAL, FINE_MIL]
+    .filter((click) => !isSameClick(click, recorded))
+    .map((click) => 1 - clickRadians(click) / clickRadians(recorded));
+
 /** Of less, a group tells no click. */
 const LEAST_DIALLED_RAD = 4 * RADIANS_PER_MOA;
 
@@ -47,7 +56,11 @@ export function otherClick(
   if (former && !isSameClick(former, dial) && isSeen(ledger, missed, former)) {
     return { text: clickText(former.clickUnit, former.clickValue), recorded, field, former };
   }
-  const seen = USUAL.find((click) => isSeen(ledger, missed, click));
+  const seen = [...USUAL, ...(dial.clickUnit === 'mil' ? [FINE_MIL] : [])].find((click) =>
+    isSeen(ledger, missed, click),
+  );
+  // Of a former scope, the record of now says nothing.
+  if (!hasStillScope(missed.snapshot.rifle, rifle)) return undefined;
   // One that was measured is in no doubt.
   if (!seen || isSameClick(seen, dial) || markedClick(dial) !== dial.clickValue) return undefined;
   const isOfScope = ({ snapshot }: UsedSolutionShotEvent) =>

@@ -46,6 +46,9 @@ export function quietMissOf(result: ShotResult, solution: BallisticSolution): Qu
     : null;
 }
 
+export const OF_FORMER_SCOPE =
+  'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
+
 /** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
 export function missOfPowder(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
   const why = heightText(result, solution);

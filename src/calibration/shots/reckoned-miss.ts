@@ -18,20 +18,31 @@ import {
 } from './causes-of-miss';
 import { leastOf, SHOTS_OF_GROUP } from './told-miss';
 
+/** A scope that is off by now. */
+export interface FormerScope {
+  id: string;
+  /** By which shares its clicks are smaller than its record says, if that is wrong. */
+  smallerBy: readonly number[];
+}
+
 /** What was shot between two zeroings, the latest group first. */
 export interface SeenZero {
   /** The load was seen to hit there. */
   isSure: boolean;
+  /** The scope that was on, where it is another one by now. */
+  formerScope?: FormerScope;
   groups: readonly SeenMiss[];
 }
 
 /**
  * What is as odd as a group that is so many times farther from where it is expected than usual: a scope that was moved without a word,
- * one that comes from another rifle, a velocity that is quite another one, a place with a miss of its own, and a shot or two that tell nothing, because they were pulled.
+ * one that comes from another rifle, a velocity that is quite another one, a click of another size than its record says, a place with a
+ * miss of its own, and a shot or two that tell nothing, because they were pulled.
  */
 const IS_MOVED = 3 ** 2;
 const IS_OF_OTHER = 4 ** 2;
 const IS_OF_VELOCITY = 1.75 ** 2;
+const IS_OF_CLICKS = 2.5 ** 2;
 const IS_OF_PLACE = 1.5 ** 2;
 const IS_FLUKE = 2.5 ** 2;
 /** What is odder by no more than this may as well be true. */
@@ -57,6 +68,10 @@ interface Account {
   isOfFormerZero: boolean;
   /** What it had if it was moved before that, too. */
   former: FormerZero;
+  /** By which share the clicks of the scope that was on were smaller than its record says. */
+  smallerBy: number;
+  /** Those of a former scope were. */
+  hadOtherClicks: boolean;
   /** Which zero each of them tells of; null for a fluke. */
   tells: readonly ('now' | 'former' | null)[];
 }
@@ -64,7 +79,8 @@ interface Account {
 /** What one more group teaches, if it is no fluke. */
 function learned(account: Account, seen: SeenMiss): Account {
   const { isOfFormerZero, tells } = account;
-  const { belief, oddness } = taught(account.belief, seen, isOfFormerZero);
+  const missedRad = seen.missedRad - account.smallerBy * seen.formerDialRad;
+  const { belief, oddness } = taught(account.belief, { ...seen, missedRad }, isOfFormerZero);
   return {
     ...account,
     belief,
@@ -95,6 +111,15 @@ const beforeMove = (account: Account, zero: LikelyZero): Account => ({
   former: zero.former,
 });
 
+/** A former scope has the clicks of its record, or others that turrets usually have. */
+const beforeScope = (account: Account, { smallerBy }: FormerScope): Account[] =>
+  [0, ...smallerBy].map((share) => ({
+    ...account,
+    smallerBy: share,
+    oddness: account.oddness + (share && IS_OF_CLICKS),
+    hadOtherClicks: account.hadOtherClicks || share !== 0,
+  }));
+
 const leastOdd = (accounts: readonly Account[]): Account[] =>
   [...accounts].sort((one, other) => one.oddness - other.oddness).slice(0, MOST_ACCOUNTS);
 
@@ -102,7 +127,8 @@ const isMovedSince = ({ tells }: Account): boolean => tells.includes('former');
 
 /**
  * The least odd one. Where that takes the scope for moved, and the likeliest one without that is hardly odder, nobody knows which is true
- * nearer than the groups that went elsewhere: whatever made them miss does so by no less farther away.
+ * nearer than the groups that went elsewhere: whatever made them miss does so by no less farther away. Where the clicks of a former
+ * scope may as well have done it, nobody knows whether the load misses with the next one.
  */
 function likeliest(
   accounts: readonly Account[],
@@ -114,7 +140,13 @@ function likeliest(
     (group, index) => least.tells[index] !== 'now' || distanceM < group.distanceM,
   );
   const unmoved = isNearer && isMovedSince(least) && others.find((account) => !isMovedSince(account));
-  return unmoved && unmoved.oddness <= least.oddness + HARDLY_ODDER ? [least, unmoved] : [least];
+  const ofClicks = !least.hadOtherClicks && others.find(({ hadOtherClicks }) => hadOtherClicks);
+  return [
+    least,
+    ...(unmoved && unmoved.oddness <= least.oddness + HARDLY_ODDER ? [unmoved] : []),
+    // All that is odder of it is that a record was wrong.
+    ...(ofClicks && ofClicks.oddness <= least.oddness + IS_OF_CLICKS ? [ofClicks] : []),
+  ];
 }
 
 function likelyMiss({ belief }: Account, place: Place): Between {
@@ -123,10 +155,14 @@ function likelyMiss({ belief }: Account, place: Place): Between {
   return [missedRad - openRad, missedRad + openRad];
 }
 
+const isGroup = (seen: SeenMiss): boolean => seen.shotCount >= SHOTS_OF_GROUP;
+
 /** How the results of one zero may have come about, the latest first. */
-function explained(groups: readonly SeenMiss[], before: readonly Account[]): readonly Account[] {
-  const isGroup = (seen: SeenMiss) => seen.shotCount >= SHOTS_OF_GROUP;
-  const hasGroup = groups.some(isGroup);
+function explained(
+  groups: readonly SeenMiss[],
+  before: readonly Account[],
+  hasGroup = groups.some(isGroup),
+): readonly Account[] {
   let accounts = before;
   let shotCount = 0;
   for (const seen of groups) {
@@ -189,6 +225,10 @@ export interface Reckoned {
   sureRads: readonly number[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
+  /** Nobody knows whether it was moved since, or not. */
+  isMoveOpen: boolean;
+  /** What was shot with a former scope may come of clicks that were others than its record says. */
+  areFormerClicksOpen: boolean;
   /** All groups of now are nearer, and by what they tell, it missed there by no more. */
   isNoLess: boolean;
   /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
@@ -232,16 +272,24 @@ export function reckonedMiss(
         oddness: oddness + velocity.oddness,
         isOfFormerZero: false,
         former,
+        smallerBy: 0,
+        hadOtherClicks: false,
         tells: [],
       }),
     ),
   );
   const accounts = formerZeros.reduce<readonly Account[]>(
-    (known, zero) =>
-      explained(
+    (known, zero, i) => {
+      const { formerScope } = zero;
+      const isNext = formerScope && formerScope.id !== formerZeros[i - 1]?.formerScope?.id;
+      const before = isNext ? known.flatMap((account) => beforeScope(account, formerScope)) : known;
+      return explained(
         zero.groups,
-        zerosOf(zero).flatMap((likely) => known.map((account) => beforeMove(account, likely))),
-      ),
+        zerosOf(zero).flatMap((likely) => before.map((account) => beforeMove(account, likely))),
+        // A shot or two from a former zero outweigh no group of now.
+        [now, zero].some(({ groups }) => groups.some(isGroup)),
+      );
+    },
     explained(now.groups, there.isHere ? first.flatMap((account) => [account, ofPlace(account)]) : first),
   );
   const likely = likeliest(accounts, now.groups, there);
@@ -273,6 +321,8 @@ export function reckonedMiss(
       .flatMap(({ groups }) => groups)
       .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
+    isMoveOpen: isMovedSince(likely[0]) && likely.some((account) => !isMovedSince(account)),
+    areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     isNoLess,
     warmerC: shownOfPowder(belief) < 0.5 ? groupsC : 0,
   };

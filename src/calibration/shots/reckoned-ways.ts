@@ -1,3 +1,4 @@
+import { clickRadians } from '../../ballistics/angles';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
@@ -23,6 +24,10 @@ export interface ReckonedWays {
   sureRadOf(result: ReadResult): number;
   /** The last one that was shot before the scope was moved, without anybody saying so. */
   lastBeforeMove?: ReadResult;
+  /** Nobody knows whether it was moved since, or not. */
+  isMoveOpen: boolean;
+  /** What was shot with a former scope may come of clicks that were others than its record says. */
+  areFormerClicksOpen: boolean;
 }
 
 export function reckonedWays(
@@ -37,7 +42,7 @@ export function reckonedWays(
     { isSure: isZeroSure, shot: ofZero() },
     ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
       // What its first shots were fired without knowing, its last one may have known.
-      isSure: formerZeros.find((zero) => zero.at === at)!.isSure,
+      ...formerZeros.find((zero) => zero.at === at)!,
       shot: ofZero(at),
     })),
   ] as const;
@@ -55,8 +60,8 @@ export function reckonedWays(
   const count = Math.max(...results.map(({ readings }) => readings.length));
   const ways = Array.from({ length: count }, (_, way) => {
     const seen = zeros.map(
-      ({ isSure, shot }): SeenZero => ({
-        isSure,
+      ({ shot, ...zero }): SeenZero => ({
+        ...zero,
         groups: shot.map((result) => ({ ...seenIn(way, result), isHere: isHere(result) })),
       }),
     );
@@ -72,6 +77,8 @@ export function reckonedWays(
         ),
       ),
     lastBeforeMove: inOrder[Math.min(...ways.map(({ moved }) => moved))],
+    isMoveOpen: ways.some((way) => way.isMoveOpen),
+    areFormerClicksOpen: ways.some((way) => way.areFormerClicksOpen),
   };
 }
 
@@ -89,9 +96,14 @@ function seenIn(way: number, result: ReadResult): Omit<SeenMiss, 'isHere'> {
     liftRad: air.liftRad,
     warmerC,
     scatterRad: centreSpreadRad(observation.group, distanceM),
+    formerDialRad: formerDialRad(result),
     shotCount: shotCountOf(result),
   };
 }
+
+/** What was dialled on a scope that is off by now; 0 with that of now. */
+export const formerDialRad = ({ shot: { actualInitialDial: dial }, formerZero }: ReadResult): number =>
+  formerZero?.formerScope ? dial.elevationClicks * clickRadians(dial) : 0;
 
 /** Nearer than the zero, clicks make up for the scope's height above the barrel, which no velocity or drag changes. */
 const ofFlightRad = (

@@ -5,7 +5,7 @@ import { beyondNear, isNearlyAt } from '../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile } from '../../records/record-types';
 import type { CalibrationLedger } from '../ledger/ledger-types';
-import { type KnownOfLoad, reckonedWays } from './reckoned-ways';
+import { formerDialRad, type KnownOfLoad, type ReckonedWays, reckonedWays } from './reckoned-ways';
 import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
 import {
@@ -67,16 +67,56 @@ export function repeatedMiss(
   const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
   const solvedRad = unroundedRad(solution).elevation + known.missingRad;
   const now: Now = { solution, solvedRad, isZeroSure: known.isZeroSure };
-  const miss = telling.length > 0 ? missTold(now, telling, known) : null;
-  if (!ofOpenZero || miss) return miss;
-  const then = missTold(now, [{ ...ofOpenZero, formerZero: null }], known);
+  const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
+  const miss = reckoned && missTold(now, telling, known, reckoned);
+  if (miss) return miss;
+  const inDoubt =
+    reckoned &&
+    (missBeforeMove(now, reckoned) || (reckoned.areFormerClicksOpen && missOfFormerScope(now, telling)));
+  if (inDoubt) return inDoubt;
+  if (!ofOpenZero) return null;
+  const ofOpen = [{ ...ofOpenZero, formerZero: null }];
+  const then = missTold(now, ofOpen, known, reckonedWays(solution, ofOpen, known));
   return then && { ...then, isOfOtherZero: true, neededClicks: null };
 }
 
+/** What a result missed by itself. Which clicks that asks for, nobody knows. */
+const missAlone = ({ solution, solvedRad }: Now, result: ReadResult): RepeatedMiss | null =>
+  toldMiss(result, solution, {
+    turret: 'elevation',
+    solvedRad,
+    missedRads: [result.readings[0]!.missedRad],
+    neededRads: null,
+  });
+
+/** The scope may have been moved since a large miss, and whoever saw that is told of it all the same. */
+function missBeforeMove(now: Now, { isMoveOpen, lastBeforeMove }: ReckonedWays): RepeatedMiss | null {
+  const miss = isMoveOpen && lastBeforeMove ? missAlone(now, lastBeforeMove) : null;
+  return miss?.isLarge ? miss : null;
+}
+
+/** The last one that would ask for other clicks if the record of that scope was right, and is none if that was wrong. */
+function missOfFormerScope(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {
+  for (const result of results) {
+    const { missedRad } = result.readings[0]!;
+    const isExplained = result.formerZero?.formerScope?.smallerBy.some(
+      (share) => Math.abs(missedRad - share * formerDialRad(result)) < Math.abs(missedRad) / 2,
+    );
+    if (!isExplained) continue;
+    const miss = missAlone(now, result);
+    if (miss) return { ...miss, isOfFormerClicks: true };
+  }
+  return null;
+}
+
 /** Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss. */
-function missTold(now: Now, results: readonly ReadResult[], known: KnownNow): RepeatedMiss | null {
+function missTold(
+  now: Now,
+  results: readonly ReadResult[],
+  known: KnownNow,
+  { ways, sureRadOf, lastBeforeMove }: ReckonedWays,
+): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
-  const { ways, sureRadOf, lastBeforeMove } = reckonedWays(now.solution, results, known);
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
   // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.

@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { clickRadians } from '../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { rifles } from '../../records/document-parts';
 import { lastChanges, withMountedSince } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
+import { sightOf } from '../../records/sight';
 import { nowIso } from '../../shared/times';
 import { createShooter } from '../testing/outing';
-import { learnedMisses } from './learned-miss';
+import { learnedMisses, quietMiss } from './learned-miss';
+import { OF_FORMER_SCOPE } from './quiet-miss';
 import { learnedText } from './shot-texts';
 import { withWordOnZero } from './word-on-zero';
 
@@ -50,6 +52,16 @@ function createOwner(first: Partial<RifleProfile> = {}) {
       const said = withMountedSince(rifle, lastChanges(rifle)[0]!, since);
       [shooter.rifle] = rifles.edited!([rifle], [said]) as [RifleProfile];
     },
+    /** Groups at these distances, on a scope that clicks in something else than its record says. */
+    shootWith(click: Pick<RifleProfile, 'clickUnit' | 'clickValue'>, distancesM: readonly number[]) {
+      return distancesM.map((distanceM) => {
+        const shot = shooter.fire(distanceM);
+        const moreRad =
+          shot.actualInitialDial.elevationClicks * (clickRadians(click) - clickRadians(shooter.rifle));
+        shooter.enterResult(shot, { shotCount: '5' }, -moreRad / RADIANS_PER_MOA);
+        return shot;
+      });
+    },
     sayZeroed() {
       ({ zeroings } = withWordOnZero(document(), shooter.calculate(100).solution, true));
     },
@@ -61,7 +73,8 @@ function createOwner(first: Partial<RifleProfile> = {}) {
       const trueClicks = truth.elevationRadSigned / clickRadians(rifle);
       const [least, most] = misses[0]?.neededClicks ?? [Number.NaN, Number.NaN];
       const offClicks = Math.max(0, least - trueClicks, trueClicks - most);
-      return { offClicks, text: misses.map((miss) => learnedText(miss)).join() };
+      const text = misses.map((miss) => learnedText(miss)).join();
+      return { offClicks, text, quiet: quietMiss(document(), solution)?.why };
     },
   };
 }
@@ -104,28 +117,37 @@ test('once a click was measured, all that was dialled with it counts in that siz
   expect(toldAt(800).offClicks).toBeLessThan(1);
 });
 
-test.each<[first: 'the shots' | 'nobody knows what' | 'nothing', told: RegExp]>([
-  ['the shots', /^$/],
-  ['nobody knows what', /^$/],
-  ['nothing', / high at \d00 m/],
-])('where %s came first with a new scope that was entered late, its clicks count by that', (said, told) => {
-  const { shooter, edit, sayZeroed, saySince, toldAt } = createOwner({ zeroDistanceM: 200 });
+test.each<[first: 'the shots' | 'nobody knows what' | 'nothing', quiet?: string]>([
+  ['the shots'],
+  ['nobody knows what'],
+  ['nothing', OF_FORMER_SCOPE],
+])('where %s came first with a new scope that was entered late, its clicks count by that', (said, quiet) => {
+  const { shooter, edit, shootWith, sayZeroed, saySince, toldAt } = createOwner({ zeroDistanceM: 200 });
   shooter.trueBcG7 = shooter.load.bcG7;
   sayZeroed();
-  const [first] = [300, 400, 500].map((distanceM) => {
-    const shot = shooter.fire(distanceM);
-    const moreRad = shot.actualInitialDial.elevationClicks * (clickRadians(MIL) - clickRadians(QUARTER));
-    const highCm = Math.tan(moreRad) * distanceM * 100;
-    shooter.enterResult(shot, { impactVertical: `+${highCm.toFixed(1)}`, shotCount: '5' });
-    return shot;
-  });
+  const [first] = shootWith(MIL, [300, 400, 500]);
   edit({ ...MIL, remountedAt: nowIso() });
   if (said !== 'nobody knows what') saySince(said === 'the shots' ? first!.usedAt : undefined);
   sayZeroed();
-  for (const distanceM of [400, 500, 600]) expect(toldAt(distanceM).text).toMatch(told);
+  for (const distanceM of [400, 500, 600]) expect(toldAt(distanceM)).toMatchObject({ text: '', quiet });
   // Whoever pressed the wrong one can say so.
   saySince(said === 'nothing' ? first!.usedAt : undefined);
-  expect(toldAt(500).text !== '').toBe(said !== 'nothing');
+  expect(toldAt(500).quiet).toBe(said === 'nothing' ? undefined : OF_FORMER_SCOPE);
+});
+
+test('what a wrong click made groups miss by asks for nothing once that is corrected, nor with the next scope', () => {
+  const { shooter, edit, shootWith, sayZeroed, toldAt } = createOwner({ ...MIL, scope: 'Long scope' });
+  shooter.trueBcG7 = shooter.load.bcG7;
+  shootWith(QUARTER, [100, 300, 500]);
+  expect(toldAt(500).text).toMatch(/low at 500 m\. \d+ UP would/);
+  const typed = shooter.rifle;
+  edit({ ...QUARTER, correctedSight: { right: sightOf({ ...typed, ...QUARTER }), wrong: [sightOf(typed)] } });
+  for (const distanceM of [200, 300, 500, 700]) expect(toldAt(distanceM).text).toBe('');
+  shooter.rifle = typed;
+  edit({ scope: 'Other 5-25' });
+  sayZeroed();
+  for (const distanceM of [200, 300, 500, 700]) expect(toldAt(distanceM).text).toBe('');
+  expect(toldAt(500).quiet).toBe(OF_FORMER_SCOPE);
 });
 
 test.each(['was seen to hit there', 'is the only one'])(

@@ -30,6 +30,8 @@ export interface RepeatedMiss extends ShotResult {
   isUnconfirmed?: boolean;
   /** It may have counted from another zero, and nobody knows where the load hit there: only what it was is sure. */
   isOfOtherZero: boolean;
+  /** It was shot with a former scope, whose clicks may have been others than its record says: it says nothing of the one of now. */
+  isOfFormerClicks?: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
   /** What was seen of it would contradict these clicks: they are for other air, or follow from all results together. */

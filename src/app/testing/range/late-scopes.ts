@@ -16,6 +16,7 @@ export function createLateScopes(
   phones: Phones,
   memory: Memory,
   tell: (what: string) => void,
+  mayBeWrong: boolean,
 ) {
   const rifle = () => phones.document().rifles[0]!;
   const withRifle = (changed: (rifle: RifleProfile) => RifleProfile) =>
@@ -24,6 +25,12 @@ export function createLateScopes(
       rifles: now.rifles.map((each, i) => (i === 0 ? changed(each) : each)),
     }));
   let mountedAt = '';
+  const mount = (clickUnit: keyof typeof CLICKS) =>
+    physics.setTurret({ clickUnit, clickValue: CLICKS[clickUnit] });
+  if (mayBeWrong && chance(0.5)) {
+    mount(rifle().clickUnit === 'moa' ? 'mil' : 'moa');
+    tell('has typed the wrong clicks for the first scope');
+  }
 
   return {
     /** What the record says of the turret is true. */
@@ -32,7 +39,7 @@ export function createLateScopes(
       if (mountedAt || !memory.knowsRifles()) return;
       const clickUnit = (rifle().clickUnit === 'moa') === chance(0.7) ? 'mil' : 'moa';
       mountedAt = nowIso();
-      physics.setTurret({ clickUnit, clickValue: CLICKS[clickUnit] });
+      mount(clickUnit);
       const neededRad = physics.neededRad(loadId, rifle().zeroDistanceM);
       physics.turnScales(
         anglesOf((turret) => neededRad[turret] + (between(-10, 10) / 100) * RADIANS_PER_MOA),

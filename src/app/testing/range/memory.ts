@@ -119,23 +119,22 @@ export function createMemory(known: () => Set<Happening>) {
       const shot = history.findIndex((each) => each.what === 'seen' && each.shotId === shotId);
       return history.slice(shot).some(({ what }) => what === 'turned');
     },
-    /** Where groups of this load were seen to hit or miss as they would now: a shot or two are soon forgotten. */
-    seen(loadId: string): Seen[] {
-      const last = history.findLastIndex(
-        (happening) =>
-          happening.what === 'turned' || (happening.what === 'measured' && happening.loadId === loadId),
-      );
+    /** What this load was seen to do from the zero of now. */
+    shots(loadId: string): Seen[] {
       return history
-        .slice(last + 1)
+        .slice(history.findLastIndex(({ what }) => what === 'turned') + 1)
         .flatMap((each) =>
-          each.what === 'seen' &&
-          each.shotCount >= SHOTS_OF_GROUP &&
-          isKnown(each) &&
-          each.loadId === loadId &&
-          each.barrel === memory.barrel()
+          each.what === 'seen' && isKnown(each) && each.loadId === loadId && each.barrel === memory.barrel()
             ? each
             : [],
         );
+    },
+    /** Where groups were seen to hit or miss as they would with the velocity of now: a shot or two are soon forgotten. */
+    seen(loadId: string): Seen[] {
+      const measured = history.findLastIndex((each) => each.what === 'measured' && each.loadId === loadId);
+      return memory
+        .shots(loadId)
+        .filter((each) => each.shotCount >= SHOTS_OF_GROUP && history.indexOf(each) > measured);
     },
     velocityOf(loadId: string): KnownVelocity {
       const isOfLoad = (each: Velocity) => each.loadId === loadId;

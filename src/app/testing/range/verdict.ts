@@ -25,6 +25,10 @@ interface Known {
   distanceM: number;
   /** What the load was seen to do since anything changed. */
   seen: readonly Seen[];
+  /** The same with single shots, and what came before its velocity was measured: a page may go by these, too. */
+  shots: readonly Seen[];
+  /** How far the calculated clicks for a distance are off, and the scope with them. */
+  missedRad: (distanceM: number) => number;
   /** Nobody can know the zero. */
   isJustRemounted: boolean;
   /** Whether the scope was turned since that shot. */
@@ -36,10 +40,9 @@ interface Known {
 const leastOf = (rads: readonly number[]): number => (rads.length > 0 ? Math.min(...rads) : 0);
 
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
-export function untruthOf(
-  page: Page,
-  { neededRad, liftRad, warmthRad, distanceM, seen, isJustRemounted, isOfFormerZero, isZeroKnown }: Known,
-): string | undefined {
+export function untruthOf(page: Page, known: Known): string | undefined {
+  const { neededRad, missedRad, liftRad, warmthRad, distanceM, seen, shots } = known;
+  const { isJustRemounted, isOfFormerZero, isZeroKnown } = known;
   if (isJustRemounted && (!page.zero || page.zero.state === 'hits')) return 'Nobody knows this zero';
   const seenM = seen.map((each) => each.distanceM);
   const here = seen.filter((each) => each.distanceM === distanceM);
@@ -48,12 +51,19 @@ export function untruthOf(
   const otherLiftRad = (each: Seen) => Math.abs(each.liftRad - liftNowRad);
   const otherWarmthRad = (each: Seen) =>
     warmthRad(each.temperatureC - page.solution.inputs.environment.temperatureC);
-  const near = isSeen ? here : seen;
+  const telling = seen.length > 0 ? seen : shots;
+  const near = isSeen ? here : telling;
+  // Beside a zero that nobody knows, shots at one distance don't tell how much of their miss is the zero's, and how much the flight's.
+  const [toldM, ...othersM] = new Set(telling.map((each) => each.distanceM));
+  const isFlightOpen = page.zero?.state === 'unknown' && toldM !== undefined && othersM.length === 0;
+  const openFlightRad = isFlightOpen ? Math.abs(missedRad(distanceM) - missedRad(toldM)) : 0;
   // Nobody can tell less from the wind or the powder, be it that of now or of what was seen.
   const openRad: Angles = {
     elevation:
-      Math.max(Math.abs(liftRad), leastOf(near.map(otherLiftRad))) + leastOf(near.map(otherWarmthRad)),
-    wind: Math.max(misjudgedWindRad(page.solution), leastOf(seen.map(({ openWindRad }) => openWindRad))),
+      Math.max(Math.abs(liftRad), leastOf(near.map(otherLiftRad))) +
+      leastOf(near.map(otherWarmthRad)) +
+      openFlightRad,
+    wind: Math.max(misjudgedWindRad(page.solution), leastOf(telling.map(({ openWindRad }) => openWindRad))),
   };
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
   for (const turret of TURRETS) {
