@@ -421,10 +421,10 @@ test('another bullet name gives up the published projectile with its values', ()
   const renamed = enterLoadText(selected, 'bullet', 'Karoo 14');
   expect(renamed.form).toMatchObject({ bullet: 'Karoo 14', weight: '', bc: '', publishedG7FactKey: '' });
   expect(renamed.form.catalogReferences).toEqual({});
-  expect(renamed.status).toMatch(/changed manually/);
+  expect(renamed.status).toMatch(/changed manually.* new data\.$/);
   const measured = { ...selected, bc: '0.274' };
-  const slipped = enterLoadText(measured, 'bullet', 'Karoo 140,').form;
-  expect(slipped.bc).toBe('');
+  const { form: slipped, status } = enterLoadText(measured, 'bullet', 'Karoo 140,');
+  expect([slipped.bc, status]).toEqual(['', expect.stringContaining('“Karoo 140”: enter that name again')]);
   expect(enterLoadText(slipped, 'bullet', 'Karoo 140').form).toEqual(measured);
 
   const own = { ...emptyLoadForm(undefined), bullet: 'Fielding 168', weight: '168', bc: '0.24' };

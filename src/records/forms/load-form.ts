@@ -53,6 +53,7 @@ import { besideMeasuredDoubt } from '../plausible/plausible-velocity';
 import { knownWeightDoubt } from '../plausible/plausible-weight';
 import type { ValuedLoad } from '../provenance';
 import type {
+  CatalogReference,
   CatalogReferences,
   ComponentRecord,
   LoadProfile,
@@ -413,6 +414,8 @@ export function enterLoadText(form: LoadForm, key: string, text: string): FormCh
   return { form: { ...form, [key]: text } };
 }
 
+type CatalogFacts = CatalogItemDetailReply['detail']['facts'] | CatalogReference['publishedFacts'];
+
 const { bullet: _, ...NO_VALUES } = NO_PROJECTILE;
 const OF_PROJECTILE = [
   ...(Object.keys(NO_VALUES) as (keyof typeof NO_VALUES)[]),
@@ -435,11 +438,33 @@ function enterBullet(form: LoadForm, bullet: string): FormChange<LoadForm> {
   }
   if (!projectile) return { form: { ...form, bullet } };
   const cleared = { ...form, ...NO_VALUES, bullet, catalogReferences };
+  const status =
+    'Projectile identity changed manually. Catalog source, dimensions, and G7 values were cleared; enter and verify the new data.';
   return {
     form: remembering(form, cleared, 'bullet', OF_PROJECTILE),
-    status:
-      'Projectile identity changed manually. Catalog source, dimensions, and G7 values were cleared; enter and verify the new data.',
+    status: hasOwnValuesBeside(form, projectile)
+      ? `${status} Your own values go with “${projectile.canonicalName}”: enter that name again, and they are back.`
+      : status,
   };
+}
+
+/** What the catalogue says of a projectile, as the form has it. */
+const filledIn = (form: LoadForm, canonicalName: string, facts: CatalogFacts): LoadForm =>
+  applyProjectileCatalogSelection(form, {
+    canonicalName,
+    facts,
+    weightGr: catalogFactNumber({ facts }, 'projectile.weight_gr'),
+    lengthMm: catalogFactNumber({ facts }, 'projectile.length_mm'),
+    diameterMm: catalogFactNumber({ facts }, 'projectile.diameter_mm'),
+  }).fields;
+
+/** Whether somebody has weighed or measured a published bullet themselves. */
+function hasOwnValuesBeside(form: LoadForm, { canonicalName, publishedFacts }: CatalogReference): boolean {
+  const { publishedBc, publishedG7FactKey } = form;
+  const chosen = publishedG7FactKey ? { bc: publishedBc, publishedBc, publishedG7FactKey } : {};
+  const published = { ...filledIn(form, canonicalName, publishedFacts), ...chosen };
+  const keys = Object.keys(NO_VALUES) as (keyof typeof NO_VALUES)[];
+  return keys.some((key) => form[key].trim() && form[key].trim() !== published[key]);
 }
 
 function enterPublishedG7(form: LoadForm, publishedBc: string): FormChange<LoadForm> {
@@ -455,13 +480,7 @@ function enterPublishedG7(form: LoadForm, publishedBc: string): FormChange<LoadF
 export function selectProjectile(form: LoadForm, reply: CatalogItemDetailReply): FormChange<LoadForm> {
   const { detail } = reply;
   const projectile = catalogReferenceFromDetail(reply);
-  const { fields } = applyProjectileCatalogSelection(form, {
-    canonicalName: projectile.canonicalName,
-    facts: detail.facts,
-    weightGr: catalogFactNumber(detail, 'projectile.weight_gr'),
-    lengthMm: catalogFactNumber(detail, 'projectile.length_mm'),
-    diameterMm: catalogFactNumber(detail, 'projectile.diameter_mm'),
-  });
+  const fields = filledIn(form, projectile.canonicalName, detail.facts);
   const chosen: LoadForm = { ...fields, catalogReferences: { ...form.catalogReferences, projectile } };
   const { bullet: _, ...replaced } = form.replaced;
   return {
