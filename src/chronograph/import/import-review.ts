@@ -117,7 +117,11 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     canSave: load !== undefined && !unsaidRounds(load, saved, document),
     offersMean: draft.source !== 'manual' && !other,
     offersG7: isQualifiedApparentG7Fit(fit) && draft.airOrigin?.isOfRounds !== false,
-    source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
+    source: garmin
+      ? garminSourceLines(garmin, document.settings)
+      : labradarImport
+        ? [tracksLine(labradarImport)]
+        : [],
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
     rounds: reviewedRounds(draft, document.settings),
