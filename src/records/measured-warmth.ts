@@ -99,7 +99,7 @@ export function withWarmthAtShots(document: LocalData, before: LoadProfile): Loc
 }
 
 /** Somebody says how warm it was when the velocity was measured that a load is fired with. */
-export function withMeasuredAtC(
+export function withTemperatureEntered(
   document: LocalData,
   { id, muzzleVelocityFps: temperatureOfFps }: LoadProfile,
   muzzleVelocityTemperatureC: number,

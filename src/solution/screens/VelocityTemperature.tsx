@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useCore, useDocument } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
-import { withMeasuredAtC } from '../../records/measured-warmth';
+import { withTemperatureEntered } from '../../records/measured-warmth';
 import { recordStyles } from '../../records/screens/styles';
 import { VELOCITY_TEMPERATURE } from '../../records/velocity-temperature';
 import { Form, useForm } from '../../ui/form/Form';
@@ -41,7 +41,7 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
     return <CautionLine action="ENTER IT" isQuiet onPress={openForm} onStrong text={text} />;
   }
   const save = (temperatureC: number) =>
-    documents.commit((document: LocalData) => withMeasuredAtC(document, load, temperatureC));
+    documents.commit((document: LocalData) => withTemperatureEntered(document, load, temperatureC));
   return (
     <View ref={opened.part} style={recordStyles.stack}>
       <Text style={textStyles.smallMutedOnDark}>{text}</Text>
