@@ -3,7 +3,7 @@ import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
 import { roundCalculated } from '../shared/numbers';
 import { remembered } from '../shared/remembered';
-import { listOf, membersOf, numberOr, numberOrNull, textOf } from '../shared/stored-values';
+import { listOf, membersOf, numberOr, textOf } from '../shared/stored-values';
 import { dayText, localDateOnly } from '../shared/times';
 import { storedText, weighed } from '../shared/units';
 import { listed } from '../shared/words';
@@ -130,19 +130,22 @@ export function otherMean(
   const last = lastMeasured(load, sessions, rifle);
   if (!last || saysVelocity(last, load)) return undefined;
   const since = velocitySince(load);
-  const [day, ...others] = daysShot(last);
-  const told = day && others.length === 0 ? `of ${dayText(`${day}T12:00`)}` : sessionTime(last);
   const isTakenBack = wasTakenBack(last);
   return {
-    by: `your session ${told}`,
-    fps: meanForLoad(last)!,
-    sessionId: last.id,
+    ...toldMean(last),
     // Whoever has typed the velocity since, or has taken the mean out of the load, knows of it.
     isOverruled:
       (!isCorrectedSince(last, load) && (since === undefined || textOf(last.createdAt) <= since)) ||
       isTakenBack,
     isTakenBack,
   };
+}
+
+/** "your session of 30 December", and what it measured. */
+export function toldMean(session: ChronographSession): OtherMean {
+  const [day, ...others] = daysShot(session);
+  const told = day && others.length === 0 ? `of ${dayText(`${day}T12:00`)}` : sessionTime(session);
+  return { by: `your session ${told}`, fps: meanForLoad(session)!, sessionId: session.id };
 }
 
 /** As what it is kept that a load's owner has called its velocity right beside that. */
@@ -222,6 +225,13 @@ const isMeanOf = (load: MeasuredLoad, session: ChronographSession, rifle: Barrel
   !isOfLadder(session) &&
   !changeSince(session, load, rifle);
 
+/** What was measured of a load's rounds and barrel of now. */
+export const meansOfLoad = (
+  load: MeasuredLoad,
+  sessions: Sessions,
+  rifle: Barrelled | undefined,
+): ChronographSession[] => sessionsOf(load, sessions).filter((session) => isMeanOf(load, session, rifle));
+
 /** Whether somebody had a session's mean in its load, and has said that it isn't right there. */
 const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): boolean =>
   listOf(calibrationEvents)
@@ -232,7 +242,7 @@ const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): b
     });
 
 /** The sessions that say a load's velocity, and hold: by themselves, or because its owner has kept it for what has changed since. */
-const holding = (
+export const sessionsSaying = (
   load: MeasuredLoad,
   { chronographSessions: sessions, confirmedChanges: answers }: ToldOfVelocities,
   rifle: Barrelled | undefined,
@@ -245,15 +255,9 @@ const holding = (
   return [...said.filter(({ change }) => !change), ...kept].map(({ session }) => session);
 };
 
-/** How warm it was when a load's velocity was measured, as far as somebody has said so of a session that says it. */
-export const measuredAtC = (...measured: Parameters<typeof holding>): number | null =>
-  holding(...measured)
-    .map(({ facts }) => numberOrNull(membersOf(facts).temperatureC))
-    .find((temperatureC) => temperatureC != null) ?? null;
-
 /** Whether a load's velocity was surely measured on a later day than this. */
-export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof holding>): boolean =>
-  holding(...measured).some((session) => {
+export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof sessionsSaying>): boolean =>
+  sessionsSaying(...measured).some((session) => {
     const [first] = daysShot(session);
     return first !== undefined && first > localDateOnly(new Date(at));
   });
@@ -262,8 +266,8 @@ export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof holdi
 const ABOUT_DAYS = 30;
 
 /** Whether it was measured about that time. */
-export const isMeasuredAbout = (at: string, ...measured: Parameters<typeof holding>): boolean =>
-  holding(...measured).some((session) => {
+export const isMeasuredAbout = (at: string, ...measured: Parameters<typeof sessionsSaying>): boolean =>
+  sessionsSaying(...measured).some((session) => {
     const day = daysShot(session).at(-1) ?? textOf(session.createdAt);
     return Math.abs(Date.parse(day) - Date.parse(at)) < ABOUT_DAYS * 86_400_000;
   });
@@ -286,6 +290,11 @@ const isOfLadder = ({ acceptedVelocitiesFps = [] }: ChronographSession): boolean
 const gaveVelocity = (session: ChronographSession, load: MeasuredLoad): boolean =>
   takenVelocityOf(load)?.sessionId === session.id ||
   appliedMeans(session).some(({ value }) => !isOtherVelocity(value, load.muzzleVelocityFps));
+
+/** Whether a load has this very mean, and not only one that is nearly the same. */
+export const hasMeanOf = (session: ChronographSession, load: MeasuredLoad): boolean =>
+  takenVelocityOf(load)?.sessionId === session.id ||
+  Math.abs((meanForLoad(session) ?? 0) - load.muzzleVelocityFps) < ROUNDED_BY_FPS;
 
 /** Whether a session gave its load this velocity, and its owner has corrected its rounds since: they say another one now. */
 function isCorrectedSince(session: ChronographSession, load: MeasuredLoad): boolean {

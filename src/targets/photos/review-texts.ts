@@ -47,7 +47,7 @@ export interface Measured {
   marks: PhotoMarks;
   group: TargetPhotoGroup;
   shot: PhotographedShot | undefined;
-  /** Why the scope isn't to be zeroed by it any more. */
+  /** Why the scope isn't to be zeroed by it alone, or not any more. */
   settled?: string;
   /** What the next shot is to be dialled by, away from the zero. */
   next?: string;
