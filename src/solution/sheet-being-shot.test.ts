@@ -3,7 +3,7 @@ import { shot } from '../calibration/testing/ledger-fixture';
 import type { LocalData } from '../document/local-data';
 import { nowIso } from '../shared/times';
 import { createPrintableTarget } from '../targets/calibration/printable-target';
-import { likelySheet, sheetsFor } from './sheet-being-shot';
+import { likelySheet, offeredSheets, sheetsFor } from './sheet-being-shot';
 
 const sheet = (letter: string) =>
   createPrintableTarget({ targetId: `QNT-${letter.repeat(12)}`, mode: 'zero-group', paperSize: 'a4' });
@@ -62,15 +62,36 @@ const document = {
 
 test('a shot may go at the sheets that hang where it goes, that are carried on, or that nobody has shot at', () => {
   expect(sheetsFor(document, 600)).toEqual([
-    { sheet: at600, distanceM: 600, wasShot: true, forLoadId: loadId },
-    { sheet: at300, distanceM: 300, wasShot: true, forLoadId: loadId },
-    { sheet: free, distanceM: undefined, wasShot: false },
-    { sheet: planned, distanceM: 500, wasShot: false, forLoadId: loadId },
-    { sheet: ofOther, distanceM: 450, wasShot: false, forLoadId: 'l2' },
-    { sheet: sheet('I'), distanceM: undefined, wasShot: false, forLoadId: 'l2' },
-    { sheet: sheet('K'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 250 },
-    { sheet: sheet('J'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 200 },
+    { sheet: at600, distanceM: 600, shotAt: expect.any(String), forLoadId: loadId },
+    { sheet: at300, distanceM: 300, shotAt: expect.any(String), forLoadId: loadId },
+    { sheet: free, distanceM: undefined },
+    { sheet: planned, distanceM: 500, forLoadId: loadId },
+    { sheet: ofOther, distanceM: 450, forLoadId: 'l2' },
+    { sheet: sheet('I'), distanceM: undefined, forLoadId: 'l2' },
+    { sheet: sheet('K'), distanceM: undefined, forLoadId: loadId, printedForM: 250 },
+    { sheet: sheet('J'), distanceM: undefined, forLoadId: loadId, printedForM: 200 },
   ]);
+});
+
+test('each sheet of a pile is offered once, those first that nobody has shot at', () => {
+  const pile = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map(sheet);
+  const shotAgain = pile[7]!;
+  const usedAt = (i: number) => new Date(Date.now() - 1000 * (100 - i)).toISOString();
+  const document = {
+    calibration: {
+      rangeDays: [],
+      dopeObservations: [],
+      shotEvents: [...pile.slice(6), shotAgain].map(({ targetId }, i) =>
+        shot(`${i}`, 100, { targetId, usedAt: usedAt(i) }),
+      ),
+    },
+    // Printed once more, a sheet lies on top.
+    targetPhotoWorkspace: { printedTargets: [...pile, { ...pile[3] }] },
+  } as unknown as LocalData;
+  const offered = offeredSheets(sheetsFor(document, 100)).map((hung) => hung.sheet);
+  expect(offered.slice(0, 6)).toEqual([3, 5, 4, 2, 1, 0].map((i) => pile[i]));
+  expect(offered.slice(6)).toEqual([...pile.slice(-11).reverse(), shotAgain]);
+  expect(likelySheet(document, { distanceM: 100, loadId }, shotAgain)).toEqual(shotAgain);
 });
 
 test.each([

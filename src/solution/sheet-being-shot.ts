@@ -12,9 +12,9 @@ import type { LocalData } from '../document/local-data';
 import { firedAt } from '../records/shot-time';
 import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units';
-import { sheetsAtHand } from '../targets/calibration/last-printed';
-import type { PrintableTarget } from '../targets/calibration/printable-target';
-import { printedLink } from '../targets/photos/printed-targets';
+import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
+import { latestPrints } from '../targets/photos/printed-targets';
+import type { TargetLink } from '../targets/photos/target-link';
 import { firingContext } from './firing-context';
 
 /** A printed sheet that may hang on the frame. */
@@ -22,7 +22,8 @@ export interface HungSheet {
   sheet: PrintableTarget;
   /** Where it was shot, or else is planned to be; undefined while nobody has said. */
   distanceM: number | undefined;
-  wasShot: boolean;
+  /** When somebody shot at it last. */
+  shotAt?: string;
   /** What the paper itself says, where nobody has shot or planned it. */
   printedForM?: number;
   /** The load that it was shot, planned or else printed for, as far as that is known. */
@@ -61,34 +62,48 @@ export function sealedRowText(document: LocalData): string {
 
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
-const atHand = remembered(sheetsAtHand);
+const targetOf = remembered((link: TargetLink) => createPrintableTarget(link));
+
+/** Of those that were shot before: nobody goes back to more. */
+const MOST_SHOT = 12;
 
 /**
- * The sheets that a shot at this distance may go at. One that was shot stays where it hangs, unless somebody carries it
- * on the same day; a planned one is done.
+ * The sheets that a shot at this distance may go at, the one printed last first: whoever prints a pile may begin with any of it. One
+ * that was shot stays where it hangs, unless somebody carries it on the same day; a planned one is done.
  */
 export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanceM: number): HungSheet[] {
-  const rows = calibration.rangeDays.flatMap((day) =>
-    day.rows.map((row) => ({ ...row, loadId: day.loadId })),
+  const rows = new Map(
+    calibration.rangeDays.flatMap((day) =>
+      day.rows.map((row) => [row.targetId, { distanceM: row.distanceM, loadId: day.loadId }]),
+    ),
   );
-  return atHand(targetPhotoWorkspace.printedTargets).flatMap((sheet) => {
-    const row = rows.find(({ targetId }) => targetId === sheet.targetId);
-    const shot = lastShotAtSheet(calibration, sheet.targetId);
+  const sheets = latestPrints(targetPhotoWorkspace.printedTargets).flatMap((printed): HungSheet[] => {
+    const row = rows.get(printed.targetId);
+    const shot = lastShotAtSheet(calibration, printed.targetId);
     const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
     if ((shot && row) || !mayHangHere) return [];
-    const printed = printedLink({ targetPhotoWorkspace }, sheet.targetId);
-    const forLoadId = shot?.snapshot.load.id ?? row?.loadId ?? printed?.printedForLoadId;
-    const known = {
-      sheet,
-      distanceM: shot?.target.distanceM ?? row?.distanceM,
-      wasShot: !!shot,
-      ...(forLoadId && { forLoadId }),
-    };
-    return known.distanceM === undefined && printed?.printedForM
-      ? { ...known, printedForM: printed.printedForM }
-      : known;
+    const hungAtM = shot?.target.distanceM ?? row?.distanceM;
+    const forLoadId = shot?.snapshot.load.id ?? row?.loadId ?? printed.printedForLoadId;
+    return [
+      {
+        sheet: targetOf(printed),
+        distanceM: hungAtM,
+        ...(shot && { shotAt: shot.usedAt }),
+        ...(forLoadId && { forLoadId }),
+        ...(hungAtM === undefined && printed.printedForM && { printedForM: printed.printedForM }),
+      },
+    ];
   });
+  const shotTimes = sheets.flatMap(({ shotAt }) => shotAt ?? []).sort();
+  const since = shotTimes.at(-MOST_SHOT) ?? '';
+  return sheets.filter(({ shotAt = since }) => shotAt >= since);
 }
+
+/** The same as they are offered: those that were shot give way to all others. */
+export const offeredSheets = (sheets: readonly HungSheet[]): HungSheet[] => [
+  ...sheets.filter(({ shotAt }) => !shotAt),
+  ...sheets.filter(({ shotAt }) => shotAt),
+];
 
 /** Asked where the sheet names another distance than the clicks are for: one of the two was forgotten. */
 export function distanceQuestion(
@@ -97,7 +112,7 @@ export function distanceQuestion(
   { targetId }: Pick<PrintableTarget, 'targetId'>,
 ): Question | null {
   const hung = sheetsFor(document, distanceM).find(({ sheet }) => sheet.targetId === targetId);
-  const saysM = hung && !hung.wasShot ? (hung.distanceM ?? hung.printedForM) : undefined;
+  const saysM = hung && !hung.shotAt ? (hung.distanceM ?? hung.printedForM) : undefined;
   if (saysM === undefined || isNearlyAt(distanceM, saysM)) return null;
   const [calculated, printed] = [distanceM, saysM].map((metres) => `${Math.round(metres)} m`);
   return {
@@ -128,7 +143,7 @@ export function likelySheet(
   const lastUsed = here.find(({ sheet }) => sheet.targetId === inUse.targetId);
   const likely =
     lastUsed?.printedForM === undefined
-      ? (lastUsed ?? here.find((hung) => hung.wasShot || isPrintedForIt(hung)))
+      ? (lastUsed ?? here.find((hung) => hung.shotAt || isPrintedForIt(hung)))
       : (here.find(isPrintedForIt) ?? lastUsed);
   return likely?.sheet ?? null;
 }

@@ -44,7 +44,14 @@ import {
 } from '../dial-choices';
 import { factsOfDay, isTypedAirLeftOut, roundsFact } from '../earlier-day';
 import { firingContext } from '../firing-context';
-import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
+import {
+  type HungSheet,
+  missedRowText,
+  offeredSheets,
+  plannedRow,
+  sealedRowText,
+  sheetsFor,
+} from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
@@ -274,14 +281,17 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
     );
   }
   const sheets = sheetsFor({ calibration, targetPhotoWorkspace }, distanceM);
-  const isLeftHere = (hung: HungSheet) => hung.wasShot && isSameDistance(hung.distanceM!, distanceM);
+  const isLeftHere = (hung: HungSheet) => hung.shotAt && isSameDistance(hung.distanceM!, distanceM);
   if (sheets.every(isLeftHere)) return null;
   const find = (id = '') => sheets.find(({ sheet }) => sheet.targetId === id)?.sheet;
   return (
     <DropdownField
       choices={[
         { value: NO_SHEET, label: 'No TallowVane sheet' },
-        ...sheets.map((hung) => ({ value: hung.sheet.targetId, label: sheetText(hung, settings) })),
+        ...offeredSheets(sheets).map((hung) => ({
+          value: hung.sheet.targetId,
+          label: sheetText(hung, settings),
+        })),
       ]}
       label="Sheet being shot"
       onChange={(chosen) => nameSheet(find(chosen) ?? null)}
