@@ -17,7 +17,7 @@ import { createTargets } from '../../targets';
 import { signDoubt } from '../corner-signs';
 import { type PhotoResults, WAY_TO_CORRECT } from '../finish-review';
 import { earlierMarks, hasResult, openDraft, openReview } from '../open-review';
-import { NO_SHEET, otherHolesText } from '../photo-tie';
+import { NO_SHEET, otherHolesText, UNNAMED_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
 import { shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -105,6 +105,7 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
   // The sheet in use may be one that the record doesn't know yet.
   useStore(useSubject(createTargets).inUse);
   const hasSheet = !shot || photos.sheetOf(shot) !== undefined;
+  const mayShowSheet = !shot || photos.mayShowSheet(shot);
   const isDisabled = isBusy || !shot;
   return (
     <>
@@ -123,7 +124,10 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
           />
         </>
       )}
-      {hasSheet ? (
+      {!hasSheet && (
+        <Text style={textStyles.cardBody}>{mayShowSheet ? UNNAMED_SHEET : NO_SHEET.message}</Text>
+      )}
+      {mayShowSheet && (
         <View style={buttonStyles.buttonRow}>
           <Button
             disabled={isDisabled}
@@ -139,11 +143,9 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
             variant="secondary"
           />
         </View>
-      ) : (
-        <Text style={textStyles.cardBody}>{NO_SHEET.message}</Text>
       )}
       <View ref={statusRef}>
-        {(hasSheet || status !== photos.getInitialState().status) && (
+        {(mayShowSheet || status !== photos.getInitialState().status) && (
           <Text aria-live="polite" style={textStyles.cardMeta}>
             {status}
           </Text>
