@@ -13,9 +13,9 @@ import { printedLink } from './printed-targets';
 import { TARGET_REFERENCE, type TargetLink } from './target-link';
 import type { TargetPhotoWorkspace } from './workspace/workspace';
 
-type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
+export type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
 
-const shotText = (shot: PhotographedShot): string =>
+export const shotText = (shot: PhotographedShot): string =>
   `the shot at ${shot.target.distanceM} m with ${shot.snapshot.load.name}, fired ${firedAtText(shot)}`;
 
 /** What every code of a sheet has in common, in whichever version it was printed. */
@@ -63,7 +63,7 @@ export function shotsAtSheet(
 }
 
 /** Whether the shot was never fired as it was recorded. */
-const isMistake = ({ dopeObservations }: LocalData['calibration'], shotEventId: string): boolean =>
+export const isMistake = ({ dopeObservations }: LocalData['calibration'], shotEventId: string): boolean =>
   dopeObservations.findLast((result) => result.shotEventId === shotEventId)?.notes === APP_NOTES.mistake;
 
 /** Said while holes are marked on a sheet that other shots went at before; empty where none did. Those that were fired alike are one group. */
