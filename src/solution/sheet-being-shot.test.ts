@@ -106,7 +106,8 @@ test.each([
   ['one that was printed for another distance', 200, sheet('K'), sheet('J')],
   ['the only one that was printed for a load, at another distance', 400, sheet('K'), sheet('K')],
   ['one whose planned shot was fired', 400, done, null],
-  ['one that wasn’t printed', 400, sheet('G'), sheet('G')],
+  ['one that wasn’t printed', 400, sheet('G'), null],
+  ['one that wasn’t printed', 200, sheet('G'), sheet('J')],
 ])('with %s in use, the likely sheet at %i m', (_, distanceM, inUse, likely) => {
   expect(likelySheet(document, { distanceM, loadId }, inUse)).toEqual(likely);
 });

@@ -131,8 +131,8 @@ export function likelySheet(
   { distanceM, loadId }: Pick<BallisticSolution, 'distanceM' | 'loadId'>,
   inUse: PrintableTarget,
 ): PrintableTarget | null {
-  const { printedTargets } = document.targetPhotoWorkspace;
-  if (!printedTargets.some(({ targetId }) => targetId === inUse.targetId)) return inUse;
+  // A new one that was begun beside a printed pile hangs nowhere yet.
+  if (document.targetPhotoWorkspace.printedTargets.length === 0) return inUse;
   const here = sheetsFor(document, distanceM).filter(
     (hung) =>
       (hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM)) &&
