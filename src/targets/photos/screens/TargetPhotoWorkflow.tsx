@@ -90,6 +90,8 @@ export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetP
   );
 }
 
+const WHICH_SHOT =
+  'A photo gives a shot its result: choose that shot under Pending results. If none waits there, press I USED / SHOT THIS SOLUTION on the Solution tab once you have fired.';
 const FOR_WHICH_SHEETS =
   'Only calibration sheets are measured from their photo. The groups on targets of load development are measured on the paper, and entered in LOAD DEVELOPMENT under RESULTS.';
 
@@ -116,6 +118,7 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
       </Text>
       {!shot && (
         <>
+          <Text style={textStyles.cardBody}>{WHICH_SHOT}</Text>
           <Text style={textStyles.smallMuted}>{FOR_WHICH_SHEETS}</Text>
           <Button
             label="OPEN LOAD DEVELOPMENT"
