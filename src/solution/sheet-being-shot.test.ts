@@ -62,14 +62,14 @@ const document = {
 
 test('a shot may go at the sheets that hang where it goes, that are carried on, or that nobody has shot at', () => {
   expect(sheetsFor(document, 600)).toEqual([
-    { sheet: at600, distanceM: 600, shotAt: expect.any(String), forLoadId: loadId },
-    { sheet: at300, distanceM: 300, shotAt: expect.any(String), forLoadId: loadId },
-    { sheet: free, distanceM: undefined },
-    { sheet: planned, distanceM: 500, forLoadId: loadId },
-    { sheet: ofOther, distanceM: 450, forLoadId: 'l2' },
-    { sheet: sheet('I'), distanceM: undefined, forLoadId: 'l2' },
-    { sheet: sheet('K'), distanceM: undefined, forLoadId: loadId, printedForM: 250 },
-    { sheet: sheet('J'), distanceM: undefined, forLoadId: loadId, printedForM: 200 },
+    { sheet: at600, distanceM: 600, wasShot: true, forLoadId: loadId },
+    { sheet: at300, distanceM: 300, wasShot: true, forLoadId: loadId },
+    { sheet: free, distanceM: undefined, wasShot: false },
+    { sheet: planned, distanceM: 500, wasShot: false, forLoadId: loadId },
+    { sheet: ofOther, distanceM: 450, wasShot: false, forLoadId: 'l2' },
+    { sheet: sheet('I'), distanceM: undefined, wasShot: false, forLoadId: 'l2' },
+    { sheet: sheet('K'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 250 },
+    { sheet: sheet('J'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 200 },
   ]);
 });
 

@@ -22,8 +22,7 @@ export interface HungSheet {
   sheet: PrintableTarget;
   /** Where it was shot, or else is planned to be; undefined while nobody has said. */
   distanceM: number | undefined;
-  /** When somebody shot at it last. */
-  shotAt?: string;
+  wasShot: boolean;
   /** What the paper itself says, where nobody has shot or planned it. */
   printedForM?: number;
   /** The load that it was shot, planned or else printed for, as far as that is known. */
@@ -64,7 +63,7 @@ type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
 const targetOf = remembered((link: TargetLink) => createPrintableTarget(link));
 
-/** Of those that were shot before: nobody goes back to more. */
+/** Of those that were shot: nobody goes back to more. */
 const MOST_SHOT = 12;
 
 /**
@@ -77,32 +76,36 @@ export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanc
       day.rows.map((row) => [row.targetId, { distanceM: row.distanceM, loadId: day.loadId }]),
     ),
   );
-  const sheets = latestPrints(targetPhotoWorkspace.printedTargets).flatMap((printed): HungSheet[] => {
-    const row = rows.get(printed.targetId);
-    const shot = lastShotAtSheet(calibration, printed.targetId);
-    const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
-    if ((shot && row) || !mayHangHere) return [];
+  const sheets = latestPrints(targetPhotoWorkspace.printedTargets).map((printed) => ({
+    printed,
+    row: rows.get(printed.targetId),
+    shot: lastShotAtSheet(calibration, printed.targetId),
+  }));
+  const shotTimes = sheets.flatMap(({ shot }) => shot?.usedAt ?? []).sort();
+  const since = shotTimes.at(-MOST_SHOT) ?? '';
+  return sheets.flatMap(({ printed, row, shot }) => {
+    const mayHangHere =
+      !shot ||
+      (!row &&
+        shot.usedAt >= since &&
+        (isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot))));
+    if (!mayHangHere) return [];
     const hungAtM = shot?.target.distanceM ?? row?.distanceM;
     const forLoadId = shot?.snapshot.load.id ?? row?.loadId ?? printed.printedForLoadId;
-    return [
-      {
-        sheet: targetOf(printed),
-        distanceM: hungAtM,
-        ...(shot && { shotAt: shot.usedAt }),
-        ...(forLoadId && { forLoadId }),
-        ...(hungAtM === undefined && printed.printedForM && { printedForM: printed.printedForM }),
-      },
-    ];
+    return {
+      sheet: targetOf(printed),
+      distanceM: hungAtM,
+      wasShot: !!shot,
+      ...(forLoadId && { forLoadId }),
+      ...(hungAtM === undefined && printed.printedForM && { printedForM: printed.printedForM }),
+    };
   });
-  const shotTimes = sheets.flatMap(({ shotAt }) => shotAt ?? []).sort();
-  const since = shotTimes.at(-MOST_SHOT) ?? '';
-  return sheets.filter(({ shotAt = since }) => shotAt >= since);
 }
 
 /** The same as they are offered: those that were shot give way to all others. */
 export const offeredSheets = (sheets: readonly HungSheet[]): HungSheet[] => [
-  ...sheets.filter(({ shotAt }) => !shotAt),
-  ...sheets.filter(({ shotAt }) => shotAt),
+  ...sheets.filter(({ wasShot }) => !wasShot),
+  ...sheets.filter(({ wasShot }) => wasShot),
 ];
 
 /** Asked where the sheet names another distance than the clicks are for: one of the two was forgotten. */
@@ -112,7 +115,7 @@ export function distanceQuestion(
   { targetId }: Pick<PrintableTarget, 'targetId'>,
 ): Question | null {
   const hung = sheetsFor(document, distanceM).find(({ sheet }) => sheet.targetId === targetId);
-  const saysM = hung && !hung.shotAt ? (hung.distanceM ?? hung.printedForM) : undefined;
+  const saysM = hung && !hung.wasShot ? (hung.distanceM ?? hung.printedForM) : undefined;
   if (saysM === undefined || isNearlyAt(distanceM, saysM)) return null;
   const [calculated, printed] = [distanceM, saysM].map((metres) => `${Math.round(metres)} m`);
   return {
@@ -143,7 +146,7 @@ export function likelySheet(
   const lastUsed = here.find(({ sheet }) => sheet.targetId === inUse.targetId);
   const likely =
     lastUsed?.printedForM === undefined
-      ? (lastUsed ?? here.find((hung) => hung.shotAt || isPrintedForIt(hung)))
+      ? (lastUsed ?? here.find((hung) => hung.wasShot || isPrintedForIt(hung)))
       : (here.find(isPrintedForIt) ?? lastUsed);
   return likely?.sheet ?? null;
 }

@@ -281,7 +281,7 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
     );
   }
   const sheets = sheetsFor({ calibration, targetPhotoWorkspace }, distanceM);
-  const isLeftHere = (hung: HungSheet) => hung.shotAt && isSameDistance(hung.distanceM!, distanceM);
+  const isLeftHere = (hung: HungSheet) => hung.wasShot && isSameDistance(hung.distanceM!, distanceM);
   if (sheets.every(isLeftHere)) return null;
   const find = (id = '') => sheets.find(({ sheet }) => sheet.targetId === id)?.sheet;
   return (
