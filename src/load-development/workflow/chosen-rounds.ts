@@ -4,9 +4,9 @@ import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-reci
 import { isOfFormerBarrel } from '../model/accepted-load/velocity-since';
 import { shotsPerGroup } from '../model/analysis/comparable';
 import { runsCountedIn } from '../model/analysis/counted-in';
+import type { KnownOfRounds } from '../model/analysis/counted-together';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
-import type { KnownOfBarrels } from '../model/analysis/one-barrel';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { type ToldPoint, toldByNow, toldPoints } from '../model/analysis/told-velocities';
 import { named, recipeCharge } from '../model/plans/plan-powders';
@@ -72,7 +72,7 @@ export interface ChosenRounds {
 
 /** The rounds that the owner last chose of another step, for whoever shoots them once more. */
 export function chosenElsewhere(
-  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
+  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfRounds,
   { planId }: Pick<DevelopmentRevision, 'planId'>,
   stepId: string,
 ): ChosenRounds | undefined {

@@ -13,10 +13,10 @@ import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { findCandidates } from './candidates';
+import { countedTogether, type KnownOfRounds } from './counted-together';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
-import { type KnownOfBarrels, ofOneBarrel } from './one-barrel';
 import { pointAnalysis } from './point-analysis';
-import { notCounted, ofOtherBarrel, WARNINGS } from './texts';
+import { notCounted, notCountedWithRest, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
 
@@ -56,7 +56,7 @@ export function runDevelopmentAnalysis(
     candidates,
     warnings: [
       WARNINGS.always,
-      ...ofOtherBarrel(leftOut),
+      ...notCountedWithRest(leftOut),
       ...found.warnings,
       ...generalWarnings(step, pointAnalyses, dispositions),
     ],
@@ -73,13 +73,17 @@ export function runDevelopmentAnalysis(
 export function pointByNow(
   { selectedRunIds, pointAnalyses }: Pick<DevelopmentAnalysis, 'selectedRunIds' | 'pointAnalyses'>,
   testPointId: string | null | undefined,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfRounds,
 ): DevelopmentPointAnalysis | undefined {
   const point = pointAnalyses.find((each) => each.testPointId === testPointId);
   const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
   if (!point || analysed.length < selectedRunIds.length) return point;
   const effective = effectiveDevelopmentDispositions(snapshot.dispositions);
-  return pointAnalysis({ ...point, id: point.testPointId }, ofOneBarrel(analysed, snapshot).runs, effective);
+  return pointAnalysis(
+    { ...point, id: point.testPointId },
+    countedTogether(analysed, snapshot).runs,
+    effective,
+  );
 }
 
 /** Every test point of the step, and the runs as far as they count. */

@@ -138,6 +138,7 @@ export interface BatchConfirmation {
   actualRoundsLoaded: number;
   loadedAt: string;
   notes: string;
+  powderLot?: string;
 }
 
 /** The rounds loaded for one test point of a run. */
@@ -158,6 +159,8 @@ export interface DevelopmentBatch extends RevisionScope {
   status: DevelopmentBatchStatus;
   loadedAt: string | null;
   notes: string;
+  /** Only where it is another lot than the plan names: powder runs out at the bench. */
+  powderLot?: string;
   confirmations: readonly BatchConfirmation[];
   linkedFinalLoadId: string | null;
   createdAt: string;

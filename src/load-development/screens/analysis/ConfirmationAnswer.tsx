@@ -3,7 +3,7 @@ import { useDocument } from '../../../core/core-context';
 import { inScopeUnit, onTargetInChosenUnits } from '../../../shared/units';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { ofOneBarrel } from '../../model/analysis/one-barrel';
+import { countedTogether } from '../../model/analysis/counted-together';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
 import type { Places } from '../../workbench/place';
@@ -23,7 +23,7 @@ export function ConfirmationAnswer({ place }: { place: Places['step'] }) {
     revision,
     step,
     rule: ruleByNow(revision, step.id, snapshot) ?? step.analysisRule,
-    runs: ofOneBarrel(
+    runs: countedTogether(
       snapshot.runs.filter(({ id }) => analysis.selectedRunIds.includes(id)),
       snapshot,
     ).runs,

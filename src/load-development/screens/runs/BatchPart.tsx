@@ -19,7 +19,7 @@ import type {
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
 import { roundsLeft } from '../../model/runs/reload-batches';
-import { readRounds } from '../../run-editor/batch-draft';
+import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
 import { type boxesQuestion, type LoadedRounds, withCharges } from '../../workflow/box-questions';
 import { useIsLocked } from '../bench-context';
@@ -69,6 +69,8 @@ interface BatchPartProps {
   place: number;
   /** What its rounds get. */
   round: RoundCharge | undefined;
+  /** Of its powder, as the plan names it. */
+  plannedLot: string;
   /** Which bullet that is; empty where the test may have another one. */
   bullet: string;
   /** The lengths that follow from what the step varies; empty where nothing does. */
@@ -94,6 +96,7 @@ export function BatchPart(props: BatchPartProps) {
     result,
     place,
     round,
+    plannedLot,
     bullet,
     seated,
     overruled,
@@ -114,6 +117,7 @@ export function BatchPart(props: BatchPartProps) {
   const isCounted = useRunContent(
     ({ batchDraft }) => readRounds(batchDraft.controls.counts[id] ?? '') !== null,
   );
+  const lot = useRunContent(({ batchDraft }) => batchText(batchDraft, id, 'powderLot'));
   const fields = useMemo(
     () => [
       batchField(id, 'actualRoundsLoaded', {
@@ -128,10 +132,18 @@ export function BatchPart(props: BatchPartProps) {
     ],
     [id, place],
   );
+  const lotField = useMemo(
+    () =>
+      batchField(id, 'powderLot', {
+        label: `Powder lot, if not ${plannedLot ? `“${plannedLot}”` : 'the one of the other boxes'}`,
+        fullName: `Batch ${place}, other powder lot`,
+      }),
+    [id, place, plannedLot],
+  );
 
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
-    const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' };
+    const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '', lot };
     if (confirmFormer) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;
@@ -152,7 +164,7 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${stateOfBox(batch, result, isTaken)}`}
+      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${lot.trim() && `powder lot ${lot.trim()} · `}${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
@@ -169,6 +181,7 @@ export function BatchPart(props: BatchPartProps) {
           </View>
         ))}
       </View>
+      <FormInput field={lotField} />
       <LdButton
         disabled={isLocked || isConfirming || !isCounted}
         label={label}
