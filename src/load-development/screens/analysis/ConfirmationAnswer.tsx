@@ -7,7 +7,7 @@ import { countedTogether } from '../../model/analysis/counted-together';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
 import type { Places } from '../../workbench/place';
-import { chosenElsewhere } from '../../workflow/chosen-rounds';
+import { chosenBefore } from '../../workflow/chosen-rounds';
 import { confirmationAnswer } from '../../workflow/confirmation-answer';
 import { ruleByNow } from '../../workflow/counting-runs';
 import { useChosenUnits } from '../chosen-units';
@@ -28,7 +28,7 @@ export function ConfirmationAnswer({ place }: { place: Places['step'] }) {
       snapshot,
     ).runs,
     points: toldPoints(analysis, snapshot.runs, snapshot.dispositions),
-    chosen: chosenElsewhere(snapshot, revision, step.id),
+    chosenAt: (testPointId) => chosenBefore(snapshot, place, testPointId),
   });
   return (
     <LdCard>
