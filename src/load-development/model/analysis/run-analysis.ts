@@ -15,8 +15,9 @@ import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { findCandidates } from './candidates';
 import { countedTogether, type KnownOfRounds } from './counted-together';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
+import { shotsLostFromGroup } from './outlived-group';
 import { pointAnalysis } from './point-analysis';
-import { notCounted, notCountedWithRest, WARNINGS } from './texts';
+import { groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
 
@@ -58,6 +59,7 @@ export function runDevelopmentAnalysis(
       WARNINGS.always,
       ...notCountedWithRest(leftOut),
       ...found.warnings,
+      ...ofLostShots(pointAnalyses, runs, dispositions),
       ...generalWarnings(step, pointAnalyses, dispositions),
     ],
     createdAt: isoTime(question.createdAt),
@@ -116,6 +118,19 @@ function countedPoints(
   return counted.every(({ results }, i) => results.length === runs[i]!.results.length)
     ? null
     : testPoints.map((point) => pointAnalysis(point, counted, effective));
+}
+
+/** Points whose groups may be those of other rounds. */
+function ofLostShots(
+  points: readonly DevelopmentPointAnalysis[],
+  runs: readonly DevelopmentRun[],
+  dispositions: readonly DevelopmentDisposition[],
+): string[] {
+  const inDoubt = runs.flatMap((run) =>
+    run.results.flatMap((result) => (shotsLostFromGroup(result, dispositions) > 0 ? result.testPointId : [])),
+  );
+  const told = points.filter(({ testPointId }) => inDoubt.includes(testPointId));
+  return told.length > 0 ? [groupWithoutShots(told)] : [];
 }
 
 function generalWarnings(

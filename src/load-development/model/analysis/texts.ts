@@ -3,6 +3,7 @@ import { counted, listed, spaced } from '../../../shared/words';
 import { variedText } from '../plans/point-words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStepKind } from '../records/plan-types';
+import type { DevelopmentPointResult } from '../records/run-types';
 import type { NotCounted } from './counted-together';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { holdsResult } from './run-evidence';
@@ -115,6 +116,9 @@ const labelsOf = (points: readonly DevelopmentPointAnalysis[]): string => points
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
 
+export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): string =>
+  `A group size of ${labelsOf(points)} was entered with shots that were taken back since. See in the results whether it is still right.`;
+
 /** Why a setting that was the best on average may be so by chance. */
 export function disagreeing(
   { label, rawGroupSizeMm: { minimum, maximum } }: DevelopmentPointAnalysis,
@@ -136,13 +140,21 @@ export const PASSED_OVER = {
 export const tooFewRunsAt = (points: readonly DevelopmentPointAnalysis[], minimumRuns: number): string =>
   `Not compared yet: ${labelsOf(points)}. The rule requires groups of ${minimumRuns} runs, and there are fewer.`;
 
+const variedAtResult = (result: DevelopmentPointResult): string =>
+  variedText({
+    label: result.testPointLabel,
+    value: result.testPointValue,
+    quantity: result.testPointQuantity,
+    unit: result.testPointUnit,
+  });
+
 /** "“Charge ladder - run 1”", or the points of a run that was shot with two. */
 function resultsText(leftOut: readonly NotCounted[]): string {
   const byRun = [...grouped(leftOut, ({ run }) => run)];
   return listed(
     byRun.map(([run, left]) => {
       const isWhole = run.results.filter(holdsResult).length === left.length;
-      const points = left.map(({ result }) => result.testPointLabel).join(', ');
+      const points = left.map(({ result }) => variedAtResult(result)).join(', ');
       return `${isWhole ? '' : `${points} of `}“${run.label}”`;
     }),
   );
