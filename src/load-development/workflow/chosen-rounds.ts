@@ -4,7 +4,7 @@ import { isSameRound } from '../model/accepted-load/same-rounds';
 import { selectedAcceptedRecipeValues, testedRecipe } from '../model/accepted-load/tested-recipe';
 import { isOfFormerBarrel } from '../model/accepted-load/velocity-since';
 import { shotsPerGroup } from '../model/analysis/comparable';
-import { otherLotIn, runsCountedIn } from '../model/analysis/counted-in';
+import { runsCountedIn } from '../model/analysis/counted-in';
 import type { KnownOfRounds } from '../model/analysis/counted-together';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
@@ -27,7 +27,7 @@ import { newest } from '../model/values/newest';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { chargePlaceKey } from '../plan-editor/fields';
 import { runsCountedFor, stepCountedFor } from './counting-runs';
-import { plannedPowder } from './loaded-lots';
+import { lotMeasuredAt } from './loaded-lots';
 import type { Plans } from './plan-words';
 
 // What the owner has chosen of a plan's results is what its later steps go on with.
@@ -80,18 +80,6 @@ interface Confirmation {
   analysis: DevelopmentAnalysis | null;
 }
 
-/** Which lot of powder an analysis has measured at a test point, as far as anybody has said so. */
-function lotAt(
-  analysis: DevelopmentAnalysis,
-  testPointId: string,
-  results: Parameters<typeof otherLotIn>[2] & Pick<Results, 'revisions'>,
-): string {
-  const revision = results.revisions.find(({ id }) => id === analysis.revisionId);
-  const step = revision?.steps.find(({ id }) => id === analysis.stepId);
-  const planned = revision && step ? plannedPowder(revision, step, testPointId).lot : '';
-  return otherLotIn(analysis, testPointId, results) || planned;
-}
-
 /**
  * What the owner knew of the rounds that a test point shoots once more, when they chose them in another step. The plan may have gone on to
  * choose others since, with the same charge.
@@ -107,12 +95,12 @@ export function chosenBefore(
   const { runs, dispositions, analyses } = results;
   const confirmed = step.testPoints.find(({ id }) => id === testPointId) ?? null;
   const shot = testedRecipe(revision, step, confirmed);
-  const lot = confirming ? lotAt(confirming, testPointId, results) : '';
+  const lot = confirming ? lotMeasuredAt(confirming, testPointId, results) : '';
   const others = analyses.filter((each) => each.planId === revision.planId && each.stepId !== step.id);
   const choices = choicesIn(others, results)
     .filter(({ rounds }) => isSameRound(rounds, shot, results.powders))
     .map((choice) => {
-      const itsLot = lotAt(choice.analysis, choice.rounds.point?.id ?? '', results);
+      const itsLot = lotMeasuredAt(choice.analysis, choice.rounds.point?.id ?? '', results);
       return { ...choice, otherLot: lot && itsLot && !isSameLot(lot, itsLot) ? itsLot : '' };
     });
   const last = newest(choices.filter(({ otherLot }) => !otherLot)) ?? newest(choices);

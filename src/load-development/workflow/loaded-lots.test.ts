@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
-import { createRun } from '../model/testing/plan-fixture';
+import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
+import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import { createRun, ladder } from '../model/testing/plan-fixture';
+import { shootStep, velocities } from '../model/testing/shot-step';
 import { requirePlace } from '../workbench/place';
 import { runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { withLotsAtHand } from './loaded-lots';
+import { entriesWithLot, withLotsAtHand } from './loaded-lots';
 
 test('once another tin was opened, the next boxes are filled from that, also those of a repeat, until somebody says otherwise', async () => {
   const phone = await phoneWithRun();
@@ -29,4 +32,20 @@ test('once another tin was opened, the next boxes are filled from that, also tho
   goTo(runRoute(repeat));
   await does.createBatches();
   expect(lots().filter((lot) => lot === 'B')).toHaveLength(4);
+});
+
+test('a load that takes a velocity over is called by the lot that was measured', () => {
+  const shot = shootStep(ladder(['41.5']), [[velocities(2700, 2702)]]);
+  const developmentBatches = createDevelopmentReloadBatches({
+    revision: shot.revision,
+    run: shot.runs[0]!,
+  }).map((batch) => confirmDevelopmentReloadBatch({ batch, actualRoundsLoaded: 5, powderLot: 'B' }));
+  const records = { runs: shot.runs, revisions: [shot.revision], dispositions: [], developmentBatches };
+  const analysis = runDevelopmentAnalysis({ ...shot, ...records });
+  const measured = { fps: 2701, analysisId: analysis.id, testPointId: 'point-1' };
+  const powderOf = (powder: string) =>
+    entriesWithLot({ powder }, measured, { ...records, analyses: [analysis] }).powder;
+  expect(powderOf('Kestrel N 150 lot A')).toBe('Kestrel N 150 lot B');
+  // Nobody wants a lot there who never named one.
+  expect([powderOf('Kestrel N 150 (lot b)'), powderOf('Kestrel N 150')]).toEqual([undefined, undefined]);
 });

@@ -1,9 +1,15 @@
+import { lotIn, withLot, withoutLot } from '../../records/charges/powder-names';
+import type { LoadProfile, VelocityOfShots } from '../../records/record-types';
+import { entriesOfMeasured } from '../../records/retold-velocities';
 import { rememberedFor } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
+import { otherLotIn } from '../model/analysis/counted-in';
 import { isSameLot } from '../model/analysis/one-lot';
+import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch } from '../model/records/run-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { codeOnBox } from '../model/runs/reload-batches';
 import { loadedFrom, type Records } from './loaded-boxes';
 
@@ -55,3 +61,30 @@ export const withLotsAtHand = rememberedFor<Boxes, readonly DevelopmentBatch[]>(
     });
   },
 );
+
+/** Which lot of powder an analysis has measured at a test point, as far as anybody has said so. */
+export function lotMeasuredAt(
+  analysis: DevelopmentAnalysis,
+  testPointId: string,
+  results: Parameters<typeof otherLotIn>[2] & Pick<LoadDevelopmentSnapshot, 'revisions'>,
+): string {
+  const revision = results.revisions.find(({ id }) => id === analysis.revisionId);
+  const step = revision?.steps.find(({ id }) => id === analysis.stepId);
+  const planned = revision && step ? plannedPowder(revision, step, testPointId).lot : '';
+  return otherLotIn(analysis, testPointId, results) || planned;
+}
+
+/** What takes a measured velocity over into the form of its load, whose powder gets the name of the lot that was measured. */
+export function entriesWithLot(
+  { powder }: Pick<LoadProfile, 'powder'>,
+  measured: VelocityOfShots,
+  results: Parameters<typeof lotMeasuredAt>[2] & Pick<LoadDevelopmentSnapshot, 'analyses'>,
+) {
+  const analysis = results.analyses.find(({ id }) => id === measured.analysisId);
+  const lot = analysis ? lotMeasuredAt(analysis, measured.testPointId ?? '', results) : '';
+  const known = lotIn(powder);
+  return {
+    ...entriesOfMeasured(measured),
+    ...(lot && known && !isSameLot(known, lot) && { powder: withLot(withoutLot(powder), lot) }),
+  };
+}
