@@ -10,7 +10,7 @@ import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { codeOnBox } from '../model/runs/reload-batches';
+import { codeOnBox } from '../model/runs/taken-over';
 import { loadedFrom, type Records } from './loaded-boxes';
 
 // From which lot of its powder a box was filled. The plan names one, and whoever opens another tin at the bench says so at the box.

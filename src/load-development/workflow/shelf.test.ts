@@ -5,11 +5,8 @@ import type { LoadProfile } from '../../records/record-types';
 import { withRecordBatch } from '../../reloading/batch/stored-batches';
 import { newBatch } from '../../reloading/testing/batches';
 import type { DevelopmentBatch } from '../model/records/run-types';
-import {
-  confirmDevelopmentReloadBatch,
-  createDevelopmentReloadBatches,
-  emptiedInto,
-} from '../model/runs/reload-batches';
+import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import { takenOver } from '../model/runs/taken-over';
 import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { planMarks } from './plan-marks';
 import { lastWords } from './plan-words';
@@ -102,8 +99,11 @@ test('rounds that a later run has taken over are told by the code that stands on
   const confirmed = (batch?: DevelopmentBatch) =>
     confirmDevelopmentReloadBatch({ batch: batch!, actualRoundsLoaded: 5 });
   const loaded = confirmed(snapshot.developmentBatches[2]);
-  const filled = confirmed(createDevelopmentReloadBatches({ revision: snapshot.revisions[0]!, run })[2]);
-  const developmentBatches = [emptiedInto(loaded, filled, 5), filled];
+  const [, , batch] = createDevelopmentReloadBatches({ revision: snapshot.revisions[0]!, run });
+  const developmentBatches = takenOver(
+    { batch: batch!, actualRoundsLoaded: 5, notes: '' },
+    { box: loaded, left: 5 },
+  );
   const taken = { ...snapshot, runs: [...snapshot.runs, run], developmentBatches };
   expect(boxesWithRounds(taken).map(({ code }) => code)).toEqual([loaded.batchCode]);
   expect(boxesAbove(plan, taken).map(({ lines }) => lines)).toEqual([

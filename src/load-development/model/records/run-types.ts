@@ -133,12 +133,26 @@ export interface FunctionObservation {
 export type DevelopmentBatchStatus =
   'planned' | 'loading' | 'loaded' | 'partially_consumed' | 'consumed' | 'voided';
 
+/** Rounds that one box has from another, and which one that is. */
+export interface RoundsElsewhere {
+  batchId: string;
+  rounds: number;
+}
+
 export interface BatchConfirmation {
   id: string;
   actualRoundsLoaded: number;
   loadedAt: string;
   notes: string;
   powderLot?: string;
+  /** The box of a former run that they lay in; several where two phones have each taken another one over. */
+  from?: readonly RoundsElsewhere[];
+  /** By how many more was told of those boxes than they held, when these were counted all the same. */
+  surplus?: number;
+  /** Nobody has counted this box: its rounds count in another one from now on. */
+  to?: RoundsElsewhere;
+  /** How many had gone so when these were counted. */
+  gone?: number;
 }
 
 /** The rounds loaded for one test point of a run. */

@@ -1,13 +1,15 @@
 import { isSameContent } from '../../../shared/same-content';
 import { compareText } from '../../../shared/text-order';
-import type { DevelopmentBatch } from '../records/run-types';
+import type { BatchConfirmation, DevelopmentBatch, RoundsElsewhere } from '../records/run-types';
 import { fingerprinted } from '../values/fingerprint';
 
 // What becomes of a batch that was confirmed more than once, or on two phones.
 
+type Said = Pick<DevelopmentBatch, 'confirmations' | 'loadedAt'>;
+
 /** Fails when the next version of a batch lost or changed a confirmation. */
 export function assertKeepsConfirmations(stored: DevelopmentBatch, next: DevelopmentBatch): void {
-  if (!holdsConfirmations(next, stored)) {
+  if (!isAmong(stored.confirmations, next.confirmations)) {
     throw new Error('Development batch confirmations are append-only and immutable.');
   }
 }
@@ -18,33 +20,91 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
   const others = earlier.confirmations.filter(
     ({ id }) => !later.confirmations.some((held) => held.id === id),
   );
-  if (others.length === 0) return later;
-  const { fingerprint, ...content } = later;
   const confirmations = [...others, ...later.confirmations].sort((a, b) =>
     a.loadedAt < b.loadedAt ? -1 : 1,
   );
-  return fingerprinted({ ...content, confirmations });
+  const joined = withMoved(others.length === 0 ? later : { ...later, confirmations });
+  if (joined === later) return later;
+  const { fingerprint, ...content } = joined;
+  return fingerprinted(content);
+}
+
+/** The count that holds: the last one, unless another phone's was later. */
+export function standingCount({ confirmations, loadedAt }: Said): BatchConfirmation | undefined {
+  const counts = countsIn(confirmations);
+  return counts.findLast((said) => said.loadedAt === loadedAt) ?? counts.at(-1);
+}
+
+/** What is said of the box until its standing count. */
+export const saidUntilNow = (box: Said): Said['confirmations'] =>
+  box.confirmations.slice(0, box.confirmations.indexOf(standingCount(box)!) + 1);
+
+const sumOf = (all: readonly RoundsElsewhere[]): number => all.reduce((sum, { rounds }) => sum + rounds, 0);
+
+/** The last word on each of the other boxes: two phones may have told of the same one. */
+const byBox = (all: readonly RoundsElsewhere[]): RoundsElsewhere[] => [
+  ...new Map(all.map((each) => [each.batchId, each])).values(),
+];
+
+/** How many rounds it has, or had, from each box of a former run. */
+export const everTaken = (box: Said): RoundsElsewhere[] =>
+  byBox([...box.confirmations, standingCount(box)].flatMap((said) => said?.from ?? []));
+
+/** How many of its rounds other runs have taken over. */
+export const roundsGone = ({ confirmations }: Pick<Said, 'confirmations'>): number =>
+  sumOf(byBox(confirmations.flatMap(({ to }) => to ?? [])));
+
+/** Rounds that another phone has taken over into it, out of a box that its standing count doesn't know. Older releases name none. */
+function roundsCome(box: Said): number {
+  const known = standingCount(box)?.from;
+  return known
+    ? sumOf(everTaken(box).filter(({ batchId }) => !known.some((each) => each.batchId === batchId)))
+    : 0;
+}
+
+/** How many rounds were in the box altogether, also where they count for other runs by now. */
+export const everHeld = (box: Said): number =>
+  countsIn(saidUntilNow(box)).reduce(
+    (before, { actualRoundsLoaded, gone = 0 }) => actualRoundsLoaded + Math.min(gone, before),
+    0,
+  ) + roundsCome(box);
+
+/** Whoever counts a box may not have heard which rounds another phone has taken out of it, or into it. */
+export function withMoved<Batch extends Omit<DevelopmentBatch, 'fingerprint'>>(batch: Batch): Batch {
+  const count = standingCount(batch);
+  const moved = roundsCome(batch) - roundsGone(batch) + (count?.gone ?? 0);
+  const actualRoundsLoaded = Math.max(0, (count?.actualRoundsLoaded ?? 0) + moved);
+  if (moved === 0 || actualRoundsLoaded === batch.actualRoundsLoaded) return batch;
+  return { ...batch, actualRoundsLoaded, status: actualRoundsLoaded > 0 ? 'loaded' : 'planned' };
 }
 
 /** What was confirmed beside the count that holds: before it, or on another phone. */
-export const otherConfirmations = ({ confirmations, loadedAt }: DevelopmentBatch) =>
-  confirmations.filter((confirmation) => loadedAt !== null && confirmation.loadedAt !== loadedAt);
+export const otherConfirmations = ({ confirmations, loadedAt }: Said) =>
+  countsIn(confirmations).filter((said) => loadedAt !== null && said.loadedAt !== loadedAt);
+
+const countsIn = (confirmations: Said['confirmations']) => confirmations.filter(({ to }) => !to);
 
 function isEarlierBatch(batch: DevelopmentBatch, other: DevelopmentBatch): boolean {
-  const holdsMore = (a: DevelopmentBatch, b: DevelopmentBatch) =>
-    a.confirmations.length > b.confirmations.length && holdsConfirmations(a, b);
-  if (holdsMore(other, batch) || holdsMore(batch, other)) return holdsMore(other, batch);
-  const areApart = !holdsConfirmations(batch, other) && !holdsConfirmations(other, batch);
+  const [own, others] = [batch.confirmations, other.confirmations];
+  if (holdsMore(own, others) || holdsMore(others, own)) return holdsMore(others, own);
+  // Who has taken rounds out of a box has counted nothing there.
+  const [counts, otherCounts] = [countsIn(own), countsIn(others)];
+  if (holdsMore(counts, otherCounts) || holdsMore(otherCounts, counts)) return holdsMore(otherCounts, counts);
+  const areApart = !isAmong(counts, otherCounts);
   // Who says that there are none may not have heard of those that another phone has counted.
-  if (areApart && isLoaded(batch) !== isLoaded(other)) return isLoaded(other);
-  const difference = Date.parse(batch.updatedAt) - Date.parse(other.updatedAt);
+  if (areApart && haveHeld(counts) !== haveHeld(otherCounts)) return haveHeld(otherCounts);
+  const timeOf = ({ loadedAt, updatedAt }: DevelopmentBatch) =>
+    Date.parse((areApart && loadedAt) || updatedAt);
+  const difference = timeOf(batch) - timeOf(other);
   // Of two that were saved in the same millisecond, all phones must keep the same.
   return difference < 0 || (difference === 0 && compareText(batch.fingerprint, other.fingerprint) < 0);
 }
 
-const isLoaded = ({ actualRoundsLoaded }: DevelopmentBatch): boolean => (actualRoundsLoaded ?? 0) > 0;
+const haveHeld = (counts: Said['confirmations']): boolean =>
+  counts.some(({ actualRoundsLoaded }) => actualRoundsLoaded > 0);
 
-const holdsConfirmations = (batch: DevelopmentBatch, { confirmations }: DevelopmentBatch): boolean =>
-  confirmations.every((confirmation) =>
-    batch.confirmations.some((held) => isSameContent(held, confirmation)),
-  );
+const isAmong = (confirmations: Said['confirmations'], others: Said['confirmations']): boolean =>
+  confirmations.every((said) => others.some((held) => isSameContent(held, said)));
+
+const holdsMore = (own: Said['confirmations'], others: Said['confirmations']): boolean =>
+  own.length > others.length && isAmong(others, own);

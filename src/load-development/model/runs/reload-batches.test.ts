@@ -3,12 +3,9 @@ import type { DevelopmentBatch, DevelopmentRun } from '../records/run-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
 import { joinedBatch } from './batch-versions';
 import {
-  codeOnBox,
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
-  emptiedInto,
-  isTakenTwice,
 } from './reload-batches';
 
 const ready = createReadyPlan();
@@ -87,50 +84,6 @@ test.each([
   expect(joinedBatch(there, here)).toEqual(joined);
   const again = confirmed(joined, 4, 3);
   for (const earlier of [joined, here, there]) expect(joinedBatch(again, earlier)).toEqual(again);
-});
-
-test('rounds that two phones have taken over, each for a run of its own, are told where they came too late', () => {
-  const confirmed = (of: DevelopmentBatch, minute: number) =>
-    confirmDevelopmentReloadBatch({
-      batch: of,
-      actualRoundsLoaded: 3,
-      loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
-    });
-  const loaded = confirmed(batch!, 1);
-  const taken = ['here', 'there'].map((id, i) => confirmed(boxesOf('Ladder', { id })[0]!, 2 + i));
-  const [first, second] = taken as [DevelopmentBatch, DevelopmentBatch];
-  const [here, there] = taken.map((box) => emptiedInto(loaded, box, 3));
-  const former = joinedBatch(here!, there!);
-  const all = [former, first, second];
-  expect(former.actualRoundsLoaded).toBe(0);
-  expect(all.map((box) => isTakenTwice(box, all))).toEqual([false, false, true]);
-  expect(all.map((box) => codeOnBox(box, all))).toEqual([
-    former.batchCode,
-    former.batchCode,
-    second.batchCode,
-  ]);
-  // Whoever finds them there has the very box in hand that the first run counts, too.
-  const counted = [former, first, confirmed(second, 5)];
-  expect(counted.map((box) => isTakenTwice(box, counted))).toEqual([false, true, false]);
-  const both = [former, confirmed(first, 6), confirmed(second, 5)];
-  expect(both.map((box) => isTakenTwice(box, both))).toEqual([false, false, false]);
-});
-
-test('two phones may take the same rounds over for one run, and count them differently', () => {
-  const confirmed = (of: DevelopmentBatch, actualRoundsLoaded: number, minute: number) =>
-    confirmDevelopmentReloadBatch({
-      batch: of,
-      actualRoundsLoaded,
-      loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
-    });
-  const loaded = confirmed(batch!, 5, 1);
-  const [later] = boxesOf('Ladder', { id: 'later' });
-  const [here, there] = [confirmed(later!, 5, 2), confirmed(later!, 3, 3)];
-  // One of them was fired before.
-  const former = joinedBatch(emptiedInto(loaded, here, 4), emptiedInto(loaded, there, 4));
-  const all = [former, joinedBatch(here, there)];
-  expect(all.map((box) => codeOnBox(box, all))).toEqual([former.batchCode, former.batchCode]);
-  expect(all.map((box) => isTakenTwice(box, all))).toEqual([false, false]);
 });
 
 test('batches stay with their run', () => {

@@ -1,6 +1,7 @@
 import type { DevelopmentRevision } from '../records/plan-types';
 import { isOfRun, scopeOfRun } from '../records/run-scope';
 import type {
+  BatchConfirmation,
   DevelopmentBatch,
   DevelopmentBatchAllocation,
   DevelopmentPointResult,
@@ -9,6 +10,7 @@ import type {
 import { type Instant, isoTime } from '../values/creation';
 import { fingerprinted } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource, stableDevelopmentUuid } from '../values/ids';
+import { roundsGone } from './batch-versions';
 
 const MAXIMUM_ROUNDS = 10_000;
 
@@ -145,7 +147,7 @@ export function confirmDevelopmentReloadBatch(entry: {
   /** Another one than the plan names; empty where that was loaded. */
   powderLot?: string;
   loadedAt?: Instant;
-  confirmationId?: string;
+  origin?: Pick<BatchConfirmation, 'from' | 'surplus'>;
   randomSource?: RandomSource;
 }): DevelopmentBatch {
   const { actualRoundsLoaded } = entry;
@@ -158,6 +160,7 @@ export function confirmDevelopmentReloadBatch(entry: {
   ) {
     throw new Error(`Actual rounds loaded must be a whole number from 0 to ${MAXIMUM_ROUNDS}.`);
   }
+  const gone = roundsGone(batch);
   const confirmation = {
     actualRoundsLoaded,
     loadedAt: isoTime(entry.loadedAt),
@@ -171,76 +174,14 @@ export function confirmDevelopmentReloadBatch(entry: {
     confirmations: [
       ...batch.confirmations,
       {
-        id: entry.confirmationId ?? createDevelopmentId('dev_batch_confirmation', entry.randomSource),
+        id: createDevelopmentId('dev_batch_confirmation', entry.randomSource),
         ...confirmation,
+        ...entry.origin,
+        ...(gone > 0 && { gone }),
       },
     ],
     updatedAt: confirmation.loadedAt,
   });
-}
-
-/** The former box without the rounds that lie in `filled` by now. One confirmation tells of both: by that they are known to be the same. */
-export function emptiedInto(
-  former: DevelopmentBatch,
-  filled: DevelopmentBatch,
-  left: number,
-): DevelopmentBatch {
-  return confirmDevelopmentReloadBatch({
-    batch: former,
-    actualRoundsLoaded: (former.actualRoundsLoaded ?? 0) - left,
-    loadedAt: filled.updatedAt,
-    confirmationId: filled.confirmations.at(-1)?.id,
-  });
-}
-
-type Boxes = readonly Pick<DevelopmentBatch, 'id' | 'batchCode' | 'confirmations'>[];
-
-/**
- * The box of another run that these rounds were taken out of: it held more before. What two phones say of that stands in both boxes, and
- * only the first of it tells which was there before.
- */
-export const formerBox = <Box extends Boxes[number]>(box: Boxes[number], all: readonly Box[]) =>
-  all.find(({ id, confirmations }) => {
-    const place = confirmations.findIndex((said) => box.confirmations.some((own) => own.id === said.id));
-    const [before, then] = [confirmations[place - 1], confirmations[place]];
-    return id !== box.id && before && then && then.actualRoundsLoaded < before.actualRoundsLoaded;
-  });
-
-/** Whether rounds of a box count for another run by now. */
-export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
-  all.some((other) => formerBox(other, [box]) !== undefined);
-
-const isTakingFrom = (said: Boxes[number]['confirmations'][number] | undefined, former: Boxes[number]) =>
-  former.confirmations.slice(1).some(({ id }) => id === said?.id);
-
-/**
- * Phones that haven't met may each take the same rounds over for a run of their own: they lie in one of them, until somebody counts anew.
- * Where those are found that came too late, the others are to be counted, too.
- */
-export const isTakenTwice = (box: DevelopmentBatch, all: readonly DevelopmentBatch[]): boolean => {
-  const last = box.confirmations.at(-1);
-  const former = all.find(
-    (other) => other.id !== box.id && isTakingFrom(last, other) && !formerBox(other, [box]),
-  );
-  if (!former || !box.actualRoundsLoaded) return false;
-  return (
-    !formerBox(box, all) ||
-    all.some(
-      (other) =>
-        ![box.id, former.id].includes(other.id) &&
-        (other.actualRoundsLoaded ?? 0) > 0 &&
-        other.confirmations.some((said) => isTakingFrom(said, former)) &&
-        !isTakingFrom(other.confirmations.at(-1), former) &&
-        !formerBox(other, [former]),
-    )
-  );
-};
-
-/** What stands on the box that the rounds really lie in. */
-export function codeOnBox(box: Boxes[number], all: Boxes): string {
-  const former = formerBox(box, all);
-  const others = all.filter(({ id }) => id !== box.id);
-  return former ? codeOnBox(former, others) : box.batchCode;
 }
 
 export function linkDevelopmentBatchToFinalLoad(

@@ -14,7 +14,7 @@ import { roundCharges } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentBatch } from '../../model/records/run-types';
-import { codeOnBox, isTakenFrom, isTakenTwice } from '../../model/runs/reload-batches';
+import { codeOnBox, isTakenFrom } from '../../model/runs/taken-over';
 import { TITLE } from '../../plan-editor/fields';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
@@ -38,9 +38,6 @@ import { useRunContent, useRunEditor } from './run-context';
 
 const LINKED =
   'Development batches are linked to this frozen run and each exact test point. Planned rounds and confirmed actual rounds stay separate; creating them never creates a final load.';
-
-const TAKEN_TWICE =
-  'Two phones have taken the same rounds over, each for another run. Count what lies in the boxes of this one, and confirm it anew.';
 
 const nextBatch = (batches: readonly DevelopmentBatch[]): string | undefined =>
   batches.find(({ actualRoundsLoaded }) => actualRoundsLoaded === null)?.id;
@@ -167,7 +164,6 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
       <ChargesSince place={place} />
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}
       <LoadedBefore boxes={before} place={place} />
-      {batches.some((box) => isTakenTwice(box, all)) && <LdNotice warning>{TAKEN_TWICE}</LdNotice>}
       {fromBefore.length > 0 && (
         <LdButton
           disabled={isLocked}

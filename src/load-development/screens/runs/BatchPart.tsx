@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { ask } from '../../../core/asking';
+import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { localTimeText } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
@@ -36,6 +36,14 @@ const RESET = {
   cancel: 'KEEP EDITING',
   isDestructive: true,
 };
+
+/** Whoever finds the very box that a later run counts would count its rounds twice. */
+const loadedAnew = (fired: number) => ({
+  title: 'Loaded anew?',
+  message: `The rounds that were in this box count for a later run by now. Confirm here only what you have loaded since${fired > 0 ? `, and add the ${fired} that this run has shot` : ''}.`,
+  confirm: 'YES, LOADED ANEW',
+  cancel: 'DON’T CONFIRM',
+});
 
 const twinNote = (code: string, twins: readonly string[]) =>
   `Write on this box what it holds: another one with the code ${code} holds ${twins.join(', or ')}.`;
@@ -148,6 +156,9 @@ export function BatchPart(props: BatchPartProps) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;
     }
+    const isMore = (loaded.rounds ?? 0) > (actualRoundsLoaded ?? 0);
+    const fired = result?.actualShotsFired ?? 0;
+    if (isTaken && isMore && !(await isConfirmed(dialogs, loadedAnew(fired)))) return;
     const asked = questionOf(loaded);
     if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return;
     await editor.confirmBatch(id);

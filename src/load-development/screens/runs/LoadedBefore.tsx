@@ -8,7 +8,7 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentBatch } from '../../model/records/run-types';
-import { codeOnBox } from '../../model/runs/reload-batches';
+import { codeOnBox } from '../../model/runs/taken-over';
 import type { Places } from '../../workbench/place';
 import { runRoute } from '../../workbench/route/route';
 import type { BoxBefore } from '../../workflow/boxes-before';

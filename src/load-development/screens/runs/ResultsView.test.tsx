@@ -135,7 +135,7 @@ async function openRunAfterChange(rounds: number) {
   });
   show(run, 'ammunition');
   await act(() => workbench.do.createBatches());
-  return { answer, shown, runs, run, show, press, held };
+  return { workbench, answer, shown, runs, run, show, press, held };
 }
 
 test('rounds from before that are said to be there as planned are all taken over, and none is lost', async () => {
@@ -162,6 +162,34 @@ test('rounds from before a change of the plan are taken over by one press, and a
   expect(held(runs[0])).toEqual([0, 0, 5]);
   show(runs[0], 'ammunition');
   expect(screen.getAllByText(/TAKEN OVER BY A LATER RUN/)).toHaveLength(2);
+});
+
+test('shots that are noted once their box was taken over leave open how many are left, and nobody counts it twice', async () => {
+  const { workbench, answer, shown, runs, run, show, press, held } = await openRunAfterChange(5);
+  await press(/^TAKE THESE ROUNDS OVER/);
+  await waitFor(() => expect(held(run)).toEqual([5, 5, null]));
+  show(runs[0], 'results');
+  await act(() =>
+    workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+      updateDevelopmentRun({ ...stored, results: [{ ...first!, actualShotsFired: 2 }, ...others] }, {}),
+    ),
+  );
+  screen.getByText(/has taken over rounds of this run, but more are noted/);
+  show(run, 'results');
+  const asked =
+    /^Box “.*” \(41 gr\) held 5 rounds, but more are noted: • 2 shot in .* • 5 taken over for this run/;
+  screen.getByText(asked);
+  await press(/^3 LEFT$/);
+  await waitFor(() => expect(held(run)).toEqual([3, 5, null]));
+  expect(screen.queryByText(asked)).toBeNull();
+
+  show(runs[0], 'ammunition');
+  await press(/^Show POINT 2 /);
+  fireEvent.change(screen.getByLabelText('Batch 2, actual rounds loaded'), { target: { value: '5' } });
+  await press(/^APPEND LATEST BATCH CONFIRMATION/);
+  expect(shown.at(-1)?.title).toBe('Loaded anew?');
+  await act(async () => answer('DON’T CONFIRM'));
+  expect(held(runs[0])).toEqual([0, 0, 5]);
 });
 
 test('once its powder got its true name, a plan asks whether its limits hold, and tells no run of another powder', async () => {

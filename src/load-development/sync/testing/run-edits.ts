@@ -9,12 +9,14 @@ import type {
   GroupMeasurements,
   SummaryCapture,
 } from '../../model/records/run-types';
+import { batchesOfRun } from '../../model/runs/reload-batches';
 import { NOTHING_MEASURED, updateDevelopmentPointResult, updateDevelopmentRun } from '../../model/runs/runs';
 import { importedImpact, importedVelocity, typedShot } from '../../model/testing/shot-fixture';
 import { cycles } from '../../model/testing/shot-step';
 import { createDevelopmentId } from '../../model/values/ids';
 import { isAnalysisStale, type Places, requirePlace } from '../../workbench/place';
 import { analysisRoute, runRoute } from '../../workbench/route/route';
+import { boxesBefore } from '../../workflow/boxes-before';
 import type { Edit, Hand } from './hand';
 
 /** Opens a run and does something there. */
@@ -127,6 +129,17 @@ export const loadBatches = inRun(async ({ world, does, name }, { run, snapshot }
   const batch = world.pick(snapshot.developmentBatches.filter(({ runId }) => runId === run.id));
   if (batch) await does.confirmBatch(batch.id, world.between(0, 9), name);
   else await does.createBatches();
+});
+
+/** What was loaded before the plan was changed, as the page offers it. */
+export const takeOver = inRun(async ({ does }, { run, revision, step, snapshot }) => {
+  const before = step ? boxesBefore({ revision, step, snapshot }) : [];
+  const taken = batchesOfRun(snapshot.developmentBatches, run).flatMap((batch) => {
+    const former = before.find(({ pointId }) => pointId === batch.testPointId);
+    if (!former || batch.actualRoundsLoaded !== null) return [];
+    return { batchId: batch.id, rounds: former.left, notes: '', formerId: former.box.id };
+  });
+  if (taken.length > 0) await does.confirmBatches(taken);
 });
 
 export const judge = inRun(async ({ world, does, name }, { run }) => {
