@@ -13,14 +13,22 @@ const TEN = '2026-05-01T10:00:00.000Z';
 const ELEVEN = '2026-05-01T11:00:00.000Z';
 
 test.each([
-  ['after its size was entered', [sized(12, NINE)], [2700, 2704, 2715], true],
-  ['before it was corrected', [sized(9, NINE), sized(12, ELEVEN)], [2700, 2704, 2715], false],
-  ['because it was noted twice', [sized(12, NINE)], [2700, 2704, 2700], false],
-])('a shot that was taken back %s', (_, captures, fps, isTold) => {
+  ['after its size was entered', [sized(12, NINE)], [2700, 2704, 2715], 0, true],
+  ['before its size was corrected', [sized(9, NINE), sized(12, ELEVEN)], [2700, 2704, 2715], 0, false],
+  ['because it was noted twice', [sized(12, NINE)], [2700, 2704, 2700], 0, false],
+  ['and written down anew', [sized(12, NINE)], [2704, 2170, 2710], 1, false],
+  ['with all others, for those of another charge', [sized(12, NINE)], [2170, 2704, 2710], 0, true],
+])('a group whose shot was taken back %s', (_, captures, fps, mistaken, isTold) => {
   const shot = shootStep(ladder(['41.5']), [[{ ...group(12), ...velocities(...fps), captures }]]);
   const [run] = shot.runs;
-  const [first] = run!.results[0]!.shots;
-  const taken = { ...TAKEN_BACK, run: run!, targetId: first!.id, timing: 'after_review' as const, now: TEN };
+  const { id: targetId } = run!.results[0]!.shots[mistaken]!;
+  const taken = {
+    ...TAKEN_BACK,
+    run: run!,
+    targetId,
+    timing: 'after_review' as const,
+    now: TEN,
+  };
   const { warnings } = runDevelopmentAnalysis({
     ...shot,
     dispositions: [createDevelopmentDisposition(taken)],

@@ -1,5 +1,5 @@
 import { effectiveDevelopmentDispositions } from '../evidence/dispositions';
-import { isTakingBack } from '../evidence/taken-back';
+import { isTakingBack, resultWithout, takenBackShots } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentPointResult, GroupMeasurements } from '../records/run-types';
 import { orderedDevelopmentCaptures } from './captures';
@@ -25,20 +25,24 @@ export function shotsLostFromGroup(
   result: DevelopmentPointResult,
   dispositions: readonly DevelopmentDisposition[],
 ): number {
-  const since = sizedSince(result);
-  if (since === undefined) return 0;
+  const sizedAt = sizedSince(result);
+  if (sizedAt === undefined) return 0;
   const lost = new Set(
     [...effectiveDevelopmentDispositions(dispositions).values()]
-      .filter((said) => isTakingBack(said) && said.createdAt > since)
+      .filter((said) => isTakingBack(said) && said.createdAt > sizedAt)
       .map(({ targetId }) => targetId),
   );
   if (lost.size === 0) return 0;
-  const standing = result.shots.filter(({ id }) => !lost.has(id));
+  const { shots: standing } = resultWithout(result, takenBackShots(dispositions));
   // One that was noted twice is still there.
-  return result.shots.filter(
+  const gone = result.shots.filter(
     (shot) =>
       lost.has(shot.id) &&
       !shot.velocitySourceReference &&
       !standing.some(({ velocityFps }) => velocityFps === shot.velocityFps),
-  ).length;
+  );
+  const last = Math.max(...gone.map(({ shotNumber }) => shotNumber));
+  const since = standing.filter(({ shotNumber }) => shotNumber > last).length;
+  // Whoever mistyped one of them has written it down anew. Where none of them is left, the group may have gone with them.
+  return since === standing.length ? gone.length : Math.max(0, gone.length - since);
 }

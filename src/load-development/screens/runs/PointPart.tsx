@@ -113,7 +113,9 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const { snapshot, run } = place;
   const fired = useRunContent((content) => firedAt(content, id));
   const miscounted = otherThanLoaded(fired, result, run?.id ?? '', snapshot.developmentBatches);
-  const lost = shotsLostFromGroup(result, snapshot.dispositions);
+  // What was taken back stands in the saved result only.
+  const saved = run?.results.find((each) => each.id === id);
+  const lost = saved ? shotsLostFromGroup(saved, snapshot.dispositions) : 0;
 
   return (
     <>
