@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { withLot } from '../../../records/charges/powder-names';
 import { localTimeText } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -140,6 +141,7 @@ export function BatchPart(props: BatchPartProps) {
     ],
     [id, place],
   );
+  const otherLot = lot.trim() && withLot('powder', lot.trim());
   const lotField = useMemo(
     () =>
       batchField(id, 'powderLot', {
@@ -175,14 +177,14 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${lot.trim() && `powder lot ${lot.trim()} · `}${stateOfBox(batch, result, isTaken)}`}
+      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${otherLot && `${otherLot} · `}${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.text}>
-        {`On the box: ${[round ? boxText(round) : testPointLabel, bullet, code].filter(Boolean).join(' · ')}`}
+        {`On the box: ${[round ? boxText(round) : testPointLabel, otherLot, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
