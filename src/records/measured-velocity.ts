@@ -86,19 +86,30 @@ export function openOf(
 ): Change | undefined {
   if (developed?.isOfThisBarrel && !isOtherVelocity(developed.fps, load.muzzleVelocityFps)) return undefined;
   const open = openInSessions(load, sessions, rifle);
-  return isAsDeveloped(load, developed) && (open === NEVER_MEASURED || open === ENTERED_BEFORE)
-    ? DEVELOPED[developed.isOfThisBarrel === null ? 'open' : 'other']
-    : open;
+  const isOfThisBarrel = takenFromDevelopment(load, rifle, developed);
+  if (isOfThisBarrel === undefined || (open !== NEVER_MEASURED && open !== ENTERED_BEFORE)) return open;
+  return isOfThisBarrel ? undefined : DEVELOPED[isOfThisBarrel === null ? 'open' : 'other'];
 }
 
-/** A new barrel may be nearly as fast, and a velocity that was only typed the very same. */
-const isAsDeveloped = (
+const isEnteredSinceBarrel = (load: MeasuredLoad, rifle: Barrelled | undefined): boolean => {
+  const velocityAt = velocitySince(load);
+  return hadThisBarrel(rifle, (until) => velocityAt !== undefined && velocityAt < until);
+};
+
+/**
+ * Whether a velocity that was taken over from load development is of the barrel that the rifle has now; null where that isn't certain.
+ * Undefined for one that was only typed, though it may be the very same, and once the load has other rounds.
+ */
+function takenFromDevelopment(
   load: MeasuredLoad,
+  rifle: Barrelled | undefined,
   developed: DevelopedVelocity | undefined,
-): developed is DevelopedVelocity =>
-  developed !== undefined &&
-  takenVelocityOf(load)?.analysisId !== undefined &&
-  load.muzzleVelocityFps === developed.fps;
+): boolean | null | undefined {
+  if (takenVelocityOf(load)?.analysisId === undefined) return undefined;
+  if (developed?.fps === load.muzzleVelocityFps) return developed.isOfThisBarrel;
+  // What was measured last may be other shots than those that the load has its velocity from.
+  return roundOfVelocity(load) ? undefined : isEnteredSinceBarrel(load, rifle);
+}
 
 function openInSessions(
   load: MeasuredLoad,
@@ -107,7 +118,7 @@ function openInSessions(
 ): Change | undefined {
   const said = sayingVelocity(load, sessions);
   const velocityAt = velocitySince(load);
-  const isEnteredSince = hadThisBarrel(rifle, (until) => velocityAt !== undefined && velocityAt < until);
+  const isEnteredSince = isEnteredSinceBarrel(load, rifle);
   if (said.length === 0) return isEnteredSince ? NEVER_MEASURED : ENTERED_BEFORE;
   const open = nearest(said, load, rifle)?.change;
   if (open?.of !== 'barrel') return open;
@@ -459,7 +470,7 @@ export function muzzleVelocityProvenance(
       detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
     };
   }
-  if (isAsDeveloped(load, developed) && developed.isOfThisBarrel) {
+  if (takenFromDevelopment(load, rifle, developed)) {
     return {
       badge: 'MEASURED IN LOAD DEVELOPMENT',
       detail: 'The shots of this load there have this mean velocity.',
