@@ -2,7 +2,14 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowIso } from '../../shared/times';
-import { type Doubt, type FormField, type FormOption, rowField, textField } from '../../ui/form/fields';
+import {
+  chosenField,
+  type Doubt,
+  type FormField,
+  type FormOption,
+  rowField,
+  textField,
+} from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import { linkedName, purposeOf } from '../former-records';
@@ -41,15 +48,15 @@ const notTaken = <Line extends FormField<string, string>>(line: Line): Line => (
 const ofTool = linesOf<EquipmentRecord>(heldToPublished);
 
 export const EQUIPMENT_FIELDS = [
-  ofTool.line('category', {
-    ...rowField(
+  ofTool.line(
+    'category',
+    chosenField(
       'category',
       'Equipment type',
       EQUIPMENT_CATEGORIES.map((value) => ({ value, label: value })),
+      'Choose what kind of tool it is.',
     ),
-    // None is chosen beforehand: a scale would stand as a press.
-    problem: (chosen: string) => (chosen ? undefined : 'Choose what kind of tool it is.'),
-  }),
+  ),
   notTaken(
     ofTool.text('name', 'Name', {
       placeholder: 'Forster Co-Ax press',
