@@ -16,7 +16,15 @@ import { nowAfter } from '../../shared/times';
 
 /** What a record is of: two of one name and owner are one thing to whoever tidies up, also once one of them was changed. */
 const OWNERS = { rifleId: 'rifle', loadId: 'load', equipmentId: 'equipment' } as const;
-const TIMES = ['observedAt', 'capturedAt'];
+/** Results have no names of their own: several groups of one day stand at one distance. */
+const MEASURED = [
+  'observedAt',
+  'capturedAt',
+  'elevationMoa',
+  'windMoa',
+  'impactVerticalCm',
+  'impactHorizontalCm',
+];
 
 function thingOf(kind: PersonalItemKind, item: PersonalRecord, document: LocalData): string {
   const said = membersOf(item);
@@ -24,8 +32,8 @@ function thingOf(kind: PersonalItemKind, item: PersonalRecord, document: LocalDa
     const found = findItem(document, { kind: owner, id: textOf(said[member]) });
     return found ? personalItemLabel(owner, { ...found }) : '';
   });
-  const times = TIMES.map((member) => textOf(said[member]));
-  return JSON.stringify([personalItemLabel(kind, { ...item }), ...owners, ...times]);
+  const measured = MEASURED.map((member) => textOf(said[member]));
+  return JSON.stringify([personalItemLabel(kind, { ...item }), ...owners, ...measured]);
 }
 
 /** What one side has in use, and somebody on the other one has put away. */
