@@ -77,10 +77,14 @@ function withDouble(
     : textOf(formerRecord(document, { kind, id })?.updatedAt);
   const restored = putAway(item ?? theirs, { action: 'restore', nextState: 'active' }, nowAfter(putAwayAt));
   const stays = { ...restored, lifecycle: { ...lifecycleOf(restored), staysFor } };
-  const items = itemsOf(document, kind).filter((each) => each.id !== id);
+  const items = itemsOf(document, kind);
   const { activeRifleId, activeLoadId, personalItemTombstones = [] } = document;
   return {
-    ...withItems(document, kind, [...items, stays]),
+    ...withItems(
+      document,
+      kind,
+      item ? items.map((each) => (each === item ? stays : each)) : [...items, stays],
+    ),
     personalItemTombstones: personalItemTombstones.filter(
       (deletion) => !isPermanentlyDeletedPersonalItem([deletion], kind, id),
     ),
