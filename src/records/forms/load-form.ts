@@ -64,6 +64,7 @@ import type {
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../renamed-part';
 import { takenNameDoubt } from '../taken-name';
 import { velocitySince } from '../velocity-time';
+import { publishedBandDoubt, withOtherPublishedG7 } from './load-g7';
 import type { FormChange, RecordDraft } from './record-form';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { pick, type Replaced, remembering, replacedOfRecord, undone } from './replaced-texts';
@@ -181,6 +182,7 @@ export interface SeenLoad extends RecipeTexts {
   /** What was answered so far, of words anywhere. */
   answers?: readonly string[];
   catalogReferences: CatalogReferences;
+  publishedG7FactKey: string;
 }
 
 /** The recipe as it is typed. */
@@ -295,7 +297,7 @@ const RECIPE_LINES = [
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(
         formerReferenceDoubt(value ?? 0, typedRecipe(form), form.former),
-        publishedG7Doubt(value ?? 0, enteredValues(form)),
+        publishedG7Doubt(value ?? 0, enteredValues(form)) ?? publishedBandDoubt(value ?? 0, form),
       ),
   }),
   line('muzzleVelocityFps', {
@@ -468,6 +470,8 @@ function hasOwnValuesBeside(form: LoadForm, { canonicalName, publishedFacts }: C
 }
 
 function enterPublishedG7(form: LoadForm, publishedBc: string): FormChange<LoadForm> {
+  const ofItsBand = withOtherPublishedG7(form, publishedBc);
+  if (ofItsBand) return { form: ofItsBand };
   const wasPublished = form.publishedG7FactKey !== '' && publishedBc !== form.publishedBc;
   return {
     form: { ...form, publishedBc, publishedG7FactKey: '' },
