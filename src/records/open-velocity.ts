@@ -1,3 +1,4 @@
+import type { DocumentChange } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { isReadLater } from '../shared/read-later';
 import { rememberedBeside } from '../shared/remembered';
@@ -16,6 +17,7 @@ import {
   keptForCharges,
   openOf,
   otherMean,
+  sessionOfVelocity,
   UNKNOWN_BARREL,
 } from './measured-velocity';
 import type { LoadProfile, RifleProfile, VelocityOfShots } from './record-types';
@@ -26,6 +28,7 @@ import {
   type RetoldVelocity,
   retoldText,
 } from './retold-velocities';
+import { saidOfThisBarrel } from './said-since';
 import { roundOfVelocity } from './velocity-time';
 
 /** Why a load's velocity may not be that of what is fired now, and what only its owner can say of it. */
@@ -37,6 +40,8 @@ export interface OpenVelocity {
   /** The load's form, where another one is entered. */
   other: { label: string; request: FormRequest };
   keep: string;
+  /** That it was measured with the barrel of now, which was entered later. */
+  ofThisBarrel?: DocumentChange | null;
   /** What is kept once its owner has said that it holds: with the next barrel, round or session, that is another matter. */
   answers: string[];
 }
@@ -160,6 +165,7 @@ function ofFormerBarrel(judged: Judged): OpenVelocity | null {
   const open = openOf(load, chronographSessions, rifle, measured);
   if (open?.of !== 'barrel' || isKept(open, load, rifle, confirmedChanges)) return null;
   const own = ofThisBarrel(judged);
+  const session = open === ENTERED_BEFORE ? undefined : sessionOfVelocity(load, chronographSessions, rifle);
   const then =
     open === ENTERED_BEFORE
       ? `The barrel was changed since this load got its ${velocity}.`
@@ -175,6 +181,7 @@ function ofFormerBarrel(judged: Judged): OpenVelocity | null {
       message: `${text} Another barrel, or a shorter one, gives another velocity, and then ${WRONG}\n\n${own ? 'If you' : 'Measure again with this one. If you have, or'} only corrected what the record says of the barrel, it holds.`,
     },
     ...itHolds(judged),
+    ofThisBarrel: rifle && session && saidOfThisBarrel(rifle, session),
     ...(own && { other: enter(load.id, own, own.told) }),
   };
 }

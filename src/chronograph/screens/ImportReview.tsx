@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useSubject } from '../../core/core-context';
+import { useCore, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
@@ -28,6 +28,7 @@ interface ImportReviewProps {
 /** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
   const { chooseLoad, correctWritten } = useSubject(createChronograph);
+  const { documents } = useCore();
   const review = importReview(document, draft);
   const section = useRef<View>(null);
   const page = useFormPage();
@@ -60,7 +61,15 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.
       </Text>
-      <StatusLines lines={[...review.destination, ...review.savedBefore, ...review.source]} />
+      <StatusLines lines={review.destination} />
+      {review.ofThisBarrel && (
+        <Button
+          label="SHOT WITH THE BARREL OF NOW"
+          onPress={() => documents.update(review.ofThisBarrel!)}
+          variant="ghost"
+        />
+      )}
+      <StatusLines lines={[...review.savedBefore, ...review.source]} />
       <Stats>
         {review.figures.map((figure) => (
           <Stat key={figure.label} {...figure} />

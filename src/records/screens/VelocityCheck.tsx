@@ -30,6 +30,13 @@ export function VelocityCheck({ load, document }: VelocityCheckProps) {
         onPress={() => checkVelocity(core, open, openForm)}
         variant="ghost"
       />
+      {open.ofThisBarrel && (
+        <Button
+          label="SHOT WITH THE BARREL OF NOW"
+          onPress={() => core.documents.update(open.ofThisBarrel!)}
+          variant="ghost"
+        />
+      )}
     </>
   );
 }
