@@ -796,7 +796,7 @@ test.each<[answer: string, isItThere: boolean]>([
 
     let document: LocalData = { ...here, rifles: [rifle, later] };
     expect(text(document)).toBe(
-      'Match load hit at 100 m on 1 May. Since then, the scope was put on Karoo 20 on 2 May.',
+      'Match load hit at 100 m on 1 May. Since then, Karoo 20 got a scope of this name on 2 May.',
     );
     // Nor has anybody zeroed it there.
     expect(zeroText(document, { ...here.lastSolution!, rifleId: 'other' })).toContain('is not confirmed');

@@ -88,8 +88,13 @@ function changeSinceZeroed({
   hit,
 }: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
   if (zeroedOn && zeroedOn.at > (hit?.at ?? '')) {
-    const { name, at, how } = zeroedOn;
-    if (how === 'put on') return `the scope was put on ${name} on ${dayText(at)}`;
+    const { name, at, how, isWithoutIt } = zeroedOn;
+    if (how === 'put on') {
+      // While both have it by their records, there may be two.
+      return isWithoutIt
+        ? `the scope was put on ${name} on ${dayText(at)}`
+        : `${name} got a scope of this name on ${dayText(at)}`;
+    }
     return how === 'shot' ? shotOn(name, at) : `the scope was zeroed on ${name}`;
   }
   if (isOtherRound) return 'its recipe was changed';
