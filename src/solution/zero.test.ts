@@ -645,8 +645,14 @@ test.each(['a result', 'their word'])(
     else answer(MATCH, 'SCALES READ 0 THERE');
     edit({ barrelLengthMm: 510 });
     expect(besideClicks(MATCH)[0]).toContain('barrel or mount was changed');
-    const [rifle] = sentFor(100).rifles as [RifleProfile];
-    edit(withMountedSince(rifle, lastChanges(rifle)[0]!, since));
+    const saySince = (at: string) => {
+      const [rifle] = sentFor(100).rifles as [RifleProfile];
+      edit(withMountedSince(rifle, lastChanges(rifle)[0]!, at));
+    };
+    saySince(now());
+    // By then it was on: nobody has said the day.
+    expect(besideClicks(MATCH)[0]).toMatch(/barrel or mount was changed\.$/);
+    saySince(since);
     expect(besideClicks(MATCH)).toEqual(['']);
   },
 );
