@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useCore, useSubject } from '../../core/core-context';
+import { useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { ShotWithThisBarrel } from '../../records/screens/ShotWithThisBarrel';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { useFormPage } from '../../ui/form/FormPage';
@@ -28,7 +29,6 @@ interface ImportReviewProps {
 /** What was read, what was left out, and what may become of it; every round of it stands beneath. */
 export function ImportReview({ document, draft }: ImportReviewProps) {
   const { chooseLoad, correctWritten } = useSubject(createChronograph);
-  const { documents } = useCore();
   const review = importReview(document, draft);
   const section = useRef<View>(null);
   const page = useFormPage();
@@ -62,13 +62,7 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         imported evidence.
       </Text>
       <StatusLines lines={review.destination} />
-      {review.ofThisBarrel && (
-        <Button
-          label="SHOT WITH THE BARREL OF NOW"
-          onPress={() => documents.update(review.ofThisBarrel!)}
-          variant="ghost"
-        />
-      )}
+      <ShotWithThisBarrel said={review.ofThisBarrel} />
       <StatusLines lines={[...review.savedBefore, ...review.source]} />
       <Stats>
         {review.figures.map((figure) => (

@@ -8,6 +8,7 @@ import { createFormRequests } from '../form-requests';
 import { openVelocity } from '../open-velocity';
 import type { LoadProfile } from '../record-types';
 import { useDeveloped } from './RetoldVelocity';
+import { ShotWithThisBarrel } from './ShotWithThisBarrel';
 import { recordStyles } from './styles';
 
 interface VelocityCheckProps {
@@ -30,13 +31,7 @@ export function VelocityCheck({ load, document }: VelocityCheckProps) {
         onPress={() => checkVelocity(core, open, openForm)}
         variant="ghost"
       />
-      {open.ofThisBarrel && (
-        <Button
-          label="SHOT WITH THE BARREL OF NOW"
-          onPress={() => core.documents.update(open.ofThisBarrel!)}
-          variant="ghost"
-        />
-      )}
+      <ShotWithThisBarrel said={open.ofThisBarrel} />
     </>
   );
 }
