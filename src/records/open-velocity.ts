@@ -40,8 +40,6 @@ export interface OpenVelocity {
   /** The load's form, where another one is entered. */
   other: { label: string; request: FormRequest };
   keep: string;
-  /** That it was measured with the barrel of now, which was entered later. */
-  ofThisBarrel?: DocumentChange | null;
   /** What is kept once its owner has said that it holds: with the next barrel, round or session, that is another matter. */
   answers: string[];
 }
@@ -114,6 +112,20 @@ function besideItsShots(
   };
 }
 
+/** What its owner can say of a velocity that counts as a former barrel's, also once they have kept it: the one of now was entered late. */
+export function saidOfItsBarrel(
+  load: LoadProfile,
+  document: Held,
+  { measured }: Developed,
+): DocumentChange | null {
+  const rifle = rifleOf(load, document);
+  if (!rifle?.formerBarrels?.length) return null;
+  const { chronographSessions } = document;
+  if (openOf(load, chronographSessions, rifle, measured)?.of !== 'barrel') return null;
+  const session = sessionOfVelocity(load, chronographSessions, rifle);
+  return session ? saidOfThisBarrel(rifle, session) : null;
+}
+
 interface Judged extends Held {
   load: LoadProfile;
   rifle: RifleProfile | undefined;
@@ -165,7 +177,6 @@ function ofFormerBarrel(judged: Judged): OpenVelocity | null {
   const open = openOf(load, chronographSessions, rifle, measured);
   if (open?.of !== 'barrel' || isKept(open, load, rifle, confirmedChanges)) return null;
   const own = ofThisBarrel(judged);
-  const session = open === ENTERED_BEFORE ? undefined : sessionOfVelocity(load, chronographSessions, rifle);
   const then =
     open === ENTERED_BEFORE
       ? `The barrel was changed since this load got its ${velocity}.`
@@ -181,7 +192,6 @@ function ofFormerBarrel(judged: Judged): OpenVelocity | null {
       message: `${text} Another barrel, or a shorter one, gives another velocity, and then ${WRONG}\n\n${own ? 'If you' : 'Measure again with this one. If you have, or'} only corrected what the record says of the barrel, it holds.`,
     },
     ...itHolds(judged),
-    ofThisBarrel: rifle && session && saidOfThisBarrel(rifle, session),
     ...(own && { other: enter(load.id, own, own.told) }),
   };
 }
