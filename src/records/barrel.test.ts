@@ -8,9 +8,9 @@ import { stillHasBarrel } from './barrel';
 import type { ChronographSession } from './chronograph-session';
 import { loads, rifles } from './document-parts';
 import { formerBarrelDoubt } from './former-values';
-import { velocityGap } from './measured-velocity';
+import { keptAsItIs, velocityGap } from './measured-velocity';
 import { isSameMounted, mountedOn } from './mounted';
-import { openVelocity } from './open-velocity';
+import { openVelocity, saidOfItsBarrel } from './open-velocity';
 import { resolveLoadProfileProvenance } from './provenance';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
@@ -101,6 +101,23 @@ test('a velocity is in doubt from the next barrel on, until it is measured again
   expect(inDoubt(edited({ notes: 'Clean barrel.' }))).toEqual([false, true, false]);
   expect(inDoubt(edited({ muzzleVelocityFps: 2610 }))).toEqual([false, false, true]);
   expect(inDoubt(load, measured('2026-05-15T12:00:00.000Z'))).toEqual([false, false, false]);
+});
+
+test('a velocity that its owner has kept can still be said to be that of the barrel of now', () => {
+  const second = withBarrel(withBarrel(rifle, 'first', '2026-05-02'), 'second', '2026-05-20T12:00:00.000Z');
+  const load = { id: 'l', rifleId: 'r', muzzleVelocityFps: 2700, velocityAt: '2026-05-11' } as LoadProfile;
+  const kept = {
+    ...createDefaultData(),
+    ...{ rifles: [second], loads: [load], confirmedChanges: keptAsItIs(load, second) },
+    chronographSessions: measured('2026-05-10T12:00:00.000Z'),
+  };
+  const badge = (document: LocalData) =>
+    resolveLoadProfileProvenance({ ...load, bcG7: 0.3, publishedBcG7: 0.3 }, document, document.rifles[0])
+      .muzzleVelocity.badge;
+  expect(badge(kept)).toMatch(/^KEPT BY YOU · .* WITH ANOTHER BARREL/);
+  const said = saidOfItsBarrel(load, kept, {})!(kept);
+  expect(badge(said)).not.toContain('ANOTHER BARREL');
+  expect(saidOfItsBarrel(load, said, {})).toBeNull();
 });
 
 test('once a barrel is back on, what was measured with it is offered', () => {

@@ -132,6 +132,13 @@ function openInSessions(
   return isByChance ? NEVER_MEASURED : open;
 }
 
+/** The session that speaks most for a load's velocity. */
+export const sessionOfVelocity = (
+  load: MeasuredLoad,
+  sessions: Sessions,
+  rifle: Barrelled | undefined,
+): ChronographSession | undefined => nearest(sayingVelocity(load, sessions), load, rifle)?.session;
+
 /** What the last session of a load's rounds and barrel of now has measured, where that is clearly another velocity. */
 export function otherMean(
   load: MeasuredLoad,
@@ -167,7 +174,7 @@ export const keptBeside = (
   answerTo(`${muzzleVelocityFps} fps holds beside ${roundCalculated(fps, 1)} fps of ${sessionId}`, id);
 
 /** The same for the barrel that its rifle has now; with the next one, that is another matter. */
-const keptForBarrel = (
+export const keptForBarrel = (
   { id, muzzleVelocityFps }: MeasuredLoad,
   rifle: Barrelled | undefined,
 ): string | undefined => {

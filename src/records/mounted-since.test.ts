@@ -4,12 +4,15 @@ import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { normalizePersonalItemData } from '../document/normalize';
 import { isOfThisBarrel, type ShotTime, stillHasBarrel } from './barrel';
+import { withConfirmed } from './called-right';
 import type { ChronographSession } from './chronograph-session';
 import { rifles } from './document-parts';
+import { keptAsItIs } from './measured-velocity';
 import { isSameMounted, mountedOn } from './mounted';
 import { asFired, asSaid, lastChanges, type MountedChange, withMountedSince } from './mounted-since';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeRifles } from './repair/rifle';
+import { saidOfThisBarrel } from './said-since';
 
 const [long] = normalizeRifles([
   { id: 'r', caliber: 'Karoo 6', barrelLengthMm: 660, updatedAt: '2026-05-01T00:00:00.000Z' },
@@ -17,6 +20,9 @@ const [long] = normalizeRifles([
 const edited = (before: RifleProfile, now: RifleProfile) => rifles.edited!([before], [now])[0]!;
 /** The new barrel came on the 9th, and its owner wrote that down on the 20th. */
 const shorter = edited(long, { ...long, barrelLengthMm: 560, updatedAt: '2026-05-20T12:00:00.000Z' });
+
+const mil = { clickUnit: 'mil', clickValue: 0.1 } as const;
+const attached = (role: string) => ({ componentId: role, role, attachedAt: '' });
 
 const saidSince = (rifle: RifleProfile, since: string) =>
   withMountedSince(rifle, lastChanges(rifle)[0]!, since);
@@ -74,6 +80,37 @@ test('whatever was shot first with a barrel tells since when it is on, for all e
   expect(ofNow(3)).toEqual([false, false, false]);
 });
 
+test.each<[what: string, changes: Partial<RifleProfile>[], clickUnit: 'moa' | 'mil']>([
+  ['a scope before it', [mil, { barrelLengthMm: 500, twistInches: 7 }], 'moa'],
+  ['a scope after it', [{ barrelLengthMm: 500 }, mil], 'moa'],
+  ['its name', [{ barrelLengthMm: 500 }, { componentAttachments: [attached('barrel')] }], 'moa'],
+  ['a scope at once', [{ ...mil, barrelLengthMm: 500 }], 'mil'],
+])(
+  'a barrel that was entered late counts for rounds by its owner’s word, where the same day tells of %s',
+  (_, changes, clickUnit) => {
+    let rifle: RifleProfile = { ...long, scope: 'Longview', clickUnit: 'moa', clickValue: 0.25 };
+    const then = { usedAt: '2026-05-10T10:00:00.000Z', snapshot: { rifle } };
+    for (const [i, change] of changes.entries()) {
+      const at = `2026-06-01T12:0${i}:00.000Z`;
+      const said = 'clickUnit' in change && { remountedAt: at };
+      rifle = edited(rifle, { ...rifle, ...change, ...said, updatedAt: at });
+    }
+    const [march, april] = ['2026-03-10', '2026-04-10'].map(sessionOf) as [
+      ChronographSession,
+      ChronographSession,
+    ];
+    const load = { id: 'l', rifleId: 'r', muzzleVelocityFps: 2700 } as LoadProfile;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load] };
+    const after = saidOfThisBarrel(rifle, april)!(withConfirmed(keptAsItIs(load, rifle))(document));
+    const now = edited(rifle, after.rifles[0]!);
+    expect([march, april].map((session) => isOfThisBarrel(now, session))).toEqual([false, true]);
+    expect(saidOfThisBarrel(now, april)).toBeNull();
+    // What else was entered that day came when it did, and what was said of velocities still holds.
+    expect(asFired(then, now).snapshot.rifle).toMatchObject({ barrelLengthMm: 500, clickUnit });
+    expect(after.confirmedChanges).toEqual(expect.arrayContaining(keptAsItIs(load, now)));
+  },
+);
+
 test('a shot that was kept while another day stood there follows the corrected one', () => {
   const first = edited(shorter, saidSince(shorter, '2026-05-10T00:00:00.000Z'));
   const kept = { usedAt: '2026-05-21T10:00:00.000Z', snapshot: { rifle: shorter } };
@@ -85,8 +122,7 @@ test('a shot that was kept while another day stood there follows the corrected o
   expect(untils).toEqual(['2026-05-10T00:00:00.000Z', '2026-05-10T00:00:00.001Z']);
 });
 
-const mil = { clickUnit: 'mil', clickValue: 0.1 } as const;
-const mount = [{ componentId: 'm', role: 'mount', attachedAt: '' }];
+const mount = [attached('mount')];
 
 test.each<[what: string, changes: Partial<RifleProfile>[], asked: string[][]]>([
   ['a scope and a barrel at once', [{ ...mil, barrelLengthMm: 500 }], [['scope', 'barrel']]],

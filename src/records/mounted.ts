@@ -196,12 +196,17 @@ export const isOtherScope = (before: Sighted, now: Sighted): boolean =>
 export const isOtherMount = (before: Sighted, now: Sighted): boolean =>
   !isSameHeight(before, now) || holdingOf(before).join() !== holdingOf(now).join();
 
+/** The scope and what holds it, without the barrel beneath. */
+export const sightingOf = (rifle: Sighted): Omit<Sighted, 'remountedAt'> => ({
+  ...sightOf(rifle),
+  scope: rifle.scope,
+  componentAttachments: rifle.componentAttachments.filter(holdsScope),
+});
+
 /** What its zero rested on, once that was changed. */
 function formerMountedOf(before: RifleProfile, until: string): FormerMounted[] {
-  const { formerMounted = [], scope, componentAttachments, remountedAt } = before;
-  const parts = componentAttachments.filter(holdsScope);
-  const former = { ...sightOf(before), scope, componentAttachments: parts, remountedAt, until };
-  return [...formerMounted, former].slice(-MOST_FORMER);
+  const { formerMounted = [], remountedAt } = before;
+  return [...formerMounted, { ...sightingOf(before), remountedAt, until }].slice(-MOST_FORMER);
 }
 
 /** What the record of a rifle tells of what it had, and since when. */
@@ -210,9 +215,10 @@ const formersOf = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => 
   formerMounted,
 ];
 
+/** A barrel that came on before a scope, and not after it, was on beneath another one. */
 const undated = ({ formerBarrels = [], formerMounted = [] }: RifleProfile) => [
   formerBarrels.map(({ until: _, enteredAt: __, ...barrel }) => barrel),
-  formerMounted.map(({ until: _, remountedAt: __, isSaid: ___, ...mounted }) => mounted),
+  formerMounted.length,
 ];
 
 /**

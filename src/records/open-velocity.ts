@@ -1,3 +1,4 @@
+import type { DocumentChange } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { isReadLater } from '../shared/read-later';
 import { rememberedBeside } from '../shared/remembered';
@@ -16,6 +17,7 @@ import {
   keptForCharges,
   openOf,
   otherMean,
+  sessionOfVelocity,
   UNKNOWN_BARREL,
 } from './measured-velocity';
 import type { LoadProfile, RifleProfile, VelocityOfShots } from './record-types';
@@ -26,6 +28,7 @@ import {
   type RetoldVelocity,
   retoldText,
 } from './retold-velocities';
+import { saidOfThisBarrel } from './said-since';
 import { roundOfVelocity } from './velocity-time';
 
 /** Why a load's velocity may not be that of what is fired now, and what only its owner can say of it. */
@@ -107,6 +110,20 @@ function besideItsShots(
     keep: `YES, KEEP ${velocity}`,
     answers: [answer],
   };
+}
+
+/** What its owner can say of a velocity that counts as a former barrel's, also once they have kept it: the one of now was entered late. */
+export function saidOfItsBarrel(
+  load: LoadProfile,
+  document: Held,
+  { measured }: Developed,
+): DocumentChange | null {
+  const rifle = rifleOf(load, document);
+  if (!rifle?.formerBarrels?.length) return null;
+  const { chronographSessions } = document;
+  if (openOf(load, chronographSessions, rifle, measured)?.of !== 'barrel') return null;
+  const session = sessionOfVelocity(load, chronographSessions, rifle);
+  return session ? saidOfThisBarrel(rifle, session) : null;
 }
 
 interface Judged extends Held {

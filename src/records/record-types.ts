@@ -126,7 +126,7 @@ export interface RifleProfile extends PersonalRecord {
   clickScope?: string;
   /** The saved scopes that were on it, one for each time: another rifle may have them. */
   formerScopes?: FormerScope[];
-  /** The saved scope that other rifles have, too, once the owner has said that each has one of that name. */
+  /** The saved scope that other rifles have, too, where each has one of that name: it was only named here, or the owner has said so. */
   ownScope?: string;
   createdAt: string;
   updatedAt: string;

@@ -645,8 +645,14 @@ test.each(['a result', 'their word'])(
     else answer(MATCH, 'SCALES READ 0 THERE');
     edit({ barrelLengthMm: 510 });
     expect(besideClicks(MATCH)[0]).toContain('barrel or mount was changed');
-    const [rifle] = sentFor(100).rifles as [RifleProfile];
-    edit(withMountedSince(rifle, lastChanges(rifle)[0]!, since));
+    const saySince = (at: string) => {
+      const [rifle] = sentFor(100).rifles as [RifleProfile];
+      edit(withMountedSince(rifle, lastChanges(rifle)[0]!, at));
+    };
+    saySince(now());
+    // By then it was on: nobody has said the day.
+    expect(besideClicks(MATCH)[0]).toMatch(/barrel or mount was changed\.$/);
+    saySince(since);
     expect(besideClicks(MATCH)).toEqual(['']);
   },
 );
@@ -731,14 +737,14 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
       zeroText(withWordOnZero(document, lastSolution!, false), lastSolution!),
     ];
   };
-  const outdated = [
-    'The 100 m zero is not confirmed with Match load since the scope was zeroed on Karoo 20.',
+  const outdated = (scope: string) => [
+    `The 100 m zero is not confirmed with Match load since ${scope} was zeroed on Karoo 20.`,
     '',
   ];
   expect(besideClicks(MATCH)).toEqual(['']);
-  expect(besides({})).toEqual(outdated);
+  expect(besides({})).toEqual(outdated('a scope of this name'));
   // It has gone back to the first rifle for good.
-  expect(besides({}, { scope: 'Tor', componentAttachments: [] })).toEqual(outdated);
+  expect(besides({}, { scope: 'Tor', componentAttachments: [] })).toEqual(outdated('the scope'));
   const zeroing = {
     ...withWordOnZero(here, here.lastSolution!, true).zeroings[0]!,
     rifleId: 'other',
@@ -792,11 +798,11 @@ test.each<[answer: string, isItThere: boolean]>([
     // Back without a word: it sits a little elsewhere.
     const off = { ...later, scope: '', componentAttachments: [], updatedAt: now() };
     const givenBack = rifles.edited!([rifle, later], [rifle, off]);
-    expect(text({ ...here, rifles: givenBack })).toContain('the scope was put on Karoo 20 on 2 May.');
+    expect(text({ ...here, rifles: givenBack })).toContain('scope was put on Karoo 20 on 2 May.');
 
     let document: LocalData = { ...here, rifles: [rifle, later] };
     expect(text(document)).toBe(
-      'Match load hit at 100 m on 1 May. Since then, the scope was put on Karoo 20 on 2 May.',
+      'Match load hit at 100 m on 1 May. Since then, a scope of this name was put on Karoo 20 on 2 May.',
     );
     // Nor has anybody zeroed it there.
     expect(zeroText(document, { ...here.lastSolution!, rifleId: 'other' })).toContain('is not confirmed');
@@ -870,7 +876,7 @@ test('a hit on another rifle with this very scope outdates its zero here, until 
   expect(told()[0]).toBe('');
   shoot(there);
   expect(told()).toEqual([
-    'Match load hit at 100 m on 1 May. Since then, the scope was shot on Karoo 20 on 1 May.',
+    'Match load hit at 100 m on 1 May. Since then, a scope of this name was shot on Karoo 20 on 1 May.',
     '',
   ]);
   say(here);
@@ -890,7 +896,7 @@ test('a scope that comes back from another rifle has no zero here, wherever it w
   shoot(here);
   shoot(there, 300);
   expect(told()).toEqual([
-    'Match load hit at 100 m on 1 May. Since then, the scope was shot on Karoo 20 on 1 May.',
+    'Match load hit at 100 m on 1 May. Since then, a scope of this name was shot on Karoo 20 on 1 May.',
     expect.stringContaining('not confirmed'),
   ]);
   shoot(here, 300);

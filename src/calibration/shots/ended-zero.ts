@@ -39,7 +39,10 @@ export function endedZero(
   );
   const lastAt = [since, word?.at ?? '', result?.shot.usedAt ?? ''].sort().at(-1)!;
   if (remountedAt > lastAt) {
-    return { change: `scope, barrel or mount was changed on ${dayText(remountedAt)}` };
+    const rifle = document.rifles.find(({ id }) => id === rifleId);
+    // Its owner has said by when it was on, and not the day.
+    const isSaid = rifle?.formerMounted?.at(-1)?.isSaid;
+    return { change: `scope, barrel or mount was changed${isSaid ? '' : ` on ${dayText(remountedAt)}`}` };
   }
   const load = document.loads.find(({ id }) => id === loadId);
   const isOfNow = ({ shot: { snapshot, usedAt } }: ZeroResult) =>

@@ -1,6 +1,7 @@
 import type { DocumentChange } from '../../document/document-store';
 import { lastChanges, type MountedChange, withMountedSince } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
+import { withSaidSince } from '../../records/said-since';
 import { isSameClick } from '../../records/sight';
 import { rememberedBeside } from '../../shared/remembered';
 import { dayText, localDateOnly } from '../../shared/times';
@@ -64,11 +65,7 @@ export const whatFirst = (parts: readonly string[]): string =>
 /** With its owner's word on since when that is on. */
 export const withFirstShot =
   (rifleId: string, change: MountedChange, since: string): DocumentChange =>
-  (document) => ({
-    ...document,
-    rifles: document.rifles.map((rifle) =>
-      rifle.id === rifleId
-        ? withMountedSince(withShownScope(rifle, shotsOf(document, rifle)), change, since)
-        : rifle,
-    ),
-  });
+  (document) =>
+    withSaidSince(rifleId, (rifle) =>
+      withMountedSince(withShownScope(rifle, shotsOf(document, rifle)), change, since),
+    )(document);

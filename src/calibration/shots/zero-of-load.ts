@@ -99,7 +99,7 @@ export interface OtherRifle {
   isWithoutIt: boolean;
   at: string;
   /** How that is known: by its owner's word, by a hit there, or only by the scope's place in the records. */
-  how: 'zeroed' | 'shot' | 'put on';
+  how: 'zeroed' | 'shot' | 'put';
 }
 
 /** All that tells of it. */
@@ -266,7 +266,7 @@ function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefin
     name: rifle?.name ?? 'another rifle',
     isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
     at: set.at,
-    how: set.shownBy || set.isSeen ? 'shot' : set.isPutOn ? 'put on' : 'zeroed',
+    how: set.shownBy || set.isSeen ? 'shot' : set.isPutOn ? 'put' : 'zeroed',
   };
 }
 

@@ -1,5 +1,6 @@
 import { clicksToCentre, radToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
+import { scopePartOf } from '../../records/mounted';
 import { nameAmong } from '../../records/name-among';
 import type { ZeroOfFile } from '../../records/profile-file';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -88,15 +89,16 @@ function changeSinceZeroed({
   hit,
 }: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
   if (zeroedOn && zeroedOn.at > (hit?.at ?? '')) {
-    const { name, at, how } = zeroedOn;
-    if (how === 'put on') return `the scope was put on ${name} on ${dayText(at)}`;
-    return how === 'shot' ? shotOn(name, at) : `the scope was zeroed on ${name}`;
+    const { name, at, how, isWithoutIt } = zeroedOn;
+    const done = `${scopeThere(isWithoutIt)} was ${how} on ${name}`;
+    return how === 'zeroed' ? done : `${done} on ${dayText(at)}`;
   }
   if (isOtherRound) return 'its recipe was changed';
   return ended?.change ?? '';
 }
 
-const shotOn = (name: string, at: string): string => `the scope was shot on ${name} on ${dayText(at)}`;
+/** While both rifles have it by their records, there may be two. */
+const scopeThere = (isWithoutIt: boolean): string => (isWithoutIt ? 'the scope' : 'a scope of this name');
 
 /** What was shot since, from which only the shooter knows whether the scope was turned. */
 function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn): string {
@@ -108,8 +110,9 @@ function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn):
     return `Since then ${loadName}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. The scope may have been knocked.`;
   }
   if (!missed) {
-    const { name } = rifles.find(({ id }) => id === rifle.id) ?? rifle;
-    return `Since then, ${shotOn(name, firedAt(result.shot))}.`;
+    const there = rifles.find(({ id }) => id === rifle.id) ?? rifle;
+    const scope = scopeThere(scopePartOf(there) !== scopePartOf(rifle));
+    return `Since then, ${scope} was shot on ${there.name} on ${dayText(firedAt(result.shot))}.`;
   }
   const [first, then] = [missed, result].map(({ shot }) => dayText(firedAt(shot)));
   const [before, after] = [missed, result].map(

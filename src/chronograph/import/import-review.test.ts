@@ -162,5 +162,9 @@ test.each([
     expect(review().destination[1]).toEqual({ tone, text });
     confirmApply('apply_mean_velocity');
     expect(shown.at(-1)?.title).toBe(title);
+    const { ofThisBarrel } = review();
+    expect(ofThisBarrel !== null).toBe(text.includes('a former barrel: '));
+    if (ofThisBarrel) documents.update(ofThisBarrel);
+    expect(review().destination[1]!.text).not.toContain('a former barrel: ');
   },
 );

@@ -1,9 +1,11 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
 import { calibrationActorId } from '../../calibration/ledger/step';
+import type { DocumentChange } from '../../document/document-store';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { barrelOfRounds } from '../../records/barrel-words';
 import { nameAmong } from '../../records/name-among';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { saidOfThisBarrel } from '../../records/said-since';
 import { figuresInFull, toldVelocity } from '../../records/session-figures';
 import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
 import { roundCalculated } from '../../shared/numbers';
@@ -43,6 +45,8 @@ export interface ImportReview {
   fired: StatusLine[];
   destinations: { value: string; label: string }[];
   destination: StatusLine[];
+  /** What its owner can say where the rounds count for a former barrel only because the one of now was entered late. */
+  ofThisBarrel: DocumentChange | null;
   /** Where the same rounds are in the record already. */
   savedBefore: StatusLine[];
   /** Where the load has boxes with other rounds; null where there is no doubt. */
@@ -113,6 +117,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
           ...barrelLines(draft, rifle, document),
         ]
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
+    ofThisBarrel: rifle ? saidOfThisBarrel(rifle, saved) : null,
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     boxes: boxesOfRounds(load, saved, document),
     temperatureC:

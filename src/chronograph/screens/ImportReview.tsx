@@ -4,6 +4,7 @@ import { conditionField } from '../../ballistics/condition-fields';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { plausible } from '../../records/plausible/plausible';
+import { ShotWithThisBarrel } from '../../records/screens/ShotWithThisBarrel';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { useFormPage } from '../../ui/form/FormPage';
@@ -64,7 +65,9 @@ export function ImportReview({ document, draft }: ImportReviewProps) {
         DESTINATION IS EXPLICIT — the active firing profile is never treated as permission to attach or apply
         imported evidence.
       </Text>
-      <StatusLines lines={[...review.destination, ...review.savedBefore, ...review.source]} />
+      <StatusLines lines={review.destination} />
+      <ShotWithThisBarrel said={review.ofThisBarrel} />
+      <StatusLines lines={[...review.savedBefore, ...review.source]} />
       <Stats>
         {review.figures.map((figure) => (
           <Stat key={figure.label} {...figure} />

@@ -378,16 +378,24 @@ test('a scope that was on another rifle takes its click along, and stays the one
 
 const typed = { ...named, scope: 'Old 10x' };
 
-test('a rifle that was typed over the record of another one took the scope of that', () => {
+test.each<[how: string, isMoved: boolean, second: (first: RifleForm, part: ComponentRecord) => RifleForm]>([
+  ['is typed over its record', false, (first) => first],
+  ['names one of that model', false, () => typed],
+  ['gets its saved scope', true, (_, part) => selectPersonalPart(named, 'scope', part).form],
+])('a second rifle that %s took the scope of the first: %s', (_, isMoved, second) => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T08:00:00.000Z') });
   try {
     const documents = memoryDocuments();
     const { form } = saveDraft(draftOf({ ...typed, name: 'First' }), rifleSaving, documents);
     vi.setSystemTime('2026-05-02T08:00:00.000Z');
-    saveDraft(draftOf({ ...form, name: 'Second' }), rifleSaving, documents);
-    expect(scopesPutOn(documents.latest().rifles)).toMatchObject([
-      { rifle: { name: 'Second' }, at: '2026-05-02T08:00:00.000Z' },
-    ]);
+    const [part] = documents.latest().components;
+    const next = saveDraft(draftOf({ ...second(form, part!), name: 'Second' }), rifleSaving, documents);
+    saveDraft({ ...next, form: { ...next.form, notes: 'Cleaned.' } }, rifleSaving, documents);
+    const { rifles, components } = documents.latest();
+    expect(components).toHaveLength(1);
+    expect(scopesPutOn(rifles).map(({ rifle, at }) => `${rifle.name} ${at.slice(0, 10)}`)).toEqual(
+      isMoved ? ['Second 2026-05-02'] : [],
+    );
   } finally {
     vi.useRealTimers();
   }

@@ -21,7 +21,7 @@ import {
 } from '../components';
 import { scopePartOf } from '../mounted';
 import { BARREL, ENTERED_AS_ONE, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
-import type { ComponentValue, RifleProfile } from '../record-types';
+import type { ComponentAttachment, ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
 import { attachNamed } from '../renamed-part';
 import { clickText } from '../scope-click';
@@ -180,24 +180,45 @@ function rifleRefusal(form: RifleForm): Notice | undefined {
 function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => boolean): DocumentChange {
   return (document) => {
     const stored = document.rifles.find((rifle) => rifle.id === id);
-    const rifle = rifleRecord(form, id, stored?.createdAt);
+    const rifle = rifleRecord(stored ? form : withoutScopesOf(document.rifles, form), id, stored?.createdAt);
     const { components, record } = equippedRifle(document, rifle, isEntered);
     const saved = { ...document, components, rifles: withRecord(document.rifles, record) };
     return document.activeRifleId === id ? saved : withRifle(saved, id);
   };
 }
 
+/** A rifle that is entered over the record of another one has its own scope, which is called the same. */
+function withoutScopesOf(rifles: readonly RifleProfile[], form: RifleForm): RifleForm {
+  const isOfOther = ({ role, componentId, attachedAt }: ComponentAttachment) =>
+    role === 'scope' &&
+    rifles.some(({ componentAttachments }) =>
+      componentAttachments.some((part) => part.componentId === componentId && part.attachedAt === attachedAt),
+    );
+  return { ...form, componentAttachments: form.componentAttachments.filter((part) => !isOfOther(part)) };
+}
+
 /** The rifle with its parts in the fields that were entered. */
-export const equippedRifle = (
+export function equippedRifle(
   parts: KnownParts & Pick<LocalData, 'rifles'>,
   rifle: RifleProfile,
   isEntered: (field: string) => boolean,
-): Equipped<RifleProfile> =>
-  attachNamed(
+): Equipped<RifleProfile> {
+  const equipped = attachNamed(
     parts,
     rifle,
     rifleParts(rifle, parts.rifles).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
   );
+  const { record } = equipped;
+  const scopeIn = ({ componentAttachments }: RifleProfile) =>
+    componentAttachments.find(({ role }) => role === 'scope')?.componentId;
+  const scope = scopeIn(record);
+  if (!scope || scope === scopeIn(rifle)) return equipped;
+  // Two scopes of one model have one name. Whoever moves one chooses its saved part.
+  const isNamesake = parts.rifles.some(
+    (other) => other.id !== rifle.id && isPersonalItemVisible(other) && scopeIn(other) === scope,
+  );
+  return { ...equipped, record: { ...record, ownScope: isNamesake ? scope : undefined } };
+}
 
 function rifleRecord(form: RifleForm, id: string, createdAt?: string): RifleProfile {
   const now = nowIso();
@@ -264,7 +285,7 @@ const countedOtherwise = (rifle: RifleProfile, rifles: readonly RifleProfile[]):
 /** Two scopes of one name, as their parts or their owner tell. */
 function areNamesakes(...rifles: [RifleProfile, RifleProfile]): boolean {
   const [one, other] = rifles.map(scopePartOf);
-  const isSaid = rifles.some(({ ownScope, componentAttachments }) =>
+  const isSaid = rifles.every(({ ownScope, componentAttachments }) =>
     componentAttachments.some(({ componentId }) => componentId === ownScope),
   );
   return isSaid || (one !== undefined && other !== undefined && one !== other);

@@ -5,9 +5,10 @@ import { withChosenUnits } from '../../shared/units';
 import { Button } from '../../ui/Button';
 import { checkVelocity } from '../check-velocity';
 import { createFormRequests } from '../form-requests';
-import { openVelocity } from '../open-velocity';
+import { openVelocity, saidOfItsBarrel } from '../open-velocity';
 import type { LoadProfile } from '../record-types';
 import { useDeveloped } from './RetoldVelocity';
+import { ShotWithThisBarrel } from './ShotWithThisBarrel';
 import { recordStyles } from './styles';
 
 interface VelocityCheckProps {
@@ -20,8 +21,10 @@ interface VelocityCheckProps {
 export function VelocityCheck({ load, document }: VelocityCheckProps) {
   const core = useCore();
   const { open: openForm } = useSubject(createFormRequests);
-  const open = openVelocity(load, document, useDeveloped(load.id));
-  if (!open) return null;
+  const developed = useDeveloped(load.id);
+  const open = openVelocity(load, document, developed);
+  const said = <ShotWithThisBarrel said={saidOfItsBarrel(load, document, developed)} />;
+  if (!open) return said;
   return (
     <>
       <Text style={recordStyles.warning}>{withChosenUnits(open.text, document.settings)}</Text>
@@ -30,6 +33,7 @@ export function VelocityCheck({ load, document }: VelocityCheckProps) {
         onPress={() => checkVelocity(core, open, openForm)}
         variant="ghost"
       />
+      {said}
     </>
   );
 }
