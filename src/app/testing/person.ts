@@ -5,6 +5,7 @@ import { reloadBatchDisplayNumber } from '../../reloading/batch/create-batch';
 import { createBookkeeping } from './bookkeeping';
 import {
   AND_USE,
+  AS_NEW,
   AS_ONE,
   BY_HAND,
   DOUBT,
@@ -287,6 +288,12 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     return true;
   }
 
+  /** What is made out of a stored record doesn't take the place of what is in use. */
+  function isOtherUsed({ kind, owner }: Work): boolean {
+    const { rifle, load } = ledger.pair();
+    return rifle !== '' && (kind === 'rifle' || load !== '' || rifle !== owner);
+  }
+
   /** `meanwhile` happens while the first question stands open. */
   async function save(
     work: Work,
@@ -308,7 +315,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       // What was begun over a stored record may be a new one by now.
       const plain = phone.sees(button) ? button : WORDS[work.kind].save;
       const isChoice = phone.sees(AND_USE) && plain === WORDS[work.kind].save;
-      isUsed = !isChoice || wantsUse;
+      const isMadeOfStored = work.id === null && phone.sees(AS_NEW);
+      isUsed = isChoice ? wantsUse : !isMadeOfStored || !isOtherUsed(work);
       if (isChoice) tell(wantsUse ? 'to use it' : 'only');
       await phone.press(isChoice && wantsUse ? AND_USE : plain);
       if (phone.question()) await meanwhile?.();
@@ -325,7 +333,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           await pressSave();
         } else {
           // With the last answer, the save goes on by itself. What has become a new record meanwhile is in use then.
-          isUsed ||= work.id === null && !phone.sees(AND_USE);
+          isUsed ||= work.id === null && !phone.sees(AS_NEW);
           work.isChargeAsked ||= phone.reads(ASKS_OF_CHARGE);
           if (!(await compare(work))) await phone.press(DOUBT);
           await answer(work);
@@ -342,10 +350,10 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await pressSave();
     if (phone.reads(DELETED_MEANWHILE)) {
       tell('of what was deleted meanwhile');
-      await phone.press(/^SAVE AS A NEW (RECORD|BATCH)$/);
+      await phone.press(AS_NEW);
       await answer(work);
       work.id = null;
-      isUsed = true;
+      isUsed = !isOtherUsed(work);
     }
     await book(work, isUsed);
   }

@@ -268,6 +268,37 @@ test.each([
   },
 );
 
+test('a bullet that was typed over another one gives no name to what the other phone has put there since', () => {
+  const partOf = (name: string) => ({
+    id: `component-${name}`,
+    categoryCode: 'projectile',
+    name,
+    values: [],
+  });
+  const madeOf = (bullet: string) => ({
+    ...match,
+    ...{
+      bullet,
+      componentAttachments: [{ componentId: partOf(bullet).id, role: 'projectile', attachedAt: '' }],
+    },
+  });
+  const { latest, dialogs, update } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    activeRifleId: 'r1',
+    loads: [madeOf('Harrier')],
+    components: ['Harrier', 'Karoo'].map(partOf) as unknown as ComponentRecord[],
+  });
+  press('EDIT');
+  type('Bullet', 'Sitka MK');
+  act(() => update((document) => ({ ...document, loads: [madeOf('Karoo')] })));
+  press('SAVE CHANGES');
+  press(/^Keep 2600 /);
+  press('KEEP Sitka MK');
+  expect(dialogs).toEqual([]);
+  expect(latest().loads[0]?.bullet).toBe('Sitka MK');
+  expect(latest().components.map(({ name }) => name)).toEqual(['Harrier', 'Karoo', 'Sitka MK']);
+});
+
 test('whoever has said that a name is another bullet’s than one is asked about the next one, too', () => {
   const bullets = ['Harrier', 'Karoo'];
   const { dialogs } = openRecords(LoadRecords, {
