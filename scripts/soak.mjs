@@ -75,6 +75,9 @@ async function load() {
 
 /** The app's trace, which goes there, would drown what the phones do. */
 console.warn = () => {};
+/** By these, React would note how long each part of a screen takes, which takes long itself. */
+console.timeStamp = undefined;
+console.createTask = undefined;
 
 async function runBatch(first) {
   for (const signal of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(signal, () => process.exit());
@@ -85,8 +88,6 @@ async function runBatch(first) {
       (error) => error.message,
     );
     process.send(failure);
-    // React notes there how long each part of a screen took.
-    performance.clearMeasures();
   }
   process.exit();
 }

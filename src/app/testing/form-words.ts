@@ -83,8 +83,11 @@ export const SAME = /^SAME BULLET AND POWDER AS /;
 export const FOR_THIS_BARREL = /^IT IS MADE FOR /;
 /** Puts a corrected record into use in place of another one. */
 export const AND_USE = /^SAVE AND USE THIS /;
+/** Makes a new record out of the stored one whose form it is. */
+export const AS_NEW = /^SAVE AS A NEW (RECORD|BATCH)$/;
 /** What a value that looks like a slip is answered with. */
-export const DOUBT = /^(Keep .* as |KEEP .*\d|YES, [\d.]+ GR$|IT TELLS OF NO CHARGE$|YES, A SECOND ONE$)/;
+export const DOUBT =
+  /^(Keep .* as |KEEP .*\d|YES, [\d.]+\sGR( OF .+)?$|IT TELLS OF NO CHARGE$|YES, A SECOND ONE$)/;
 /** What is asked of fields that the other phone has changed, once something else was typed there. */
 export const OVERTAKEN = /^This was changed to (.+) meanwhile, and here stands (.+)\. Which one is right\?$/;
 /** What is entered as one: whoever keeps some of it keeps all, also what is empty. */

@@ -5,6 +5,7 @@ import { reloadBatchDisplayNumber } from '../../reloading/batch/create-batch';
 import { createBookkeeping } from './bookkeeping';
 import {
   AND_USE,
+  AS_NEW,
   AS_ONE,
   BY_HAND,
   DOUBT,
@@ -37,6 +38,7 @@ const TOLD_OF_FORMER: readonly (readonly [key: string, told: string])[] = [
   ['partNumber', 'the part number'],
   ['makeModel', 'the make and model'],
   ['notes', 'the notes “'],
+  ['notes', 'what the app has noted there'],
   ['notes', 'Batch notes: '],
   ['coal', 'COAL (mm): '],
   ['caseLength', 'Case length (mm): '],
@@ -287,6 +289,13 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     return true;
   }
 
+  /** Whether something else is in use: a stored record takes its place only where that was pressed, and so does what is made out of one. */
+  function isOtherUsed({ kind, id, owner }: Work): boolean {
+    const { rifle, load } = ledger.pair();
+    if (kind === 'rifle' || !rifle) return rifle !== '' && rifle !== id;
+    return load ? load !== id : rifle !== owner;
+  }
+
   /** `meanwhile` happens while the first question stands open. */
   async function save(
     work: Work,
@@ -302,13 +311,14 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const isRoundTyped = OF_ROUND.some((key) => key in work.typed);
     if (work.id === null && phone.reads('PER-ROUND VALUES') && !isRoundTyped) giveUp(work, OF_ROUND);
     const wantsUse = chance(0.5);
-    let isUsed = false;
+    let takesUse = false;
+    const isOfStored = () => phone.reads(WORDS[work.kind].editing);
     async function pressSave(): Promise<void> {
       await settleRecipe(work);
       // What was begun over a stored record may be a new one by now.
       const plain = phone.sees(button) ? button : WORDS[work.kind].save;
       const isChoice = phone.sees(AND_USE) && plain === WORDS[work.kind].save;
-      isUsed = !isChoice || wantsUse;
+      takesUse ||= isChoice ? wantsUse : !isOfStored();
       if (isChoice) tell(wantsUse ? 'to use it' : 'only');
       await phone.press(isChoice && wantsUse ? AND_USE : plain);
       if (phone.question()) await meanwhile?.();
@@ -325,7 +335,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           await pressSave();
         } else {
           // With the last answer, the save goes on by itself. What has become a new record meanwhile is in use then.
-          isUsed ||= work.id === null && !phone.sees(AND_USE);
+          takesUse ||= work.id === null && !isOfStored();
           work.isChargeAsked ||= phone.reads(ASKS_OF_CHARGE);
           if (!(await compare(work))) await phone.press(DOUBT);
           await answer(work);
@@ -342,12 +352,12 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (chance(0.2) && phone.sees(WORDS[work.kind].save)) await pressSave();
     if (phone.reads(DELETED_MEANWHILE)) {
       tell('of what was deleted meanwhile');
-      await phone.press(/^SAVE AS A NEW (RECORD|BATCH)$/);
+      await phone.press(AS_NEW);
       await answer(work);
       work.id = null;
-      isUsed = true;
+      takesUse = false;
     }
-    await book(work, isUsed);
+    await book(work, takesUse || !isOtherUsed(work));
   }
 
   /** Says of the load in the form that it fits its rifle after all. */

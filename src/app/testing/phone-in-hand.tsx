@@ -191,9 +191,10 @@ export function phoneInHand(server: LocalServer, folder: string) {
 
     /** What stands on the screen and looks like this. */
     textLike: (pattern: RegExp): string | undefined =>
-      [...document.querySelectorAll('[dir="auto"]')]
-        .filter(isOnShow)
-        .flatMap(({ textContent }) => pattern.exec(textContent ?? '')?.[0] ?? [])[0],
+      [...document.querySelectorAll('[dir="auto"]')].flatMap((part) => {
+        const [found] = pattern.exec(part.textContent ?? '') ?? [];
+        return found !== undefined && isOnShow(part) ? found : [];
+      })[0],
 
     screenText: () => document.body.textContent?.slice(0, 500),
 

@@ -201,7 +201,12 @@ export function useItemEditor({
     /** A bullet that may only have got another name, which is asked before anything beside it is judged. */
     renamedPart: () =>
       target.kind === 'load' && !deleted && draft.name === baseline.name
-        ? renamedBullet(data, target.id, typedLoad(data, target, draft))
+        ? renamedBullet(
+            data,
+            target.id,
+            typedLoad(data, target, draft),
+            (enteredOver ?? baseline).bullet ?? '',
+          )
         : undefined,
 
     /** With the doubts that were answered by keeping what stands there. */

@@ -107,10 +107,10 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     const rifle = rifleInDoubt(draft.form, document);
     return rifle && ((goOnWith) => askForBarrel(draft, rifle, { dialogs, settings }, goOnWith));
   },
-  renamedPart({ form, recordId }, document) {
+  renamedPart({ form, recordId, untouched, enteredOver = untouched }, document) {
     // What was chosen from the catalogue has its true name.
     const isPublished = form.catalogReferences.projectile !== undefined;
-    return isPublished ? undefined : renamedBullet(document, recordId, typedRecipe(form));
+    return isPublished ? undefined : renamedBullet(document, recordId, typedRecipe(form), enteredOver.bullet);
   },
   partNamedBy: 'bullet',
   refusal: loadRefusal,

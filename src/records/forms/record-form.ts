@@ -248,10 +248,7 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   /** Which other records go by the new name, where it is asked whether this one is changed. */
   renamedAlong?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string;
   /** The same of a part that the stored record names otherwise now, in the field `partNamedBy`. */
-  renamedPart?(
-    draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>,
-    document: LocalData,
-  ): RenamedInLoad | undefined;
+  renamedPart?(draft: RecordDraft<Form>, document: LocalData): RenamedInLoad | undefined;
   partNamedBy?: keyof Form & string;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
   refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;

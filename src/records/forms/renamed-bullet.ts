@@ -13,16 +13,22 @@ export interface RenamedInLoad extends RenamedPart {
 
 /**
  * What to ask where a stored load names its bullet otherwise: if that only got another name, all that was entered beside it holds. One of
- * another weight, or that its owner has already, is another one.
+ * another weight, or that its owner has already, is another one. So is one that was typed over what another phone has replaced since:
+ * `over` is the name that stood there.
  */
-export function renamedBullet(document: LocalData, loadId: string, typed: Bullet): RenamedInLoad | undefined {
+export function renamedBullet(
+  document: LocalData,
+  loadId: string,
+  typed: Bullet,
+  over: string,
+): RenamedInLoad | undefined {
   const { components, loads } = document;
   const stored = loads.find(({ id }) => id === loadId);
   const part = stored && attachedPart(document, stored, 'projectile');
   const name = typed.bullet.trim();
   const isOther =
     !part ||
-    !isAmong(namesOf(part), stored.bullet) ||
+    ![stored.bullet, over].every((each) => isAmong(namesOf(part), each)) ||
     isOtherWeight(typed, stored) ||
     othersCalled(part, name, components).length > 0 ||
     formerlyCalled(components, 'projectile', name) !== undefined;

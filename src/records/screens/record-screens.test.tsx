@@ -268,6 +268,37 @@ test.each([
   },
 );
 
+test('a bullet that was typed over another one gives no name to what the other phone has put there since', () => {
+  const partOf = (name: string) => ({
+    id: `component-${name}`,
+    categoryCode: 'projectile',
+    name,
+    values: [],
+  });
+  const madeOf = (bullet: string) => ({
+    ...match,
+    ...{
+      bullet,
+      componentAttachments: [{ componentId: partOf(bullet).id, role: 'projectile', attachedAt: '' }],
+    },
+  });
+  const { latest, dialogs, update } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    activeRifleId: 'r1',
+    loads: [madeOf('Harrier')],
+    components: ['Harrier', 'Karoo'].map(partOf) as unknown as ComponentRecord[],
+  });
+  press('EDIT');
+  type('Bullet', 'Sitka MK');
+  act(() => update((document) => ({ ...document, loads: [madeOf('Karoo')] })));
+  press('SAVE CHANGES');
+  press(/^Keep 2600 /);
+  press('KEEP Sitka MK');
+  expect(dialogs).toEqual([]);
+  expect(latest().loads[0]?.bullet).toBe('Sitka MK');
+  expect(latest().components.map(({ name }) => name)).toEqual(['Harrier', 'Karoo', 'Sitka MK']);
+});
+
 test('whoever has said that a name is another bullet’s than one is asked about the next one, too', () => {
   const bullets = ['Harrier', 'Karoo'];
   const { dialogs } = openRecords(LoadRecords, {
@@ -422,9 +453,9 @@ describe('a new load that is typed over one for the former barrel', () => {
     publishedCharges: [{ ...published, powder: 'Harrier', mostGrains: 41 }],
   };
 
-  function typeNext() {
-    const opened = openRecords(LoadRecords, records);
-    press('EDIT');
+  function typeNext(others: Partial<LocalData> = {}) {
+    const opened = openRecords(LoadRecords, { ...records, ...others });
+    fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
     for (const [label, text] of Object.entries({
       'Load name': 'Next',
       Bullet: 'Fielding',
@@ -462,6 +493,16 @@ describe('a new load that is typed over one for the former barrel', () => {
     expect(latest().loads.at(-1)).toMatchObject({ id: latest().activeLoadId });
     expect(latest().loads.at(-1)?.acceptedLoadProvenance).toBeUndefined();
     expect(new Set(dialogs.map(({ title }) => title)).size).toBe(dialogs.length);
+  });
+
+  test.each(DOORS)('leaves in use what was, though it fits by an answer: %s', (_, [button, ...answers]) => {
+    const spring = { ...match, id: 'l2', name: 'Spring' };
+    const others = { loads: [former, spring], activeLoadId: 'l2', publishedCharges: [] };
+    const { latest, dialogs } = typeNext(others);
+    press(button);
+    for (const answer of [...answers, 'FOR 6.5 CREEDMOOR', 'YES, KEEP IT']) answerWith(dialogs, answer);
+    expect(latest().loads.find(({ name }) => name === 'Next')?.cartridge).toBe('6.5 Creedmoor');
+    expect(latest().activeLoadId).toBe('l2');
   });
 
   test.each(DOORS)('can be one more for that barrel: %s', (_, way, kept) => {

@@ -39,7 +39,7 @@ import { keptForms } from './kept-forms';
 import { askWhichIsMeant, waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 import { askToSave, useLeaveQuestion } from './use-leave-question';
-import { AND_USE, useRecordSaves } from './use-record-saves';
+import { AND_USE, AS_IT_IS, useRecordSaves } from './use-record-saves';
 
 /** What a choice from the catalogue makes of a form. */
 type Select<Form> = (form: Form) => FormChange<Form>;
@@ -241,7 +241,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   const entries = {
     owner,
-    save: (then: () => void) => save({ keepsUse: true, then }),
+    save: (then: () => void) => save({ use: 'former', then }),
     discard() {
       kept.forget(draft);
       show({ ...draft, form: draft.untouched, meantAs: undefined });
@@ -398,7 +398,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     takeAlong: (next, from = draft) => waysFrom(from).takeAlong(next),
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
-      save: { label, disabled, onPress: () => save({ keepsUse: mayKeepUse }) },
+      save: { label, disabled, onPress: () => save(isStored ? AS_IT_IS : AND_USE) },
       another: mayKeepUse
         ? {
             label: `SAVE AND USE THIS ${kind.toUpperCase()}`,

@@ -17,14 +17,14 @@ import { usePartQuestion } from './use-part-question';
 
 /** How a save is meant. */
 interface SaveWay {
-  /** Solutions go on with the rifle and load that they have. */
-  keepsUse: boolean;
+  /** What solutions go on with: this record, what they have, or this one only where no other is in use. */
+  use: 'this' | 'former' | 'this if free';
   /** Goes elsewhere once it is stored. */
   then?: () => void;
 }
 
-export const AND_USE: SaveWay = { keepsUse: false };
-const AS_IT_IS: SaveWay = { keepsUse: false };
+export const AND_USE: SaveWay = { use: 'this' };
+export const AS_IT_IS: SaveWay = { use: 'this if free' };
 
 interface FormToSave<Form extends object, Item extends PersonalRecord> {
   draft: RecordDraft<Form>;
@@ -126,15 +126,11 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     });
   }
 
-  /** Nothing has said that another record takes the place of the one in use, unless that was pressed. */
-  function saveAsNewOne(pressed: SaveWay) {
-    const isOtherUsed = saving.usedInstead?.({ ...draft, recordId: '' }, documents.latest());
-    const way = pressed === AND_USE || !isOtherUsed ? pressed : { ...pressed, keepsUse: true };
-    return toNew.save(
+  const saveAsNewOne = (way: SaveWay) =>
+    toNew.save(
       (asNew) => store(asNew, way),
       () => setAnswered(way),
     );
-  }
 
   function completing(unsaved: RecordDraft<Form>): RecordDraft<Form> {
     const noted = unsaved.isStored ? undefined : saving.completes?.(unsaved.form, documents.latest());
@@ -165,7 +161,10 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     const id = unsaved.recordId || makeId(saving.idPrefix);
     const answered = withCalledRight({ kind, id }, form.calledRight());
     const withAnswers: DocumentChange = (document) => answered(settled?.(document) ?? document);
-    const saved = saveDraft({ ...unsaved, recordId: id }, saving, documents, way.keepsUse, withAnswers);
+    // By an answer, a load may fit its rifle that didn't when the button was pressed.
+    const isOtherUsed = way.use === 'this if free' && saving.usedInstead?.(unsaved, documents.latest());
+    const keepsUse = way.use === 'former' || Boolean(isOtherUsed);
+    const saved = saveDraft({ ...unsaved, recordId: id }, saving, documents, keepsUse, withAnswers);
     if (saved.outcome === unsaved.outcome) {
       // What the storage refused as a new record stays where it was typed: another one may have been begun already.
       if (draft.isStored === unsaved.isStored) setDraft(saved);
