@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
 import { answerTo, withConfirmed } from '../../records/called-right';
+import { withMaximumOfBook } from '../../records/charges/entered-maximum';
 import { withCompared } from '../../records/charges/load-notices';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { withFormer } from '../../records/former-records';
@@ -190,6 +191,25 @@ test('a note is asked for a charge only while neither the batch nor a round has 
   expect(editor.judge(notes)?.kept).toBe('IT TELLS OF NO CHARGE');
   editor.type(entryValueInput(template.fields[0]!, FIRST), '41');
   expect(editor.judge(notes)?.kept).toBe('YES, 41 GR');
+});
+
+test('each round above a maximum that was lowered since is marked, also with no more than its batch says', async () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor, documents } = open(entryProblems, newBatch({ template, powderChargeGrains: 44 }));
+  const parts = { bullet: 'Fielding', bulletWeightGrains: 168, powder: 'Varget', powderChargeGrains: 44 };
+  documents.update((document) => ({ ...document, loads: [{ ...document.loads[0]!, ...parts }] }));
+  const rounds = ['43', '44', '45'].map((charge, rowIndex) => {
+    const round = entryValueInput(template.fields[0]!, { ...FIRST, rowIndex });
+    editor.type(round, charge);
+    return round;
+  });
+  expect(await editor.save()).toBe(true);
+  documents.update((document) => withMaximumOfBook(document.loads[0]!, 43.5)(document));
+  const above = 'Above the published maximum of 43.5 gr.';
+  expect(rounds.map(editor.notice)).toEqual([undefined, above, above]);
 });
 
 test('a batch is held to the maximum that its owner has noted at the load', () => {

@@ -147,7 +147,8 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
 
     /**
      * What stands at a stored charge for as long as it is above its published maximum, or has shown too much pressure, whoever said that
-     * it is right, and above a noted one until somebody has. Rounds with no more than their batch says leave that to the batch's own.
+     * it is right, and above a noted one until somebody has. Rounds with no more than their batch says leave all but their maximum to the batch's own:
+     * whoever sorts out those that are marked keeps the others.
      */
     notice(input: BatchInput): string | undefined {
       const known = knownIn(latest());
@@ -159,9 +160,9 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
         published && isAboveMaximum(grains, published.mostGrains)
           ? `Above the published maximum of ${weighed(published.mostGrains)}.`
           : '';
-      const noted = notedBelow(grains, known)?.message;
-      const notice = [above, pressureNotice(grains, known), noted].filter(Boolean).join(' ');
-      return notice && !isTold && isAsStored(input) ? notice : undefined;
+      const others = isTold ? [] : [pressureNotice(grains, known), notedBelow(grains, known)?.message];
+      const notice = [above, ...others].filter(Boolean).join(' ');
+      return notice && isAsStored(input) ? notice : undefined;
     },
   };
 }
