@@ -44,9 +44,7 @@ const POWDER_SPREAD_PER_C = 0.0007;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
-export const OF_PLACE_RAD = 0.7 * RADIANS_PER_MOA;
-/** Where no other cause explains what a place does. */
-export const ODD_PLACE_RAD = 1.5 * RADIANS_PER_MOA;
+export const OF_PLACE_RAD = RADIANS_PER_MOA;
 
 /** The truth is within these more often than not. */
 export const LIKELY_DEVIATIONS = 0.8;

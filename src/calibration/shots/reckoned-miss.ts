@@ -6,7 +6,7 @@ import {
   expected,
   firstBelief,
   LIKELY_DEVIATIONS,
-  ODD_PLACE_RAD,
+  OF_PLACE_RAD,
   OPEN_ZERO_RAD,
   type Place,
   type SeenMiss,
@@ -47,6 +47,7 @@ const IS_OF_OTHER = 4 ** 2;
 const IS_OF_VELOCITY = 1.75 ** 2;
 const IS_OF_CLICKS = 2.5 ** 2;
 const IS_OF_PLACE = 3 ** 2;
+const IS_OF_ONE_PLACE = 1.75 ** 2;
 const IS_FLUKE = 2.5 ** 2;
 /** What is odder by no more than this may as well be true. */
 const HARDLY_ODDER = 1.5 ** 2;
@@ -128,12 +129,13 @@ function learnedThere(account: Account, seen: SeenMiss): Account[] {
   }
   const usual = learned(account, seen);
   if (place || seen.isZeroedThere) return [usual];
-  const odd = learned(account, { ...seen, scatterRad: Math.hypot(scatterRad, ODD_PLACE_RAD) });
+  const odd = learned(account, { ...seen, scatterRad: Math.hypot(scatterRad, OF_PLACE_RAD) });
   return [
     { ...usual, places: [...places, { distanceM, missedRad, variance: 0 }] },
     { ...odd, oddness: odd.oddness + IS_OF_PLACE, places: [...places, { distanceM, missedRad, variance }] },
   ];
 }
+
 /** What was shot before counts from another zero. */
 const beforeMove = (account: Account, zero: LikelyZero): Account => ({
   ...account,
@@ -143,6 +145,12 @@ const beforeMove = (account: Account, zero: LikelyZero): Account => ({
   places: [],
   former: zero.former,
 });
+
+/** The same without anybody saying so, of which groups at several places tell better than those at one. */
+const movedSince = (account: Account, zero: LikelyZero): Account => {
+  const moved = beforeMove(account, zero);
+  return account.places.length > 1 ? moved : { ...moved, oddness: moved.oddness + IS_OF_ONE_PLACE };
+};
 
 /** A former scope has the clicks of its record, or others that turrets usually have. */
 const beforeScope = (account: Account, { smallerBy }: FormerScope): Account[] =>
@@ -214,7 +222,7 @@ function explained(
         ...learnedThere(account, seen),
         ...(hasGroup && !isGroup(seen) ? [passedOver(account)] : []),
         ...(mayBeMoved
-          ? zerosBefore(account.former).flatMap((zero) => learnedThere(beforeMove(account, zero), seen))
+          ? zerosBefore(account.former).flatMap((zero) => learnedThere(movedSince(account, zero), seen))
           : []),
       ]),
     );
