@@ -20,6 +20,7 @@ test('a record is made, changed, put away, brought back and deleted for good, an
 
   await openTab(page, 'MY WORKSPACE');
   await press(page, 'add equipment');
+  await page.getByRole('radio', { name: 'Equipment type: Press' }).click();
   await page.getByLabel('Name', { exact: true }).fill('Press');
   await press(page, 'ADD EQUIPMENT');
   await page.getByRole('radio', { name: 'Equipment: Press' }).click();

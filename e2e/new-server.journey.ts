@@ -60,6 +60,7 @@ async function rename(page: Page, from: string, to: string) {
 async function addTool(page: Page, name: string) {
   await openTab(page, 'MY WORKSPACE');
   await page.getByRole('tab', { name: 'Show Equipment' }).click();
+  await page.getByRole('radio', { name: 'Equipment type: Press' }).click();
   await page.getByLabel('Name', { exact: true }).fill(name);
   await press(page, 'ADD EQUIPMENT');
 }

@@ -20,6 +20,7 @@ type Told = PersonalItemRef & Partial<Pick<ReplacedValues, 'values'> & Pick<Pair
 
 function recordsIn(edit: OverruledEdit): readonly Told[] {
   if (typeof edit === 'string') return [];
+  if ('doubles' in edit) return edit.doubles;
   return 'unsent' in edit ? edit.unsent : [edit];
 }
 

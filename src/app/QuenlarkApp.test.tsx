@@ -93,6 +93,7 @@ test('whatever answers in place of the server, the phone opens what it holds', a
   await signIn();
   await openTab('MY WORKSPACE');
   fireEvent.click(screen.getByRole('tab', { name: 'Show Equipment' }));
+  fireEvent.click(screen.getByRole('radio', { name: 'Equipment type: Press' }));
   type('Name', 'Old press');
   await press('ADD EQUIPMENT');
   await waitFor(() => {

@@ -19,8 +19,10 @@ export const clickRadians = ({ clickUnit, clickValue }: Click): number =>
  * Nobody can dial a part of a click. Halves go up, also where a calculation is off by a hundredth of one, as a solution at the
  * zero is: each page must tell the same shot alike.
  */
+export const roundedClicks = (clicks: number): number => Math.round(roundTo(clicks, 2)) + 0;
+
 export const wholeClicks = (angleRad: number, click: Click): number =>
-  Math.round(roundTo(angleRad / clickRadians(click), 2)) + 0;
+  roundedClicks(angleRad / clickRadians(click));
 
 /** What an angle adds to the clicks of another one, both rounded together: half a click more may be a miss. */
 export const moreClicks = (solvedRad: number, addedRad: number, click: Click): number =>

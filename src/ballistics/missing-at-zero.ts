@@ -24,6 +24,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   mayBeWind?: boolean;
   /** With its scale at 0, a scope that is zeroed farther or nearer sends the load so much beside the centre there, low being positive. */
   lowWhenZeroed?: number;
+  /** So many shots tell it, where the last groups count as one. */
+  ofShots?: number;
   /** What the clicks were rounded from. */
   exactRad: Readonly<Record<'elevation' | 'wind', number>>;
 }
@@ -150,17 +152,18 @@ export function radToCentre(missing: MissingClicks): Readonly<Record<'elevation'
 export function howToZero(missing: MissingClicks): string {
   const { elevation, wind, isWindOpen, windClicks = 0, untoldWind = 0, lowWhenZeroed = 0 } = missing;
   const centring = clicksToCentre(missing);
+  const byShots = missing.ofShots ? `by your last ${missing.ofShots} shots there, ` : '';
   const mayBe = `may be chance${missing.mayBeWind ? ', or the wind' : ''}`;
   if (isHitAtZero(missing)) {
     const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
     const larger = centring.elevation === 0 ? '' : ' A larger group tells, best in calm air.';
-    return isBeside ? `Leave the scope as it is: so little ${mayBe}.${larger}` : '';
+    return isBeside ? `Leave the scope as it is: ${byShots}so little ${mayBe}.${larger}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
   const more = windClicks + untoldWind;
   const texts = [
     isOff &&
-      `To zero the scope with this load, turn it to ${dialText(centring.elevation, centring.wind)} and set the turrets’ scales to 0 there.`,
+      `To zero the scope with this load, ${byShots}turn it to ${dialText(centring.elevation, centring.wind)} and set the turrets’ scales to 0 there.`,
     isOff &&
       more !== 0 &&
       `${turretText(more, ...TURRET_SIDES.windClicks)} more ${untoldWind === 0 ? 'were for that shot’s wind' : mayBe}.`,

@@ -8,9 +8,10 @@ import { toldSource } from '../records/chronograph-session';
 import { linkedName, purposeOf, rifleOfLoad } from '../records/former-records';
 import { loadOfSession } from '../records/load-then';
 import { chargeAndVelocity } from '../records/load-words';
+import { measuredAtC } from '../records/measured-warmth';
 import { bulletWeight } from '../records/part-values';
 import { importedWhen } from '../records/profile-file';
-import type { ComponentValue } from '../records/record-types';
+import type { ComponentValue, LoadProfile } from '../records/record-types';
 import { toldOfRecord } from '../records/replaced-values';
 import { sessionFigures, sessionTime } from '../records/session-words';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
@@ -91,11 +92,16 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       ];
     },
     more: (load, data) =>
-      toldOfRecord(data, 'load', load, [
-        ...['powderChargeGrains', 'cartridge', 'bullet', 'muzzleVelocityFps'],
-        // It stands behind the charge.
-        ...(load.powderChargeGrains ? ['powder'] : []),
-      ]),
+      toldOfRecord(
+        data,
+        'load',
+        { ...load, muzzleVelocityTemperatureC: measuredAtC(load as unknown as LoadProfile, data) },
+        [
+          ...['powderChargeGrains', 'cartridge', 'bullet', 'muzzleVelocityFps'],
+          // It stands behind the charge.
+          ...(load.powderChargeGrains ? ['powder'] : []),
+        ],
+      ),
     hasSlowFacts: true,
     words: (load, data) => [
       chargeAndVelocity(load, data.settings)[0],

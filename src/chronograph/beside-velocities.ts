@@ -16,9 +16,12 @@ const UNIT = /^(?:(?:velocity|speed) )?units?$/;
 export function besideVelocities(header: readonly string[]) {
   const names = header.map(plain);
   const notCountedAt = names.findIndex((name) => NOT_COUNTED.test(name));
-  const unitAt = names.findIndex((name) => UNIT.test(name));
+  // Some chronographs name no column but those with numbers.
+  const mayNameUnit = (column: number) => !names[column] || UNIT.test(names[column]);
   return {
     isLeftOut: (cells: readonly string[]): boolean => YES.test(cells[notCountedAt]?.trim() ?? ''),
-    unitOf: (cells: readonly string[]): VelocityUnit | null => namedVelocityUnit(cells[unitAt] ?? ''),
+    unitOf: (cells: readonly string[]): VelocityUnit | null =>
+      cells.map((cell, column) => (mayNameUnit(column) ? namedVelocityUnit(cell) : null)).find(Boolean) ??
+      null,
   };
 }

@@ -13,6 +13,12 @@ test.each([
   ['in whole feet', fired(SPEEDS.map(Math.round)), [0, 1, 2, 3, 4]],
   ['as the last part, and others after it', fired([...SPEEDS.slice(3), 2608], MORNING, 3), [3, 4, null]],
   ['backwards', fired(SPEEDS).reverse(), [4, 3, 2, 1, 0]],
+  ['of a file that a spreadsheet has saved', fired(SPEEDS, '26.12.2026 09:13'), [0, 1, 2, 3, 4]],
+  [
+    'at the same times, written otherwise',
+    fired(SPEEDS).map((round) => ({ ...round, time: `0${round.time.replace(' AM', '')}` })),
+    [0, 1, 2, 3, 4],
+  ],
   ['without their times, in metres per second', untimedRounds(metric.slice(1, 4)), [1, 2, 3]],
   ['within a longer list without times', untimedRounds([2590, ...SPEEDS]), [null, 0, 1, 2, 3, 4]],
   ['of another day', fired(SPEEDS, 'December 27, 2026 at 9:13 AM'), [null, null, null, null, null]],

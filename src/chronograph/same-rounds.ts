@@ -1,5 +1,6 @@
-import { remembered } from '../shared/remembered';
+import { remembered, rememberedText } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
+import { datesMeant } from '../ui/form/typed-date';
 import type { LabradarShot } from './labradar/labradar-types';
 import type { EvidenceSession } from './session/evidence-session';
 
@@ -40,15 +41,22 @@ const isAlike = ({ v0Fps: a }: FiredRound, { v0Fps: b }: FiredRound, roundedBy: 
 
 const isTimed = ([first]: Rounds): boolean => Boolean(first?.date && first.time);
 
+/** The days that a file's date can mean, whatever has written it; its own words where it means none. */
+const daysMeant = rememberedText((date) => {
+  const days = datesMeant(date).map((each) => each.slice(0, DAY.length));
+  return days.length > 0 ? [...new Set(days)] : [date];
+});
+const DAY = '2000-01-01';
+const timeMeant = rememberedText((time) => datesMeant(`${DAY} ${time}`)[0]?.slice(DAY.length).trim() ?? time);
+
 /** Some files name a time beside their day: that of their first round. */
-const momentOf = ({ date, time }: FiredRound): string =>
-  `${date.replace(/[\s,T]+\d{1,2}:\d\d.*/, '')} ${time}`;
+const momentsOf = ({ date, time }: FiredRound): string[] =>
+  daysMeant(date).map((day) => `${day} ${timeMeant(time)}`);
 
 const placesByMoment = remembered((rounds: Rounds): ReadonlyMap<string, readonly number[]> => {
   const places = new Map<string, number[]>();
   for (const [place, round] of rounds.entries()) {
-    const moment = momentOf(round);
-    places.set(moment, [...(places.get(moment) ?? []), place]);
+    for (const moment of momentsOf(round)) places.set(moment, [...(places.get(moment) ?? []), place]);
   }
   return places;
 });
@@ -70,9 +78,9 @@ export function placesAmong(others: Rounds, rounds: Rounds): (number | null)[] {
   if (isTimed(others) && isTimed(rounds)) {
     const taken = new Set<number>();
     return rounds.map((round) => {
-      const place = placesByMoment(others)
-        .get(momentOf(round))
-        ?.find((each) => !taken.has(each) && isAlike(round, others[each]!, ROUNDED_BY_FPS));
+      const place = momentsOf(round)
+        .flatMap((moment) => placesByMoment(others).get(moment) ?? [])
+        .find((each) => !taken.has(each) && isAlike(round, others[each]!, ROUNDED_BY_FPS));
       if (place === undefined) return null;
       taken.add(place);
       return place;

@@ -32,20 +32,30 @@ const FIRED_ON: FormField<'firedOn', string> = {
   doubt: AS_DATE.doubt,
 };
 
-const TEMPERATURE = {
-  ...mayBeBlank(VELOCITY_TEMPERATURE, null),
-  hint: 'While they were shot. Warm powder is faster: on a much colder or warmer day, the app then says so.',
-};
+export const WHY_TEMPERATURE =
+  'While they were shot. Warm powder is faster: on a much colder or warmer day, the app then says so.';
 
-/** With the temperature that the SOLUTION tab knows of the day on which they were shot, unless its owner has typed there. */
-export function withAirOfDay(
-  texts: WrittenTexts,
-  { environment, environmentProvenance }: Pick<LocalData, 'environment' | 'environmentProvenance'>,
-): Required<WrittenTexts> {
+const TEMPERATURE = { ...mayBeBlank(VELOCITY_TEMPERATURE, null), hint: WHY_TEMPERATURE };
+
+type Conditions = Pick<LocalData, 'environment' | 'environmentProvenance'>;
+
+/** What the SOLUTION tab knows of the day on which rounds were shot; undefined where that is another day's. */
+export function temperatureOfDay(
+  firedOn: string,
+  { environment, environmentProvenance }: Conditions,
+): number | undefined {
   const { source, updatedAt } = environmentProvenance.fields.temperatureC;
-  const isOfDay = source !== 'default' && readTypedDate(texts.firedOn) === localDateOnly(new Date(updatedAt));
-  return { temperatureC: isOfDay ? String(environment.temperatureC) : '', ...texts };
+  const day = readTypedDate(firedOn)?.slice(0, 10);
+  return source !== 'default' && day === localDateOnly(new Date(updatedAt))
+    ? environment.temperatureC
+    : undefined;
 }
+
+/** With that temperature, unless its owner has typed there. */
+export const withAirOfDay = (texts: WrittenTexts, conditions: Conditions): Required<WrittenTexts> => ({
+  temperatureC: String(temperatureOfDay(texts.firedOn, conditions) ?? ''),
+  ...texts,
+});
 
 export function writtenLines(unit: VelocityUnit) {
   const velocities: FormField<'velocities', number[], WrittenTexts> = {

@@ -191,6 +191,25 @@ test.each([
   },
 );
 
+test('a velocity that was taken over is no typed one, also once other shots were the last, until the barrel changes', () => {
+  const taken = { fps: 2702.5, analysisId: 'confirmation', testPointId: 'point' };
+  const load = {
+    id: 'l',
+    muzzleVelocityFps: 2702.5,
+    velocityAt: '2026-05-05',
+    velocityOfShots: taken,
+    bcG7: 0.3,
+    publishedBcG7: 0.3,
+  };
+  const last = { ...taken, fps: 2721.2, analysisId: 'charges', isOfThisBarrel: true };
+  const first = withBarrel(rifle, 'first', '2026-05-02T12:00:00.000Z');
+  const badgeWith = (rifleNow: RifleProfile, developed?: typeof last) =>
+    resolveLoadProfileProvenance(load, told([]), rifleNow, developed).muzzleVelocity.badge;
+  expect([badgeWith(first, last), badgeWith(first)]).toEqual(Array(2).fill('MEASURED IN LOAD DEVELOPMENT'));
+  const second = withBarrel(first, 'second', '2026-05-10T12:00:00.000Z');
+  expect(badgeWith(second, last)).toBe('MEASURED IN LOAD DEVELOPMENT WITH ANOTHER BARREL');
+});
+
 test('a barrel whose name is taken away is still on, and the next one that is named is another', () => {
   const edited = (before: RifleProfile, change: Partial<RifleProfile>) =>
     rifles.edited!([before], [{ ...before, ...change }])[0]!;

@@ -3,7 +3,7 @@ import type { LocalData } from '../document/local-data';
 import { grouped } from '../shared/grouped';
 import { roundCalculated } from '../shared/numbers';
 import { remembered } from '../shared/remembered';
-import { listOf, membersOf, numberOr, numberOrNull, textOf } from '../shared/stored-values';
+import { listOf, membersOf, numberOr, textOf } from '../shared/stored-values';
 import { dayText, localDateOnly } from '../shared/times';
 import { storedText, weighed } from '../shared/units';
 import { listed } from '../shared/words';
@@ -86,19 +86,30 @@ export function openOf(
 ): Change | undefined {
   if (developed?.isOfThisBarrel && !isOtherVelocity(developed.fps, load.muzzleVelocityFps)) return undefined;
   const open = openInSessions(load, sessions, rifle);
-  return isAsDeveloped(load, developed) && (open === NEVER_MEASURED || open === ENTERED_BEFORE)
-    ? DEVELOPED[developed.isOfThisBarrel === null ? 'open' : 'other']
-    : open;
+  const isOfThisBarrel = takenFromDevelopment(load, rifle, developed);
+  if (isOfThisBarrel === undefined || (open !== NEVER_MEASURED && open !== ENTERED_BEFORE)) return open;
+  return isOfThisBarrel ? undefined : DEVELOPED[isOfThisBarrel === null ? 'open' : 'other'];
 }
 
-/** A new barrel may be nearly as fast, and a velocity that was only typed the very same. */
-const isAsDeveloped = (
+const isEnteredSinceBarrel = (load: MeasuredLoad, rifle: Barrelled | undefined): boolean => {
+  const velocityAt = velocitySince(load);
+  return hadThisBarrel(rifle, (until) => velocityAt !== undefined && velocityAt < until);
+};
+
+/**
+ * Whether a velocity that was taken over from load development is of the barrel that the rifle has now; null where that isn't certain.
+ * Undefined for one that was only typed, though it may be the very same, and once the load has other rounds.
+ */
+function takenFromDevelopment(
   load: MeasuredLoad,
+  rifle: Barrelled | undefined,
   developed: DevelopedVelocity | undefined,
-): developed is DevelopedVelocity =>
-  developed !== undefined &&
-  takenVelocityOf(load)?.analysisId !== undefined &&
-  load.muzzleVelocityFps === developed.fps;
+): boolean | null | undefined {
+  if (takenVelocityOf(load)?.analysisId === undefined) return undefined;
+  if (developed?.fps === load.muzzleVelocityFps) return developed.isOfThisBarrel;
+  // What was measured last may be other shots than those that the load has its velocity from.
+  return roundOfVelocity(load) ? undefined : isEnteredSinceBarrel(load, rifle);
+}
 
 function openInSessions(
   load: MeasuredLoad,
@@ -107,7 +118,7 @@ function openInSessions(
 ): Change | undefined {
   const said = sayingVelocity(load, sessions);
   const velocityAt = velocitySince(load);
-  const isEnteredSince = hadThisBarrel(rifle, (until) => velocityAt !== undefined && velocityAt < until);
+  const isEnteredSince = isEnteredSinceBarrel(load, rifle);
   if (said.length === 0) return isEnteredSince ? NEVER_MEASURED : ENTERED_BEFORE;
   const open = nearest(said, load, rifle)?.change;
   if (open?.of !== 'barrel') return open;
@@ -130,19 +141,22 @@ export function otherMean(
   const last = lastMeasured(load, sessions, rifle);
   if (!last || saysVelocity(last, load)) return undefined;
   const since = velocitySince(load);
-  const [day, ...others] = daysShot(last);
-  const told = day && others.length === 0 ? `of ${dayText(`${day}T12:00`)}` : sessionTime(last);
   const isTakenBack = wasTakenBack(last);
   return {
-    by: `your session ${told}`,
-    fps: meanForLoad(last)!,
-    sessionId: last.id,
+    ...toldMean(last),
     // Whoever has typed the velocity since, or has taken the mean out of the load, knows of it.
     isOverruled:
       (!isCorrectedSince(last, load) && (since === undefined || textOf(last.createdAt) <= since)) ||
       isTakenBack,
     isTakenBack,
   };
+}
+
+/** "your session of 30 December", and what it measured. */
+export function toldMean(session: ChronographSession): OtherMean {
+  const [day, ...others] = daysShot(session);
+  const told = day && others.length === 0 ? `of ${dayText(`${day}T12:00`)}` : sessionTime(session);
+  return { by: `your session ${told}`, fps: meanForLoad(session)!, sessionId: session.id };
 }
 
 /** As what it is kept that a load's owner has called its velocity right beside that. */
@@ -222,6 +236,13 @@ const isMeanOf = (load: MeasuredLoad, session: ChronographSession, rifle: Barrel
   !isOfLadder(session) &&
   !changeSince(session, load, rifle);
 
+/** What was measured of a load's rounds and barrel of now. */
+export const meansOfLoad = (
+  load: MeasuredLoad,
+  sessions: Sessions,
+  rifle: Barrelled | undefined,
+): ChronographSession[] => sessionsOf(load, sessions).filter((session) => isMeanOf(load, session, rifle));
+
 /** Whether somebody had a session's mean in its load, and has said that it isn't right there. */
 const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): boolean =>
   listOf(calibrationEvents)
@@ -232,7 +253,7 @@ const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): b
     });
 
 /** The sessions that say a load's velocity, and hold: by themselves, or because its owner has kept it for what has changed since. */
-const holding = (
+export const sessionsSaying = (
   load: MeasuredLoad,
   { chronographSessions: sessions, confirmedChanges: answers }: ToldOfVelocities,
   rifle: Barrelled | undefined,
@@ -245,15 +266,9 @@ const holding = (
   return [...said.filter(({ change }) => !change), ...kept].map(({ session }) => session);
 };
 
-/** How warm it was when a load's velocity was measured, as far as somebody has said so of a session that says it. */
-export const measuredAtC = (...measured: Parameters<typeof holding>): number | null =>
-  holding(...measured)
-    .map(({ facts }) => numberOrNull(membersOf(facts).temperatureC))
-    .find((temperatureC) => temperatureC != null) ?? null;
-
 /** Whether a load's velocity was surely measured on a later day than this. */
-export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof holding>): boolean =>
-  holding(...measured).some((session) => {
+export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof sessionsSaying>): boolean =>
+  sessionsSaying(...measured).some((session) => {
     const [first] = daysShot(session);
     return first !== undefined && first > localDateOnly(new Date(at));
   });
@@ -262,8 +277,8 @@ export const isMeasuredAfter = (at: string, ...measured: Parameters<typeof holdi
 const ABOUT_DAYS = 30;
 
 /** Whether it was measured about that time. */
-export const isMeasuredAbout = (at: string, ...measured: Parameters<typeof holding>): boolean =>
-  holding(...measured).some((session) => {
+export const isMeasuredAbout = (at: string, ...measured: Parameters<typeof sessionsSaying>): boolean =>
+  sessionsSaying(...measured).some((session) => {
     const day = daysShot(session).at(-1) ?? textOf(session.createdAt);
     return Math.abs(Date.parse(day) - Date.parse(at)) < ABOUT_DAYS * 86_400_000;
   });
@@ -286,6 +301,11 @@ const isOfLadder = ({ acceptedVelocitiesFps = [] }: ChronographSession): boolean
 const gaveVelocity = (session: ChronographSession, load: MeasuredLoad): boolean =>
   takenVelocityOf(load)?.sessionId === session.id ||
   appliedMeans(session).some(({ value }) => !isOtherVelocity(value, load.muzzleVelocityFps));
+
+/** Whether a load has this very mean, and not only one that is nearly the same. */
+export const hasMeanOf = (session: ChronographSession, load: MeasuredLoad): boolean =>
+  takenVelocityOf(load)?.sessionId === session.id ||
+  Math.abs((meanForLoad(session) ?? 0) - load.muzzleVelocityFps) < ROUNDED_BY_FPS;
 
 /** Whether a session gave its load this velocity, and its owner has corrected its rounds since: they say another one now. */
 function isCorrectedSince(session: ChronographSession, load: MeasuredLoad): boolean {
@@ -450,7 +470,7 @@ export function muzzleVelocityProvenance(
       detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
     };
   }
-  if (isAsDeveloped(load, developed) && developed.isOfThisBarrel) {
+  if (takenFromDevelopment(load, rifle, developed)) {
     return {
       badge: 'MEASURED IN LOAD DEVELOPMENT',
       detail: 'The shots of this load there have this mean velocity.',

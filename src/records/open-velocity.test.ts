@@ -6,7 +6,8 @@ import type { ChronographSession } from './chronograph-session';
 import { loads } from './document-parts';
 import { loadSaidThen } from './former-recipes';
 import { formerVelocityDoubt } from './former-values';
-import { measuredAtC, muzzleVelocityProvenance } from './measured-velocity';
+import { muzzleVelocityProvenance } from './measured-velocity';
+import { measuredAtC } from './measured-warmth';
 import { openVelocity } from './open-velocity';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { normalizeLoads } from './repair/load';
@@ -165,7 +166,7 @@ test('a velocity that was kept for another primer keeps the temperature of its s
   const measured = () => {
     const document = { ...told(), chronographSessions: [session] };
     const { badge } = muzzleVelocityProvenance(load(), document, undefined, undefined);
-    return [measuredAtC(load(), document, undefined), badge.split(' · ')[0]];
+    return [measuredAtC(load(), document), badge.split(' · ')[0]];
   };
   expect(measured()).toEqual([10, 'MEASURED']);
   const question = change({ primer: 'CCI 450' });

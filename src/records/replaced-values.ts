@@ -7,6 +7,7 @@ import {
   personalItemLabel,
 } from '../document/items/kinds';
 import {
+  type Doubles,
   type OverruledEdit,
   type PutAwayPlace,
   type ReplacedValues,
@@ -174,6 +175,7 @@ const isMade = (kind: PersonalItemKind) => ['rifle', 'load', 'reloadBatch'].incl
 export function overruledText(document: LocalData, edit: OverruledEdit): string {
   if (typeof edit === 'string') return edit;
   if ('unsent' in edit) return unsentText(document, edit);
+  if ('doubles' in edit) return doublesText(document, edit);
   const now = membersOf(findItem(document, edit));
   if ('place' in edit) {
     return `“${personalItemLabel(edit.kind, now, document)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
@@ -191,6 +193,14 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   }
   const why = reason(edit.values, now);
   return [changedOnTwo(edit.kind, now, document), ...toldValues(document, edit), ...why].join(' ');
+}
+
+function doublesText(document: LocalData, { doubles, isSettled }: Doubles): string {
+  const names = doubles.map((ref) => `“${personalItemLabel(ref.kind, membersOf(findItem(document, ref)))}”`);
+  const [was, one] = names.length > 1 ? ['were each', 'one of each'] : ['was', 'one'];
+  return isSettled
+    ? `${listed(names)} ${was} there twice, and two phones had each put away what the other one kept. So ${one} stays in use. If you don’t need it, move it to Trash in MY WORKSPACE.`
+    : `${listed(names)} ${was} entered twice with the same values. Keep ${one}, and move the other to Trash in MY WORKSPACE.`;
 }
 
 function toldValues(document: LocalData, { kind, id, values }: ReplacedValues): string[] {

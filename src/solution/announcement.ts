@@ -8,6 +8,7 @@ import {
   clicksOn,
   largeClicks,
   resultsOn,
+  toldBeside,
 } from './beside-clicks';
 import type { ChangeableInput, ChangedInput } from './seen-clicks';
 
@@ -197,8 +198,7 @@ export function buildSolutionAnnouncement(
   const toldSum = (sum: Clicks) => (sum.clicks === 0 ? `0 ${words.clicks}` : told(sum));
   const { told: toldCorrections, isOpen } = besideResults(corrections, misses);
   const corrected = (turret: Correction['turret']) =>
-    toldCorrections
-      .filter((correction) => correction.turret === turret)
+    toldBeside(turret, toldCorrections)
       .map((correction) => words[correction.why].replace('#', told(correction)))
       .join('');
   const needed = ({ turret, side, neededClicks, isAirOpen, isUnconfirmed }: (typeof misses)[number]) => {

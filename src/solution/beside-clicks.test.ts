@@ -9,9 +9,12 @@ import {
   type Correction,
   correctionText,
   dialsBeside,
+  holdsOf,
   inLevelWind,
   largeClicks,
+  signed as signedClicks,
   spinDrift,
+  toldBeside,
 } from './beside-clicks';
 
 const solve = (change: Partial<Environment>) =>
@@ -50,7 +53,7 @@ test.each([
 test('spin drift is told from where a click of the turret comes nearer to the truth, against the twist', () => {
   const near = solve({ targetDistanceM: 200, windSpeedKmh: 0 });
   const far = solve({ targetDistanceM: 914.4 });
-  expect(spinDrift(near, 'right')).toBeNull();
+  expect(toldBeside('wind', [spinDrift(near, 'right')!])).toEqual([]);
   expect(spinDrift(far, 'right')).toMatchObject({ clicks: 3, direction: 'LEFT' });
   expect(spinDrift(far, 'left')).toMatchObject({ clicks: 3, direction: 'RIGHT' });
 
@@ -65,6 +68,16 @@ test('spin drift is told from where a click of the turret comes nearer to the tr
       expect(Math.abs(toldMil - driftMil), `${targetDistanceM} m`).toBeLessThanOrEqual(clickValue / 2 + 1e-6);
     }
   }
+});
+
+test('the hold has spin drift in it at every distance, whether or not that is worth a click', () => {
+  const distances = [200, 300, 400, 500, 600];
+  const held = distances.map((targetDistanceM) => {
+    const solution = solve({ targetDistanceM, windSpeedKmh: 0 });
+    const [hold] = holdsOf('wind', solution, [spinDrift(solution)!]);
+    return signedClicks(hold!) * clickRadians(solution.inputs) - againstSpinDriftRad(solution);
+  });
+  for (const offRad of held) expect(offRad).toBeCloseTo(0, 8);
 });
 
 test('the spin drift at the zero is in the scope already: a rimfire rifle needs only the rest', () => {

@@ -95,6 +95,13 @@ export const solvedDial = (solution: SolvedClicks): ActualDial => ({
 export const isIncluded = ({ why }: Correction): boolean =>
   why === 'spin drift' || why === 'miss at the zero';
 
+/** What there is to say beside one turret's clicks. What adds none to them is only held. */
+export const toldBeside = (
+  turret: Correction['turret'],
+  corrections: readonly Correction[],
+): readonly Correction[] =>
+  corrections.filter((each) => each.turret === turret && (each.clicks > 0 || isInstead(each)));
+
 const isInstead = ({ why }: Correction): boolean => why === 'level wind';
 /** Only the shooter knows whether the scope was zeroed since. */
 export const isOpen = (correction: Correction): boolean => !isInstead(correction) && !isIncluded(correction);
@@ -254,16 +261,18 @@ export function inLevelWind(solution: BallisticSolution, included = 0): Correcti
 }
 
 /**
- * The solver knows no spin drift: about how much of it the wind clicks lack. Null where no whole click comes nearer to the
- * truth. Fractions of both may make one more or less than its own rounded number, which would look miscounted.
+ * The solver knows no spin drift: about how much of it the wind clicks lack, as whole clicks that bring them nearer to the truth, which
+ * may be none, and in full for the hold. Fractions of both may make one more or less than its own rounded number, which would look
+ * miscounted.
  */
 export function spinDrift(
   solution: BallisticSolution,
   twistDirection?: RifleProfile['twistDirection'],
 ): Correction | null {
   const driftRad = againstSpinDriftRad(solution, twistDirection);
+  if (driftRad === 0) return null;
   const click = clickRadians(solution.inputs);
   const adds =
     wholeClicks(solution.windageRadSigned + driftRad, solution.inputs) - solvedDial(solution).windClicks;
-  return adds === 0 ? null : { ...windOf(adds), why: 'spin drift', exactClicks: driftRad / click };
+  return { ...windOf(adds), why: 'spin drift', exactClicks: driftRad / click };
 }

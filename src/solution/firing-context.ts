@@ -12,20 +12,13 @@ import { toldLedger } from '../calibration/shots/put-away';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
-import { latestMatchingApply } from '../records/applied-values';
 import { assessLoadRifleCompatibility } from '../records/load-fit';
-import {
-  isMeasuredAfter,
-  measuredAtC,
-  type ToldOfVelocities,
-  velocityGap,
-} from '../records/measured-velocity';
+import { isMeasuredAfter, type ToldOfVelocities, velocityGap } from '../records/measured-velocity';
+import { type MeasuredInAir, measuredAtC, measuredNearest } from '../records/measured-warmth';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { temperatureOfVelocity } from '../records/velocity-time';
 import { errorText } from '../shared/error-text';
 import { isReadLater } from '../shared/read-later';
 import { rememberedBeside, rememberedFor } from '../shared/remembered';
-import { membersOf, numberOrNull } from '../shared/stored-values';
 
 /** The rifle and load that a solution is calculated with, and what it takes to choose and judge them. */
 export interface FiringContext extends CalculatedPair {
@@ -56,6 +49,8 @@ interface CalculatedPair {
   calibratedAtC: () => readonly number[];
   /** How warm it was when the velocity in use was measured, as far as its record or, once they are read, its session tells. */
   velocityAtC: () => MeasuredAtC;
+  /** What was measured of the load nearest to this temperature, where solutions take its own velocity. */
+  measuredNearest: (temperatureC: number) => MeasuredInAir | undefined;
 }
 
 /** Null where somebody has measured this velocity without that, undefined where nobody is known to have. */
@@ -106,17 +101,12 @@ function contextOf(document: LocalData): FiringContext {
   };
 }
 
-/** A fit in the air of its own rounds knows how warm it was when they were fired. */
-function velocityAtC(load: LoadProfile, rifle: RifleProfile, told: ToldOfVelocities): MeasuredAtC {
-  const { chronographSessions: sessions } = told;
-  const known = temperatureOfVelocity(load);
+function velocityAtC(load: LoadProfile, rifle: RifleProfile, told: LocalData): MeasuredAtC {
+  const known = measuredAtC(load, told);
   // The first screen doesn't wait for years of sessions.
-  if (known !== null || isReadLater(sessions)) return known ?? undefined;
-  const applied = latestMatchingApply(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
-  const { airOrigin, atmosphere } = membersOf(membersOf(applied?.session).apparentG7FitEvidence);
-  if (membersOf(airOrigin).isOfRounds === true) return numberOrNull(membersOf(atmosphere).temperatureC);
+  if (known !== null || isReadLater(told.chronographSessions)) return known ?? undefined;
   // What has to be measured again anyway is told as that.
-  return velocityGap(load, told, rifle) ? undefined : measuredAtC(load, told, rifle);
+  return velocityGap(load, told, rifle) ? undefined : null;
 }
 
 const wasMeasuredAfter = (
@@ -139,6 +129,7 @@ function calculatedPair(
     doubtfulG7: null,
     calibratedAtC: () => [],
     velocityAtC: () => (rifle && load ? velocityAtC(load, rifle, document) : undefined),
+    measuredNearest: () => undefined,
   };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
@@ -166,6 +157,10 @@ function calculatedPair(
           .filter(({ firedAt }) => !wasMeasuredAfter(firedAt, calibrated.load, rifle, document))
           .map(({ temperatureC }) => temperatureC),
       velocityAtC: () => velocityAtC(calibrated.load, rifle, document),
+      measuredNearest: (temperatureC) =>
+        calibrated.load.muzzleVelocityFps === load.muzzleVelocityFps
+          ? measuredNearest(temperatureC, load, document)
+          : undefined,
     };
   } catch (error) {
     // Neither the records alone nor an impossible profile may be fired with, so nothing is calculated.

@@ -5,7 +5,8 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
 import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import { createDefaultData } from '../document/defaults';
-import { flightNotices, unknownTemperatureText } from './flight-notices';
+import { flightNotices } from './flight-notices';
+import { unknownTemperatureText } from './temperature-notices';
 
 const { settings } = createDefaultData();
 
@@ -28,7 +29,7 @@ test.each<[string, { mach: number; muzzleVelocityFps?: number; elevationRadSigne
   };
   const notices = flightNotices(
     solution as BallisticSolution,
-    { calibratedAtC: () => [], velocityAtC: () => null },
+    { calibratedAtC: () => [], velocityAtC: () => null, measuredNearest: () => undefined },
     settings,
     [],
   );
@@ -57,7 +58,12 @@ test.each([
   const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
   const notices = flightNotices(
     solution,
-    { calibratedLoad: exampleLoad, calibratedAtC: () => calibratedAtC, velocityAtC: () => velocityAtC },
+    {
+      calibratedLoad: exampleLoad,
+      calibratedAtC: () => calibratedAtC,
+      velocityAtC: () => velocityAtC,
+      measuredNearest: () => undefined,
+    },
     settings,
     [],
   );
@@ -80,7 +86,12 @@ test.each([
     neededClicks: [139, 141],
     warmerC,
   } as unknown as RepeatedMiss;
-  const measured = { calibratedLoad: exampleLoad, calibratedAtC: () => [], velocityAtC: () => 10 };
+  const measured = {
+    calibratedLoad: exampleLoad,
+    calibratedAtC: () => [],
+    velocityAtC: () => 10,
+    measuredNearest: () => undefined,
+  };
   const notices = flightNotices(solution, measured, settings, [miss]);
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
 });
@@ -104,3 +115,30 @@ test.each([
     expect(unknownTemperatureText(solution, measured) !== '').toBe(isTold);
   },
 );
+
+test.each<[string, number, { velocityAtC: number; nearestC: number }, RegExp]>([
+  [
+    'in such air',
+    5,
+    { velocityAtC: 30, nearestC: 6 },
+    /hit low\. Your session of 5 May fits better: 2676.fps at 6.°C\.$/,
+  ],
+  [
+    'nearer, and still in other air',
+    -20,
+    { velocityAtC: 30, nearestC: 6 },
+    /fits better: .* at 6.°C\. Measure the velocity today, or check the clicks with a group\.$/,
+  ],
+  ['in no other air', 5, { velocityAtC: 30, nearestC: 30 }, /hit low\. Measure the velocity today/],
+])('a load that was also measured %s', (_, temperatureC, { velocityAtC, nearestC }, text) => {
+  const environment = { ...createDefaultEnvironment(), temperatureC };
+  const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
+  const nearest = { by: 'your session of 5 May', fps: 2676, sessionId: 's', temperatureC: nearestC } as const;
+  const measured = {
+    ...{ calibratedLoad: exampleLoad, calibratedAtC: () => [], velocityAtC: () => velocityAtC },
+    measuredNearest: () => nearest,
+  };
+  const [notice] = flightNotices(solution, measured, settings, []);
+  expect(notice?.text).toMatch(text);
+  expect(notice?.request !== undefined).toBe(/fits better/.test(notice!.text));
+});

@@ -3,7 +3,7 @@ import { shot } from '../calibration/testing/ledger-fixture';
 import type { LocalData } from '../document/local-data';
 import { nowIso } from '../shared/times';
 import { createPrintableTarget } from '../targets/calibration/printable-target';
-import { likelySheet, sheetsFor } from './sheet-being-shot';
+import { likelySheet, offeredSheets, sheetsFor } from './sheet-being-shot';
 
 const sheet = (letter: string) =>
   createPrintableTarget({ targetId: `QNT-${letter.repeat(12)}`, mode: 'zero-group', paperSize: 'a4' });
@@ -73,6 +73,27 @@ test('a shot may go at the sheets that hang where it goes, that are carried on, 
   ]);
 });
 
+test('each sheet of a pile is offered once, those first that nobody has shot at', () => {
+  const pile = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map(sheet);
+  const shotAgain = pile[7]!;
+  const usedAt = (i: number) => new Date(Date.now() - 1000 * (100 - i)).toISOString();
+  const document = {
+    calibration: {
+      rangeDays: [],
+      dopeObservations: [],
+      shotEvents: [...pile.slice(6), shotAgain].map(({ targetId }, i) =>
+        shot(`${i}`, 100, { targetId, usedAt: usedAt(i) }),
+      ),
+    },
+    // Printed once more, a sheet lies on top.
+    targetPhotoWorkspace: { printedTargets: [...pile, { ...pile[3] }] },
+  } as unknown as LocalData;
+  const offered = offeredSheets(sheetsFor(document, 100)).map((hung) => hung.sheet);
+  expect(offered.slice(0, 6)).toEqual([3, 5, 4, 2, 1, 0].map((i) => pile[i]));
+  expect(offered.slice(6)).toEqual([...pile.slice(-11).reverse(), shotAgain]);
+  expect(likelySheet(document, { distanceM: 100, loadId }, shotAgain)).toEqual(shotAgain);
+});
+
 test.each([
   ['one that nobody has shot at', 600, free, free],
   ['one that hangs there', 600, at600, at600],
@@ -85,7 +106,8 @@ test.each([
   ['one that was printed for another distance', 200, sheet('K'), sheet('J')],
   ['the only one that was printed for a load, at another distance', 400, sheet('K'), sheet('K')],
   ['one whose planned shot was fired', 400, done, null],
-  ['one that wasn’t printed', 400, sheet('G'), sheet('G')],
+  ['one that wasn’t printed', 400, sheet('G'), null],
+  ['one that wasn’t printed', 200, sheet('G'), sheet('J')],
 ])('with %s in use, the likely sheet at %i m', (_, distanceM, inUse, likely) => {
   expect(likelySheet(document, { distanceM, loadId }, inUse)).toEqual(likely);
 });

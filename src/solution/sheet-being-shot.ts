@@ -12,9 +12,9 @@ import type { LocalData } from '../document/local-data';
 import { firedAt } from '../records/shot-time';
 import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units';
-import { sheetsAtHand } from '../targets/calibration/last-printed';
-import type { PrintableTarget } from '../targets/calibration/printable-target';
-import { printedLink } from '../targets/photos/printed-targets';
+import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
+import { latestPrints } from '../targets/photos/printed-targets';
+import type { TargetLink } from '../targets/photos/target-link';
 import { firingContext } from './firing-context';
 
 /** A printed sheet that may hang on the frame. */
@@ -61,34 +61,52 @@ export function sealedRowText(document: LocalData): string {
 
 type Sheets = Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>;
 
-const atHand = remembered(sheetsAtHand);
+const targetOf = remembered((link: TargetLink) => createPrintableTarget(link));
+
+/** Of those that were shot: nobody goes back to more. */
+const MOST_SHOT = 12;
 
 /**
- * The sheets that a shot at this distance may go at. One that was shot stays where it hangs, unless somebody carries it
- * on the same day; a planned one is done.
+ * The sheets that a shot at this distance may go at, the one printed last first: whoever prints a pile may begin with any of it. One
+ * that was shot stays where it hangs, unless somebody carries it on the same day; a planned one is done.
  */
 export function sheetsFor({ calibration, targetPhotoWorkspace }: Sheets, distanceM: number): HungSheet[] {
-  const rows = calibration.rangeDays.flatMap((day) =>
-    day.rows.map((row) => ({ ...row, loadId: day.loadId })),
+  const rows = new Map(
+    calibration.rangeDays.flatMap((day) =>
+      day.rows.map((row) => [row.targetId, { distanceM: row.distanceM, loadId: day.loadId }]),
+    ),
   );
-  return atHand(targetPhotoWorkspace.printedTargets).flatMap((sheet) => {
-    const row = rows.find(({ targetId }) => targetId === sheet.targetId);
-    const shot = lastShotAtSheet(calibration, sheet.targetId);
-    const mayHangHere = !shot || isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot));
-    if ((shot && row) || !mayHangHere) return [];
-    const printed = printedLink({ targetPhotoWorkspace }, sheet.targetId);
-    const forLoadId = shot?.snapshot.load.id ?? row?.loadId ?? printed?.printedForLoadId;
-    const known = {
-      sheet,
-      distanceM: shot?.target.distanceM ?? row?.distanceM,
+  const sheets = latestPrints(targetPhotoWorkspace.printedTargets).map((printed) => ({
+    printed,
+    row: rows.get(printed.targetId),
+    shot: lastShotAtSheet(calibration, printed.targetId),
+  }));
+  const shotTimes = sheets.flatMap(({ shot }) => shot?.usedAt ?? []).sort();
+  const since = shotTimes.at(-MOST_SHOT) ?? '';
+  return sheets.flatMap(({ printed, row, shot }) => {
+    const mayHangHere =
+      !shot ||
+      (!row &&
+        shot.usedAt >= since &&
+        (isSameDistance(shot.target.distanceM, distanceM) || isOfToday(firedAt(shot))));
+    if (!mayHangHere) return [];
+    const hungAtM = shot?.target.distanceM ?? row?.distanceM;
+    const forLoadId = shot?.snapshot.load.id ?? row?.loadId ?? printed.printedForLoadId;
+    return {
+      sheet: targetOf(printed),
+      distanceM: hungAtM,
       wasShot: !!shot,
       ...(forLoadId && { forLoadId }),
+      ...(hungAtM === undefined && printed.printedForM && { printedForM: printed.printedForM }),
     };
-    return known.distanceM === undefined && printed?.printedForM
-      ? { ...known, printedForM: printed.printedForM }
-      : known;
   });
 }
+
+/** The same as they are offered: those that were shot give way to all others. */
+export const offeredSheets = (sheets: readonly HungSheet[]): HungSheet[] => [
+  ...sheets.filter(({ wasShot }) => !wasShot),
+  ...sheets.filter(({ wasShot }) => wasShot),
+];
 
 /** Asked where the sheet names another distance than the clicks are for: one of the two was forgotten. */
 export function distanceQuestion(
@@ -116,8 +134,8 @@ export function likelySheet(
   { distanceM, loadId }: Pick<BallisticSolution, 'distanceM' | 'loadId'>,
   inUse: PrintableTarget,
 ): PrintableTarget | null {
-  const { printedTargets } = document.targetPhotoWorkspace;
-  if (!printedTargets.some(({ targetId }) => targetId === inUse.targetId)) return inUse;
+  // A new one that was begun beside a printed pile hangs nowhere yet.
+  if (document.targetPhotoWorkspace.printedTargets.length === 0) return inUse;
   const here = sheetsFor(document, distanceM).filter(
     (hung) =>
       (hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM)) &&

@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { Core } from '../core/core';
 import { createAppPaper, type Paper } from '../paper/paper';
-import { sheetsAtHand } from './calibration/last-printed';
 import { createPrintableTarget, type PrintableTarget } from './calibration/printable-target';
 import { createPrintableTargetOutput } from './calibration/target-output';
 import { createGenericTargetOutput } from './library/generic-output';
@@ -26,9 +25,9 @@ export function createTargetSheets({ paper, printedTargets }: TargetsPorts) {
 
     /** A record was opened: who printed at home and shoots now has the last sheet on the frame. */
     takeUpLastSheet(): void {
-      const [last] = sheetsAtHand(printedTargets());
+      const last = printedTargets().at(-1);
       if (!last) untouched = newSheet();
-      inUse.setState(last ?? untouched, true);
+      inUse.setState(last ? createPrintableTarget(last) : untouched, true);
     },
 
     /** The sheet in use is a new one that nobody has chosen or printed. */

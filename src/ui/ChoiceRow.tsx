@@ -21,6 +21,9 @@ interface ChoiceRowProps<Value extends string> {
   error?: string;
 }
 
+/** More of them, such as the loads of years, would fill the page. Of fewer, none hides beyond the screen's edge. */
+const MOST_IN_VIEW = 12;
+
 /** What can be seen of the choice before the one that is scrolled into view. */
 const PEEK = 40;
 
@@ -42,45 +45,50 @@ export function ChoiceRow<Value extends string>({
     row.current?.scrollTo({ x: place - PEEK, animated: false });
   }
   useEffect(() => show(value));
+  const chips = choices.map((choice) => {
+    const checked = choice.value === value;
+    return (
+      <Pressable
+        accessibilityLabel={`${label}: ${choice.label}`}
+        accessibilityRole="radio"
+        aria-checked={checked}
+        key={choice.value}
+        onLayout={({ nativeEvent: { layout } }) => {
+          places.current.set(choice.value, layout.x);
+          if (checked) show(choice.value);
+        }}
+        onPress={() => {
+          seen.current = choice.value;
+          onChange(choice.value);
+        }}
+        style={[styles.choice, checked && styles.choiceActive]}
+      >
+        <Text style={[styles.choiceText, checked && styles.choiceTextActive]}>{choice.label}</Text>
+      </Pressable>
+    );
+  });
   return (
     <View style={styles.choiceBlock}>
       <FieldLabel text={label} />
-      <ScrollView
-        contentContainerStyle={styles.choiceRow}
-        horizontal
-        keyboardShouldPersistTaps="handled"
-        onLayout={({ nativeEvent: { layout } }) => {
-          // On a page that wasn't shown, it couldn't scroll.
-          if (layout.width === 0) return;
-          seen.current = '';
-          show(value);
-        }}
-        ref={row}
-        showsHorizontalScrollIndicator={false}
-      >
-        {choices.map((choice) => {
-          const checked = choice.value === value;
-          return (
-            <Pressable
-              accessibilityLabel={`${label}: ${choice.label}`}
-              accessibilityRole="radio"
-              aria-checked={checked}
-              key={choice.value}
-              onLayout={({ nativeEvent: { layout } }) => {
-                places.current.set(choice.value, layout.x);
-                if (checked) show(choice.value);
-              }}
-              onPress={() => {
-                seen.current = choice.value;
-                onChange(choice.value);
-              }}
-              style={[styles.choice, checked && styles.choiceActive]}
-            >
-              <Text style={[styles.choiceText, checked && styles.choiceTextActive]}>{choice.label}</Text>
-            </Pressable>
-          );
-        })}
-      </ScrollView>
+      {choices.length <= MOST_IN_VIEW ? (
+        <View style={[styles.choiceRow, styles.wrapped]}>{chips}</View>
+      ) : (
+        <ScrollView
+          contentContainerStyle={styles.choiceRow}
+          horizontal
+          keyboardShouldPersistTaps="handled"
+          onLayout={({ nativeEvent: { layout } }) => {
+            // On a page that wasn't shown, it couldn't scroll.
+            if (layout.width === 0) return;
+            seen.current = '';
+            show(value);
+          }}
+          ref={row}
+          showsHorizontalScrollIndicator={false}
+        >
+          {chips}
+        </ScrollView>
+      )}
       {error && (
         <Text accessibilityRole="alert" aria-live="assertive" style={fieldStyles.fieldError}>
           {error}
@@ -93,6 +101,7 @@ export function ChoiceRow<Value extends string>({
 const styles = StyleSheet.create({
   choiceBlock: { gap: 6 },
   choiceRow: { flexDirection: 'row', gap: 8 },
+  wrapped: { flexWrap: 'wrap' },
   choice: {
     alignItems: 'center',
     backgroundColor: colors.surface,
@@ -100,6 +109,7 @@ const styles = StyleSheet.create({
     borderRadius: 20,
     borderWidth: 1,
     justifyContent: 'center',
+    maxWidth: '100%',
     minHeight: outdoorLayout.minimumTouchTarget,
     minWidth: outdoorLayout.minimumTouchTarget,
     paddingHorizontal: 16,

@@ -2,10 +2,10 @@ import { changedFields } from '../../document/items/fields';
 import { itemsById, itemsOf } from '../../document/items/items';
 import { type PersonalItemKind, type PersonalRecord, personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { Double, Doubles } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/record-fields';
 import { isRecord } from '../../shared/stored-values';
-import { listed } from '../../shared/words';
 
 /** What people enter once and then choose by its name, each kind behind those that it names. */
 const CHOSEN_BY_NAME: readonly PersonalItemKind[] = [
@@ -25,31 +25,29 @@ function renamed(value: unknown, ids: ReadonlyMap<unknown, string>): unknown {
 
 /**
  * Tells what was entered on two phones alike, or imported from one file, and so is there twice. Which of the two may go, only
- * the owner knows: either may have been used by then. Told on both phones, two people would each throw one away, so the
- * one that comes second tells it.
+ * the owner knows: either may have been used by then. Each phone tells it when the other one’s arrives.
  */
-export function enteredTwice(local: LocalData, server: LocalData, joined: LocalData): string[] {
+export function enteredTwice(local: LocalData, joined: LocalData): Doubles[] {
   const twins = new Map<unknown, string>();
-  const names = CHOSEN_BY_NAME.flatMap((kind) => {
-    const [known, sent] = [local, server].map((side) => itemsById(itemsOf(side, kind)));
+  const doubles = CHOSEN_BY_NAME.flatMap((kind): Double[] => {
+    const known = itemsById(itemsOf(local, kind));
     const labelOf = (item: PersonalRecord) => personalItemLabel(kind, { ...item });
     const visible = itemsOf(joined, kind).filter(isPersonalItemVisible);
-    const arrived = visible.filter(({ id }) => !known!.has(id));
+    const arrived = visible.filter(({ id }) => !known.has(id));
     if (arrived.length === 0) return [];
-    const own = visible.filter(({ id }) => !sent!.has(id));
+    const own = visible.filter(({ id }) => known.has(id));
     return arrived.flatMap((item) => {
       const said = renamed(item, twins) as PersonalRecord;
-      const twin = own.find(
+      const alike = own.filter(
         (other) =>
-          labelOf(other) === labelOf(item) && changedFields(fieldsOfKind(kind)!, other, said).size === 0,
+          labelOf(other) === labelOf(item) &&
+          changedFields(fieldsOfKind(kind)!, renamed(other, twins) as PersonalRecord, said).size === 0,
       );
+      const [twin] = alike;
       if (!twin) return [];
-      twins.set(item.id, twin.id);
-      return `“${labelOf(item)}”`;
+      for (const { id } of [item, ...alike]) twins.set(id, twin.id);
+      return { kind, id: twin.id, other: item.id };
     });
   });
-  if (names.length === 0) return [];
-  return [
-    `${listed(names)} ${names.length > 1 ? 'were' : 'was'} entered alike on two phones, and so ${names.length > 1 ? 'each is' : 'it is'} there twice. Keep one, and move the other to Trash in MY WORKSPACE.`,
-  ];
+  return doubles.length > 0 ? [{ doubles }] : [];
 }

@@ -20,6 +20,7 @@ import { withPartsNeeded } from '../../records/forms/load-parts';
 import { withNamesHeard } from '../../records/renamed-part';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf } from '../../shared/stored-values';
+import { withDoublesOf } from './kept-by-each';
 import { standingDeletions } from './outlived-deletions';
 import { lostCollection } from './retention';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
@@ -66,6 +67,12 @@ export function mergeConflictState(
   remote: LocalData,
   context: StateAccountContext,
 ): LocalData {
+  const merged = mergeOnce(local, remote, context);
+  const kept = withDoublesOf(remote, local, merged);
+  return kept === local ? merged : mergeOnce(kept, remote, context);
+}
+
+function mergeOnce(local: LocalData, remote: LocalData, context: StateAccountContext): LocalData {
   const personalItemTombstones = mergeTombstones(local, remote, context.accountId);
   assertStateAccount(local, context);
   assertStateAccount(remote, context);

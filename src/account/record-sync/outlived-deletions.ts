@@ -80,7 +80,9 @@ export function outlivedDeletions(local: LocalData, joined: LocalData): string[]
     const item = findItem(joined, ref);
     const wasHeld = findItem(local, ref) !== undefined;
     const wasKnown = formerRecord(local, ref)?.updatedAt === former.updatedAt;
-    return item && wasHeld !== wasKnown ? `“${personalItemLabel(ref.kind, { ...item }, joined)}”` : [];
+    // Why a double stays is told by itself.
+    const isOutlived = item && !lifecycleOf(item).staysFor && wasHeld !== wasKnown;
+    return isOutlived ? `“${personalItemLabel(ref.kind, { ...item }, joined)}”` : [];
   });
   if (names.length === 0) return [];
   const [was, it, needs] = names.length === 1 ? ['was', 'it', 'It is'] : ['were', 'them', 'They are'];

@@ -16,6 +16,7 @@ import { fieldsOfKind } from '../../records/record-fields';
 import { replacedValues } from '../../records/replaced-values';
 import { settleOfKind } from '../../records/settle-fields';
 import { enteredTwice } from './entered-twice';
+import { settledDoubles } from './kept-by-each';
 import { outlivedDeletions } from './outlived-deletions';
 import { pairedUnasked } from './paired-unasked';
 import { putAwayUnseen } from './put-away-unseen';
@@ -75,5 +76,11 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     });
     return [...putAwayUnseen(kind, own, kept), ...givenWay, ...pairedUnasked(kind, own, kept)];
   });
-  return [...copies, ...edits, ...outlivedDeletions(local, joined), ...enteredTwice(local, server, joined)];
+  return [
+    ...copies,
+    ...edits,
+    ...outlivedDeletions(local, joined),
+    ...settledDoubles(local, joined),
+    ...enteredTwice(local, joined),
+  ];
 }

@@ -4,8 +4,9 @@ import { withEntries } from '../../cabinet/edit/update-item';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
 import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { observation, shot } from '../../calibration/testing/ledger-fixture';
+import { itemsOf } from '../../document/items/items';
 import type { PersonalItemKind } from '../../document/items/kinds';
-import { loggedAt } from '../../document/items/lifecycle';
+import { isPersonalItemVisible, loggedAt } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { withConfirmed } from '../../records/called-right';
 import { emptyLoadForm } from '../../records/forms/load-form';
@@ -1016,9 +1017,65 @@ test('what two phones entered alike or imported from one file is told to be ther
   }
   await settle();
   const told =
-    '“R (imported)”, “Match (imported)”, “Hunting”, “Press” and “Depth” were entered alike on two phones, and so each is there twice. Keep one, and move the other to Trash in MY WORKSPACE.';
-  expect([a, b].flatMap(toldOn)).toEqual([told]);
+    '“R (imported)”, “Match (imported)”, “Hunting”, “Press” and “Depth” were each entered twice with the same values. Keep one of each, and move the other to Trash in MY WORKSPACE.';
+  expect([a, b].map(toldOn)).toEqual([[told], [told]]);
 });
+
+const TIDY: Record<string, (one: Owned, kind: PersonalItemKind, id: string, world: World) => void> = {
+  archives: (one, kind, id) => one.move(kind, id, 'archive'),
+  trashes: (one, kind, id) => one.move(kind, id, 'trash'),
+  deletes: (one, kind, id, world) => trashForGood(one, kind, world, id),
+};
+
+test.each([
+  ['load', 'trashes', 'trashes'],
+  ['load', 'deletes', 'deletes'],
+  ['load', 'deletes', 'archives'],
+  ['rifle', 'archives', 'deletes'],
+  ['component', 'trashes', 'archives'],
+  ['equipment', 'trashes', 'trashes'],
+  ['reloadBatch', 'archives', 'trashes'],
+] as const)(
+  'of a %s that is there twice one stays in use, where one phone %s the first and the other %s the second',
+  async (kind, byA, byB) => {
+    const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '.308 Winchester' });
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    for (const one of [a, b]) {
+      one.put(kind, one.phone.name, { ...LOAD, rifleId: 'r', lot: 'B2' });
+      await world.pass(MINUTE);
+    }
+    await settle();
+    // Whichever was changed since, they are one thing to their owner.
+    b.put(kind, 'b', { notes: 'Mine' });
+    await settle();
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+    if (kind === 'load') b.edit((document) => ({ ...document, activeRifleId: 'r', activeLoadId: 'b' }));
+    await world.pass(MINUTE);
+    TIDY[byA]!(a, kind, 'b', world);
+    await world.pass(MINUTE);
+    TIDY[byB]!(b, kind, 'a', world);
+    // What reaches the server first stays.
+    a.phone.weather = FAIR;
+    await a.sync();
+    await settle();
+    const inUse = ({ document }: Owned) =>
+      itemsOf(document(), kind)
+        .filter((item) => item.id !== 'r' && isPersonalItemVisible(item))
+        .map(({ id }) => id);
+    expect([a, b].map(inUse)).toEqual([['a'], ['a']]);
+    if (kind === 'load') expect(b.document().activeLoadId).toBe('a');
+    for (const one of [a, b]) {
+      expect(toldOn(one)).toEqual([expect.stringContaining('had each put away what the other one kept')]);
+    }
+    // Whoever needs neither puts the last one away, and that holds.
+    b.move(kind, 'a', 'trash');
+    await settle();
+    expect([a, b].map((one) => [inUse(one), toldOn(one)])).toEqual([
+      [[], []],
+      [[], []],
+    ]);
+  },
+);
 
 const NEW_BULLET = {
   cartridge: '6.5 Creedmoor',

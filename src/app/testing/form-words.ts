@@ -102,6 +102,11 @@ export const NAME: Readonly<Record<FormKind, string>> = {
   equipmentSetting: 'title',
   reloadBatch: 'name',
 };
+/** What kind of thing it is, which no form knows by itself. */
+export const TYPE: Readonly<Partial<Record<FormKind, string>>> = {
+  component: 'Part type: Projectile',
+  equipment: 'Equipment type: Press',
+};
 /** Without these nobody would save such a record. */
 export const NEEDED: Readonly<Record<FormKind, readonly string[]>> = {
   rifle: ['name', 'caliber'],

@@ -8,7 +8,17 @@ import { membersOf } from '../../shared/stored-values';
 import { localDateOnly, nowMs } from '../../shared/times';
 import { COMPLETE, developLoad } from './develop-load';
 import { type OpenedForm, openNew } from './doors';
-import { DOUBT, FOR_THIS_BARREL, fieldOf, NAME, NEEDED, OVERTAKEN, typedKeys, WORDS } from './form-words';
+import {
+  DOUBT,
+  FOR_THIS_BARREL,
+  fieldOf,
+  NAME,
+  NEEDED,
+  OVERTAKEN,
+  TYPE,
+  typedKeys,
+  WORDS,
+} from './form-words';
 import { type Entry, FORM_KINDS, type FormKind, MEMBERS, recordsIn, type Texts } from './ledger';
 import { createPerson } from './person';
 import { createPhotographer } from './photographed-sheets';
@@ -177,6 +187,7 @@ export async function simulate(seed: number, steps = STEPS) {
 
   /** Fills in what nobody changes later: no other save may take it away. */
   async function measure(kind: FormKind): Promise<void> {
+    if (TYPE[kind]) await phone().press(TYPE[kind]);
     for (const [key, text] of Object.entries(MEASURED[kind] ?? {})) {
       if (phone().textIn(fieldOf(kind, key)) === '') await phone().type(fieldOf(kind, key), text);
     }

@@ -149,6 +149,7 @@ test('the news is about what was done last', async () => {
 
   go({ recordTab: 'components' });
   act(() => void core.tellDone('Range rifle is restored.'));
+  fireEvent.click(screen.getByRole('radio', { name: 'Part type: Projectile' }));
   type('Part name', 'Karoo 140');
   await follow('ADD CUSTOM COMPONENT');
   expect(core.documents.latest().components).toHaveLength(1);
@@ -162,6 +163,7 @@ test('the news is about what was done last', async () => {
 
   // What the user hasn’t done may still have to be read.
   act(() => void core.session.report('Two phones differ.'));
+  fireEvent.click(screen.getByRole('radio', { name: 'Part type: Projectile' }));
   type('Part name', 'Karoo 150');
   await follow('ADD CUSTOM COMPONENT');
   expect(core.documents.latest().components).toHaveLength(2);

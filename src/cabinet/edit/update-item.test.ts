@@ -493,3 +493,25 @@ test('a temperature is that of the velocity that it was entered beside, and coun
   const again = edited('load', { muzzleVelocityFps: 2760, muzzleVelocityTemperatureC: 21 }, measured);
   expect([asEntered, measured, applied(2700, measured), again].map(toldC)).toEqual([21, null, 21, 21]);
 });
+
+test('the editor of a load shows how warm it was for its velocity of now, and keeps that with the shots', () => {
+  const measured = (id: string, meanFps: number, temperatureC?: number) => ({
+    ...{ ...workspace().chronographSessions[0]!, id, loadId: 'load', meanFps, createdAt: TIME },
+    ...{ acceptedVelocitiesFps: [meanFps], facts: { firedOn: '2026-04-30', temperatureC } },
+  });
+  const chronographSessions = [measured('cold', 2676, 5), measured('warm', 2718)];
+  const former = { muzzleVelocityTemperatureC: 30, temperatureOfFps: 2718 };
+  const [load] = workspace().loads;
+  const document = workspace({
+    loads: [{ ...load!, ...former, muzzleVelocityFps: 2676 }],
+    chronographSessions,
+  });
+  const baseline = baselineOf(document, own('load'));
+  expect(baseline.muzzleVelocityTemperatureC).toBe('5');
+  const draft = { ...baseline, muzzleVelocityTemperatureC: '6' };
+  const corrected = withEntries(document, own('load'), { ...untouched(baseline), draft });
+  const atC = corrected.chronographSessions.map(
+    ({ facts }) => (facts as { temperatureC: number }).temperatureC,
+  );
+  expect(atC).toEqual([6, 30]);
+});

@@ -9,11 +9,13 @@ import { equippedLoad, withPartsLeft } from '../../records/forms/load-parts';
 import { asPublished } from '../../records/forms/load-saving';
 import { equippedRifle } from '../../records/forms/rifle-saving';
 import { withOwnScope } from '../../records/forms/rifle-scope';
+import { withWarmthAtShots } from '../../records/measured-warmth';
 import { RECORD_FIELDS } from '../../records/record-fields';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/record-types';
 import { withNameFollowed } from '../../records/renamed-part';
 import { withReplaced } from '../../records/replaced-values';
 import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
+import { temperatureOfVelocity } from '../../records/velocity-time';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -61,7 +63,10 @@ export function updatePersonalItem(
 /** What other records say once the item says something else. */
 const FOLLOWED: Partial<Record<PersonalItemKind, (changed: LocalData, before: Stored) => LocalData>> = {
   component: (changed, before) => withNameFollowed(changed, before as unknown as ComponentRecord),
-  load: (changed, before) => withPartsLeft(withRoundsAsLoaded(changed, asLoad(before)), asLoad(before)),
+  load: (changed, stored) => {
+    const before = asLoad(stored);
+    return withWarmthAtShots(withPartsLeft(withRoundsAsLoaded(changed, before), before), before);
+  },
 };
 
 /** The record with the parts that it newly names: load development, for one, begins from them. */
@@ -126,11 +131,15 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
     const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
     const { muzzleVelocityFps, temperatureOfFps = muzzleVelocityFps } = load;
     const isOfOther = [temperatureOfFps, stored.muzzleVelocityFps].some((fps) => fps !== muzzleVelocityFps);
-    return {
-      ...asCompared(load, asLoad(stored), publishedCharges, rifles),
-      // Here the temperature stands beside the velocity, and whoever saves them means both.
-      ...(isOfOther && { temperatureOfFps: muzzleVelocityFps }),
-    };
+    const entered = asCompared(load, asLoad(stored), publishedCharges, rifles);
+    // That of another velocity wasn't shown, so nobody has taken it out.
+    const isUnseen = temperatureOfVelocity(asLoad(stored)) === null;
+    if (isUnseen && load.muzzleVelocityTemperatureC === undefined) {
+      const { muzzleVelocityTemperatureC } = asLoad(stored);
+      return { ...entered, muzzleVelocityTemperatureC };
+    }
+    // Here the temperature stands beside the velocity, and whoever saves them means both.
+    return { ...entered, ...(isOfOther && { temperatureOfFps: muzzleVelocityFps }) };
   },
   component: (values, stored, _document, at) => stampSpecifications(values, stored, at),
   reloadBatch: (values, stored, _document, at) => editReloadBatchRow(stored, values, at),

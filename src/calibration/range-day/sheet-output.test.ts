@@ -5,7 +5,6 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { createDefaultData } from '../../document/defaults';
 import type { DocumentChange } from '../../document/document-store';
 import { nextTurn, systemTimers } from '../../shared/timers';
-import { sheetsAtHand } from '../../targets/calibration/last-printed';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
 import type { PrintableTargetOutput } from '../../targets/calibration/target-output';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
@@ -188,7 +187,7 @@ test('a printed sheet that nobody has shot at stays the same one when the app is
     const kept = JSON.parse(JSON.stringify({ schemaVersion: 1, printedTargets: printedTargets() }));
     change((document) => ({ ...document, targetPhotoWorkspace: normalizeTargetPhotoWorkspaceState(kept) }));
     sheet.reset();
-    inUse.setState(sheetsAtHand(printedTargets())[0]!, true);
+    inUse.setState(createPrintableTarget(printedTargets().at(-1)!), true);
   };
   change((document) => ({
     ...document,

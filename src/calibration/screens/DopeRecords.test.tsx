@@ -833,6 +833,23 @@ test('a photo asks for no other clicks than SOLUTION does', async () => {
   expect(beside()).toBe('That asks for no other clicks: so little may be chance.');
 });
 
+test('a photo at the zero says how to zero the scope by all groups there', async () => {
+  const { finalize } = await openMeasured(
+    {},
+    {
+      shoot(shooter) {
+        shooter.enterResult(shooter.fire(100), { shotCount: '5', impactVertical: '+2' });
+        return shooter.fire(100);
+      },
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 128.5) }],
+    },
+  );
+  const beside = () => screen.getByText(/^Correction: /).nextSibling?.textContent;
+  expect(beside()).toMatch(/^Dial nothing by it yet: save the result/);
+  await finalize();
+  expect(beside()).toMatch(/^To zero the scope with this load, by your last 6 shots there, turn it to /);
+});
+
 test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {
   const { finalize, lastDialog } = await openMeasured(
     {},

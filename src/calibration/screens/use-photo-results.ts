@@ -8,15 +8,15 @@ import { findShot } from '../ledger/ledger-lookup';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/beside-photo';
 import { entriesOnPhoto } from '../shots/correction';
+import { flightLedger } from '../shots/flight-ledger';
 import { nextClicksText } from '../shots/next-steps';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
+import { besideEarlierAtZero, UNSAVED } from '../shots/said-by-result';
 import { withMeasuredResult } from '../shots/save-result';
 import { settledAtZero } from '../shots/settled-at-zero';
+import { knownZeroings } from '../shots/shown-zeroings';
 import type { ResultForm } from './use-result-form';
-
-/** One group may be chance: what it asks for is told beside all others. */
-const UNSAVED = 'Dial nothing by it yet: save the result, and read here what to dial next.';
 
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */
 export function usePhotoResults(form: ResultForm): PhotoResults {
@@ -58,7 +58,11 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
       settled(shotEventId) {
         const document = documents.latest();
         const shot = findShot(document.calibration, shotEventId);
-        return shot ? settledAtZero(document, shot) : '';
+        if (!shot) return '';
+        return (
+          settledAtZero(document, shot) ||
+          besideEarlierAtZero(flightLedger(document), knownZeroings(document), shot)
+        );
       },
       next(shotEventId) {
         const document = documents.latest();

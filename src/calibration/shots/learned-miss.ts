@@ -2,6 +2,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt, radToCentre } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isMeasuredAbout } from '../../records/measured-velocity';
+import { velocityMeasuredAtC } from '../../records/measured-warmth';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isReadLater } from '../../shared/read-later';
 import { rememberedBeside } from '../../shared/remembered';
@@ -76,8 +77,11 @@ const judgedOnce = (areSessionsRead: boolean) =>
       zeroThen,
       learned: learnedInto(document, solution.inputs.bcG7),
       isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
-      wasMeasured: (muzzleVelocityFps, at) =>
-        areSessionsRead && isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
+      measured: {
+        isMeasuredAbout: (muzzleVelocityFps, at) =>
+          areSessionsRead && isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
+        measuredAtC: (fps) => velocityMeasuredAtC(fps, load, document),
+      },
     });
     // A scope that was knocked is another one sideways, too.
     const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;

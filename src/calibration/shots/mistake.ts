@@ -47,8 +47,11 @@ export function mistakeQuestion(
   const facts = [
     `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
     isOpenAgain && 'Its row of the Range Day can be shot again.',
-    onAgain &&
-      'Was it fired with another load or in other air? RECORD IT AGAIN also keeps its result, for the shot that you then record on the Solution tab.',
+    `Was it fired at another distance, with another load or in other air? ${
+      onAgain
+        ? 'RECORD IT AGAIN also keeps its result, for the shot that you then record on the Solution tab.'
+        : 'Then record it again on the Solution tab.'
+    }`,
   ];
   return {
     title: 'Recorded by mistake?',

@@ -36,7 +36,7 @@ const NOTHING_SAID: KnownNow = {
   zeroThen: () => null,
   learned: new Set(),
   isDragInDoubt: false,
-  wasMeasured: () => false,
+  measured: { isMeasuredAbout: () => false, measuredAtC: () => null },
 };
 
 /** By how much the load misses, for each way: once, or between two angles. */

@@ -4,7 +4,7 @@ import { mountedOn } from '../../records/mounted';
 import { localDateOnly } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
-import { type ZeroResult, zeroResults } from './zero-results';
+import { togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
 import { isSaidSince, scalesSet, type Zeroing } from './zeroing';
 
 const saidByOf = ({ dopeObservations }: CalibrationLedger, { saidBy }: Pick<Zeroing, 'saidBy'>) =>
@@ -40,18 +40,30 @@ export const wordSince = <Known extends Zeroing>(
   );
 };
 
-/**
- * The last result at the zero with the load of this shot, while the rifle was as it was then, that nothing was said since: by the
- * clock of its phone, one of before may look like the last.
- */
-export function lastZeroResult(
+/** The results at the zero with the load of this shot, while the rifle was as it was then, that nothing was said since; the latest last. */
+const zeroResultsSaid = (
   ledger: CalibrationLedger,
   zeroings: readonly Zeroing[],
   { snapshot: { rifle, load, calculation } }: UsedSolutionShotEvent,
-): ZeroResult | undefined {
-  return zeroResults(ledger, rifle.id, { ...calculation.inputs, ...mountedOn(rifle) }).findLast(
+): ZeroResult[] =>
+  zeroResults(ledger, rifle.id, { ...calculation.inputs, ...mountedOn(rifle) }).filter(
     ({ shot }) => shot.snapshot.load.id === load.id && !wordSince(zeroings, shot),
   );
+
+/** By the clock of its phone, one of before may look like the last. */
+export const lastZeroResult = (...known: Parameters<typeof zeroResultsSaid>): ZeroResult | undefined =>
+  zeroResultsSaid(...known).at(-1);
+
+/** One group may be chance: what it asks for is told beside all others. */
+export const UNSAVED = 'Dial nothing by it yet: save the result, and read here what to dial next.';
+
+/** What earlier groups at the zero make of what this shot's own asks for there; empty where that stands by itself. */
+export function besideEarlierAtZero(...known: Parameters<typeof zeroResultsSaid>): string {
+  const [, , { id, usedAt }] = known;
+  const results = zeroResultsSaid(...known);
+  const last = results.at(-1);
+  if (last?.shot.id === id) return togetherAtZero(results) === last ? '' : whatToDoAtZero(...known);
+  return last && last.shot.usedAt < usedAt ? UNSAVED : '';
 }
 
 const UNLESS_SINCE = 'If the scope was zeroed or changed since that day, leave it as it is.';
@@ -63,16 +75,16 @@ export function whatToDoAtZero(
   shot: UsedSolutionShotEvent,
 ): string {
   const word = wordSince(zeroings, shot);
-  const last = lastZeroResult(ledger, zeroings, shot);
+  const results = zeroResultsSaid(ledger, zeroings, shot);
+  const last = results.at(-1);
   if (!word) {
     if (last?.shot.id !== shot.id) return '';
-    const toDo = howToZero(last.missingClicks);
+    const { missingClicks } = togetherAtZero(results)!;
+    const toDo = howToZero(missingClicks);
     const [firedOn, enteredOn] = [shot.usedAt, last.observation.observedAt].map((at) =>
       localDateOnly(new Date(at)),
     );
-    return toDo && !isHitAtZero(last.missingClicks) && firedOn !== enteredOn
-      ? `${toDo} ${UNLESS_SINCE}`
-      : toDo;
+    return toDo && !isHitAtZero(missingClicks) && firedOn !== enteredOn ? `${toDo} ${UNLESS_SINCE}` : toDo;
   }
   const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
   const isShotSince = !!last && last.shot.usedAt > word.at;

@@ -159,9 +159,11 @@ test('of two phones’ corrections of one result, the one that doesn’t count i
 });
 
 test('a result at the zero says how to zero the scope, also where the clicks that were dialled hit', () => {
-  const shooter = createShooter();
-  const told = (distanceM: number, impactVertical: string, impactHorizontal = '+2') =>
-    shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal }).notice?.message;
+  // Each by itself: groups at the zero count together.
+  const told = (distanceM: number, impactVertical: string, impactHorizontal = '+2') => {
+    const shooter = createShooter();
+    return shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal }).notice?.message;
+  };
   expect(told(100, '-4')).toMatch(/turn it to [56] UP \/ 3 LEFT and set the turrets’ scales to 0 there\.\n/);
   // That alone would be no miss, but whoever turns the scope centres it.
   expect(told(100, '-4', '+1')).toMatch(/turn it to [56] UP \/ 1 LEFT and/);

@@ -51,10 +51,16 @@ test('a sheet of other shots, of a plan, or for something else is none that some
 
   const other = shooter.fire(100, shown.targetId);
   expect(may(shown)).toBe(false);
+  const unnamed = shooter.fire(300, newSheet().targetId);
+  expect(mayHaveGoneAt(document(), unnamed.id, shown)).toBe(true);
+  expect(mayHaveGoneAt(document([noted]), unnamed.id, shown)).toBe(false);
   expect(may(printed())).toBe(true);
   shooter.enterResult(shot);
   expect(may(printed())).toBe(false);
   shooter.startDay();
   const [row] = shooter.ledger.rangeDays[0]!.rows;
-  expect(mayHaveGoneAt(document(), other.id, printed({ targetId: row!.targetId }))).toBe(false);
+  const planned = printed({ targetId: row!.targetId });
+  for (const { id } of [other, unnamed]) {
+    expect(mayHaveGoneAt(document([noted, shown, planned]), id, planned)).toBe(false);
+  }
 });

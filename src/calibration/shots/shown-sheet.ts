@@ -13,8 +13,8 @@ import { saveMistake } from './mistake';
 import type { SavedResult } from './save-result';
 
 /**
- * Whether a shot that waits for its result may have gone at the sheet on its photo, though another one of the pile was
- * noted: nobody else shot at it or planned it, and its paper says the same.
+ * Whether a shot that waits for its result may have gone at the printed sheet on its photo. Where another one of the pile was noted,
+ * nobody else shot at it, and its paper says the same.
  */
 export function mayHaveGoneAt(
   document: Pick<LocalData, 'calibration' | 'targetPhotoWorkspace'>,
@@ -23,15 +23,18 @@ export function mayHaveGoneAt(
 ): boolean {
   const { calibration } = document;
   const shot = findShot(calibration, shotEventId);
-  const noted = shot && printedLink(document, shot.targetId);
-  if (!noted || shot.rangeDayRowId || effectiveObservationForShot(calibration, shot.id)) return false;
-  const isTaken =
-    lastShotAtSheet(calibration, sheet.targetId) !== undefined ||
-    calibration.rangeDays.some(({ rows }) => rows.some(({ targetId }) => targetId === sheet.targetId));
-  const saysM = printedLink(document, sheet.targetId)?.printedForM;
+  if (!shot || shot.rangeDayRowId || effectiveObservationForShot(calibration, shot.id)) return false;
+  const shown = printedLink(document, sheet.targetId);
+  const isPlanned = calibration.rangeDays.some(({ rows }) =>
+    rows.some(({ targetId }) => targetId === sheet.targetId),
+  );
+  if (!shown || isPlanned) return false;
+  const noted = printedLink(document, shot.targetId);
+  if (!noted) return true;
+  const { printedForM: saysM } = shown;
   const isForDistance =
     saysM === undefined || saysM === noted.printedForM || isNearlyAt(shot.target.distanceM, saysM);
-  return !isTaken && sheet.mode === noted.mode && isForDistance;
+  return !lastShotAtSheet(calibration, sheet.targetId) && sheet.mode === noted.mode && isForDistance;
 }
 
 export interface ShotNotedAnew extends SavedResult {

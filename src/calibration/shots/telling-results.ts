@@ -9,7 +9,7 @@ import type { FormerZero } from './flight-from-zero';
 import { type Reading, readingsOf } from './result-by-now';
 import { hasSameZero, isNoGroup, resultsFor, shotCountOf } from './told-miss';
 import { isOtherAir, type UnsolvedAir, unsolvedThen } from './unsolved-air';
-import { velocitiesThen, type WasMeasured } from './velocity-then';
+import { type MeasuredVelocities, velocitiesThen } from './velocity-then';
 
 /**
  * A result with all that it may say of rifle and load as they are now. There are several ways to read it, because nobody may know
@@ -35,7 +35,7 @@ export interface KnownOfResults {
   zeroThen: (shot: UsedSolutionShotEvent) => FormerZero | null;
   /** The results that the load's coefficient was made of. */
   learned: ReadonlySet<string>;
-  wasMeasured: WasMeasured;
+  measured: MeasuredVelocities;
 }
 
 interface TellingResults {
@@ -53,7 +53,7 @@ export function tellingResults(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  { zeroedAt, turnedAt, isZeroSure, zeroThen, learned, wasMeasured }: KnownOfResults,
+  { zeroedAt, turnedAt, isZeroSure, zeroThen, learned, measured }: KnownOfResults,
 ): TellingResults {
   const telling: ReadResult[] = [];
   let ofOpenZero: ReadResult | undefined;
@@ -87,7 +87,7 @@ export function tellingResults(
     const isLastOfOpen =
       isZeroOpen && !ofOpenZero && !telling.some(isGroupHere) && isNearlyAt(distanceM, solution.distanceM);
     if (!isTelling && !isLastOfOpen) continue;
-    const velocities = velocitiesThen(solution, load, shot, wasMeasured);
+    const velocities = velocitiesThen(solution, load, shot, measured);
     const readings = readingsOf(solution, result, velocities, learned.has(observation.id));
     if (!readings) continue;
     const read: ReadResult = { ...result, readings, formerZero, air };

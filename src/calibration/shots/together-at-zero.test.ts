@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { howToZero } from '../../ballistics/missing-at-zero';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import { createShooter } from '../testing/outing';
+import { besideEarlierAtZero } from './said-by-result';
 import { knownZeroings } from './shown-zeroings';
 import { zeroOfLoad } from './zero-of-load';
 
@@ -77,3 +79,32 @@ test.each([
     expect(knownZeroings({ ...createDefaultData(), rifles: [rifle], calibration })).toHaveLength(count);
   },
 );
+
+test('whoever is told how to zero the scope reads the same clicks everywhere, after each of several groups', () => {
+  const mil = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
+  shooter.rifle = { ...shooter.rifle, ...mil };
+  const shoot = (impactVertical: string, impactHorizontal: string) => {
+    const shot = shooter.fire(100);
+    const before = besideEarlierAtZero(shooter.ledger, [], shot);
+    const entries = { shotCount: '5', impactVertical, impactHorizontal };
+    const { notice } = shooter.enterResult(shot, entries);
+    const { rifle, load, ledger: calibration } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+    const zero = zeroOfLoad(document, shooter.calculate(400).solution);
+    const asked = zero?.state === 'misses' ? howToZero(zero.result.missingClicks) : '';
+    return {
+      before,
+      saved: notice?.message ?? '',
+      onPhoto: besideEarlierAtZero(calibration, [], shot),
+      asked,
+    };
+  };
+  const first = shoot('+0.5', '0');
+  expect([first.before, first.onPhoto, first.asked]).toEqual(['', '', '']);
+  const { before, saved, onPhoto, asked } = shoot('+1.8', '+0.72');
+  expect(before).toMatch(/^Dial nothing by it yet/);
+  expect(asked).toMatch(/^To zero the scope with this load, by your last 10 shots there, turn it to 1.DOWN/);
+  expect(saved).toContain(asked);
+  expect(onPhoto).toBe(asked);
+});

@@ -6,8 +6,13 @@ import { temperatureOfVelocity } from '../../records/velocity-time';
 import { dayText } from '../../shared/times';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 
-/** Whether a chronograph has shown about that time that the load has this velocity. */
-export type WasMeasured = (muzzleVelocityFps: number, at: string) => boolean;
+/** What chronographs have shown of the velocities that a load has had. */
+export interface MeasuredVelocities {
+  /** Whether that was about this time. */
+  isMeasuredAbout(muzzleVelocityFps: number, at: string): boolean;
+  /** How warm it was then; null where nobody has said so. */
+  measuredAtC(muzzleVelocityFps: number): number | null;
+}
 
 interface Moment {
   at: string;
@@ -17,7 +22,7 @@ interface Moment {
 
 interface Velocity {
   fps: number;
-  /** How warm it was when it was measured, where its record says so. */
+  /** How warm it was when it was measured, where its record or its session says so. */
   measuredAtC: number | null;
 }
 
@@ -36,22 +41,21 @@ export function velocitiesThen(
   { inputs, calculatedAt }: BallisticSolution,
   load: LoadProfile,
   shot: UsedSolutionShotEvent,
-  wasMeasured: WasMeasured,
+  { isMeasuredAbout, measuredAtC }: MeasuredVelocities,
 ): number[] {
   const { calculation, environment, unmeasured, load: loadThen } = shot.snapshot;
-  const now: Velocity = { fps: inputs.muzzleVelocityFps, measuredAtC: temperatureOfVelocity(load) };
-  const then: Velocity = {
-    fps: calculation.inputs.muzzleVelocityFps,
-    measuredAtC: temperatureOfVelocity(loadThen),
-  };
+  const velocityOf = (fps: number, said: LoadProfile): Velocity => ({
+    fps,
+    measuredAtC: temperatureOfVelocity(said) ?? measuredAtC(fps),
+  });
+  const now = velocityOf(inputs.muzzleVelocityFps, load);
+  const then = velocityOf(calculation.inputs.muzzleVelocityFps, loadThen);
   if (!isOtherVelocity(then.fps, now.fps)) return [now.fps];
   const isKnown = !unmeasured?.examples.includes('temperatureC');
   const ofShot: Moment = { at: firedAt(shot), temperatureC: isKnown ? environment.temperatureC : null };
   const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };
-  const wasTrue = ({ fps, measuredAtC }: Velocity, { at, temperatureC }: Moment) =>
-    measuredAtC !== null && temperatureC !== null
-      ? isAsWarm(measuredAtC, temperatureC)
-      : wasMeasured(fps, at);
+  const wasTrue = ({ fps, measuredAtC: atC }: Velocity, { at, temperatureC }: Moment) =>
+    atC !== null && temperatureC !== null ? isAsWarm(atC, temperatureC) : isMeasuredAbout(fps, at);
   const isLikeNow =
     ofShot.temperatureC === null
       ? isSameDay(ofShot, ofNow)

@@ -285,9 +285,7 @@ function lastSince(
   const since = results.filter(
     (result) => !words.some((word) => isSaidSince(word, result.shot) && !isContradicted(word, result)),
   );
-  const last = togetherAtZero(
-    since.filter(({ shot }) => isSameRound(shot.snapshot.load, since.at(-1)!.shot.snapshot.load)),
-  );
+  const last = togetherAtZero(since);
   return last && isHitAtZero(last.missingClicks) && words.some(({ at }) => at > last.shot.usedAt)
     ? undefined
     : last;

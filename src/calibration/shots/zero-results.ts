@@ -105,17 +105,19 @@ function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['clic
 
 /**
  * What the last result of a load says together with those before it that chance may have set apart, each by its shots: one shot that hits
- * or misses says little beside a group. Earlier ones that it contradicts were shot before the scope was turned.
+ * or misses says little beside a group. Earlier ones that it contradicts were shot before the scope was turned, and those of another charge
+ * tell nothing of this one's.
  */
 export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | undefined {
   const last = results.at(-1);
   if (!last) return undefined;
+  const ofRound = results.filter(({ shot }) => isSameRound(shot.snapshot.load, last.shot.snapshot.load));
   const spreadOf = ({ shot, observation }: ZeroResult) =>
     centreSpreadRad(observation.group, shot.target.distanceM);
   const missedRad = { ...last.missingClicks.exactRad };
   let weight = spreadOf(last) ** -2;
   let [told, shotCount] = [last, shotCountOf(last)];
-  for (const earlier of results.slice(0, -1).reverse()) {
+  for (const earlier of ofRound.slice(0, -1).reverse()) {
     if (shotCount >= TELLING_SHOTS) break;
     const { exactRad, isWindOpen } = earlier.missingClicks;
     const spreadRad = spreadOf(earlier);
@@ -140,7 +142,7 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
   };
   const { wasCalm } = told.observation;
   const missingClicks = missingAtZero(told.shot, centredRad, { shotCount, wasCalm }, told.click);
-  return missingClicks ? { ...told, missingClicks } : last;
+  return missingClicks ? { ...told, missingClicks: { ...missingClicks, ofShots: shotCount } } : last;
 }
 
 /** Whether no chance brings a miss together with that hit, or with the middle. */

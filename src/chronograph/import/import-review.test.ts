@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { LocalData } from '../../document/local-data';
 import { sessionLabel } from '../../records/value-source';
 import { importTab } from '../testing/import-tab';
 import { importReview } from './import-review';
@@ -88,6 +89,11 @@ test('a fit in the wind shows why it is locked', async () => {
   expect(shown.airToEnter).toMatchObject({ windSpeedKmh: 14 });
 });
 
+const inMetres = ({ settings, ...document }: LocalData): LocalData => ({
+  ...document,
+  settings: { ...settings, velocityUnit: 'mps' },
+});
+
 test('a Garmin import shows every round', async () => {
   const shown = (await reviewed('shotview-session.csv')).review();
   expect(shown).toMatchObject({ apparentG7: [], report: null, offersG7: false });
@@ -107,6 +113,11 @@ test('another chronograph’s file is not called Garmin’s', async () => {
   const { source, lines } = importReview(tab.documents.latest(), tab.draft()!);
   expect(textsOf(source)[1]).toBe('SUMMARY IN THE FILE: AVG 2705 · SD — · ES — fps');
   expect(textsOf(lines).join(' ')).not.toMatch(/Garmin/);
+  // On the screen, each figure gets its metres: one unit behind them all would be taken for that of each.
+  tab.documents.update(inMetres);
+  const [, stated, recomputed] = textsOf(importReview(tab.documents.latest(), tab.draft()!).source);
+  expect(stated).toBe('SUMMARY IN THE FILE: AVG 2705 fps · SD — · ES —');
+  expect(recomputed).toMatch(/: mean 2705 fps · sample SD 7\.1 fps · population SD 5 fps · ES 10 fps$/);
   tab.saveChronographImport();
   expect(sessionLabel(tab.sessions()[0]!)).toBe('CSV IMPORT · other.csv');
 });
@@ -116,10 +127,7 @@ test('a spread in metres per second is that of the rounds, and not rounded in fe
   const speeds = [824.6, 820.3, 820.6, 820.6].map((speed, i) => `${i + 1},${speed}`);
   await tab.choose('session.csv', ['#,Speed (MPS)', ...speeds].join('\n'));
   await tab.importChronograph('garmin');
-  tab.documents.update(({ settings, ...document }) => ({
-    ...document,
-    settings: { ...settings, velocityUnit: 'mps' },
-  }));
+  tab.documents.update(inMetres);
   const { figures, lines, source } = importReview(tab.documents.latest(), tab.draft()!);
   expect(figures[1]).toEqual({ label: 'RECOMPUTED SAMPLE SD', value: '2.1\u00a0m/s', note: '6.7 fps' });
   expect(lines[1]!.text).toContain('sample SD 2.1\u00a0m/s (6.7 fps)');

@@ -47,6 +47,8 @@ export interface ImportReview {
   savedBefore: StatusLine[];
   /** Where the load has boxes with other rounds; null where there is no doubt. */
   boxes: ToldBoxes | null;
+  /** How warm it was while they were shot, where nothing else asks for it; null for what nobody has said. */
+  temperatureC: number | null | undefined;
   /** What follows from the chosen box. */
   ofBox: StatusLine[];
   /** A load is chosen, and the rounds are known: only then may the import be saved or applied. */
@@ -113,11 +115,17 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
       : [failure('NO DESTINATION SELECTED — SAVE AND APPLY ARE LOCKED')],
     savedBefore: savedBefore ? [warning(savedBefore)] : [],
     boxes: boxesOfRounds(load, saved, document),
+    temperatureC:
+      draft.source === 'manual' || labradarImport ? undefined : (draft.facts.temperatureC ?? null),
     ofBox: other ? [body(other.message)] : [],
     canSave: load !== undefined && !unsaidRounds(load, saved, document),
     offersMean: draft.source !== 'manual' && !other,
     offersG7: isQualifiedApparentG7Fit(fit) && draft.airOrigin?.isOfRounds !== false,
-    source: garmin ? garminSourceLines(garmin) : labradarImport ? [tracksLine(labradarImport)] : [],
+    source: garmin
+      ? garminSourceLines(garmin, document.settings)
+      : labradarImport
+        ? [tracksLine(labradarImport)]
+        : [],
     figures: figuresOf(draft, document.settings),
     velocities: velocityLines(draft, document.settings),
     rounds: reviewedRounds(draft, document.settings),

@@ -9,7 +9,13 @@ import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { placesLeftOut } from '../left-out';
 import { analysisOf, writtenAnalysis } from '../session-analysis';
-import { NOTHING_WRITTEN, readWritten, type WrittenTexts, withAirOfDay } from '../written-velocities';
+import {
+  NOTHING_WRITTEN,
+  readWritten,
+  temperatureOfDay,
+  type WrittenTexts,
+  withAirOfDay,
+} from '../written-velocities';
 import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
 import type { ChronographImportDraft, ImportState } from './import-file';
 import type { ReadExport } from './read-export';
@@ -35,12 +41,17 @@ export function createPendingImport(
     fileName: string,
     read: Omit<ReadExport, 'source'> & Pick<ChronographImportDraft, 'source'>,
   ): ChronographImportDraft {
-    const destinations = chronographImportDestinations(documents.latest());
+    const document = documents.latest();
+    const destinations = chronographImportDestinations(document);
+    const { facts, source, labradarImport } = read;
+    // Of what was typed, its form has asked for it; of what was tracked, the fit does.
+    const isAsked = source === 'manual' || labradarImport !== undefined;
     return {
       fileName,
       importedAt: nowIso(),
       targetLoadId: initialChronographImportLoadId(destinations),
       ...read,
+      facts: isAsked ? facts : { ...facts, temperatureC: temperatureOfDay(facts.firedOn, document) },
       leftOut: placesLeftOut(read.analysis),
       apparentG7Fit: null,
     };
@@ -134,6 +145,10 @@ export function createPendingImport(
     correctWritten: () => enter((state) => ({ draft: null, written: writtenNow(state) })),
 
     chooseLoad: (targetLoadId: string) => say(() => ({ targetLoadId, fromBox: undefined })),
+
+    /** Null for one that nobody knows. */
+    sayTemperature: (temperatureC: number | null) =>
+      say(({ facts }) => ({ facts: { ...facts, temperatureC: temperatureC ?? undefined } })),
 
     sayBox: (fromBox: FromBox) => say(() => ({ fromBox })),
 

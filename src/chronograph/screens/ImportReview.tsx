@@ -1,10 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useSubject } from '../../core/core-context';
+import { conditionField } from '../../ballistics/condition-fields';
+import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { plausible } from '../../records/plausible/plausible';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { useFormPage } from '../../ui/form/FormPage';
+import { NumberField } from '../../ui/NumberField';
 import { Section } from '../../ui/Section';
 import { Stat, Stats } from '../../ui/Stat';
 import { textStyles } from '../../ui/styles/text';
@@ -12,6 +15,7 @@ import { createChronograph } from '../chronograph';
 import type { ChronographImportDraft } from '../import/import-file';
 import { importReview, type ImportReview as Review } from '../import/import-review';
 import { isWritten } from '../import/written-set';
+import { WHY_TEMPERATURE } from '../written-velocities';
 import { BoxField } from './BoxField';
 import { CountedRounds } from './CountedRounds';
 import { LabradarEvidencePanel } from './evidence/LabradarEvidencePanel';
@@ -98,16 +102,28 @@ function GarminRounds({ device, rounds, parser }: NonNullable<Review['garmin']>)
   );
 }
 
-interface DecisionProps extends Pick<Review, 'boxes' | 'ofBox' | 'canSave' | 'offersMean' | 'offersG7'> {
+interface DecisionProps
+  extends Pick<Review, 'boxes' | 'ofBox' | 'temperatureC' | 'canSave' | 'offersMean' | 'offersG7'> {
   draft: ChronographImportDraft;
 }
 
-function Decision({ draft, boxes, ofBox, canSave, offersMean, offersG7 }: DecisionProps) {
-  const { saveChronographImport, confirmApply, sayBox, discardImport } = useSubject(createChronograph);
+function Decision({ draft, boxes, ofBox, temperatureC, canSave, offersMean, offersG7 }: DecisionProps) {
+  const { saveChronographImport, confirmApply, sayBox, sayTemperature, discardImport } =
+    useSubject(createChronograph);
+  const settings = useDocument((document) => document.settings);
   return (
     <View style={styles.decision}>
       {boxes && <BoxField fromBox={draft.fromBox} onChange={sayBox} question={boxes} />}
       <StatusLines lines={ofBox} />
+      {temperatureC !== undefined && (
+        <NumberField
+          {...conditionField('temperatureC', settings)}
+          {...plausible('temperatureC')}
+          hint={WHY_TEMPERATURE}
+          onChangeValue={sayTemperature}
+          value={temperatureC}
+        />
+      )}
       <RunsOfImport canSave={canSave} draft={draft} />
       <Button disabled={!canSave} label="SAVE SESSION — RECORD ONLY" onPress={saveChronographImport} />
       {offersMean && (

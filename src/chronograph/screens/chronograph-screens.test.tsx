@@ -4,7 +4,8 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
-import { measuredAtC, velocityGap } from '../../records/measured-velocity';
+import { velocityGap } from '../../records/measured-velocity';
+import { measuredAtC } from '../../records/measured-warmth';
 import { resolveLoadProfileProvenance } from '../../records/provenance';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
@@ -120,14 +121,17 @@ test('one export at a time; a failed one says why and leaves the report open', a
 });
 
 test('a Garmin session keeps its rounds, and its mean can be applied once', async () => {
-  const { pick, answer } = openTab();
+  const { core, pick, answer } = openTab();
   await pick('shotview-session.csv', 'IMPORT GARMIN CSV');
   screen.getByText('COMPLETE GARMIN ROUND TABLE');
   screen.getByText(/^PHYSICAL ROUNDS INCLUDED: 2730\.6, 2728\.7,/);
+  type(/^Temperature/, '7');
   press('SAVE SESSION — RECORD ONLY');
   screen.getByText('#5 · 2713.9 fps · Pulled low, left');
   press('APPLY REVIEWED GARMIN MEAN V0');
   answer('APPLY');
+  const document = core.documents.latest();
+  expect(measuredAtC(document.loads[0]!, document)).toBe(7);
   press('REVERT APPLIED GARMIN V0');
   answer('REVERT');
   button('APPLY REVIEWED GARMIN MEAN V0');
@@ -160,7 +164,7 @@ test('velocities that were written down by hand make a load’s own a measured o
   expect(muzzleVelocity.badge).toBe('MEASURED · MANUAL CHRONOGRAPH · Written by hand');
   screen.getByText(/fired 2019-06-12/);
   // Nobody is told to measure it again for want of that.
-  expect(measuredAtC(document.loads[0]!, document, document.rifles[0])).toBe(18);
+  expect(measuredAtC(document.loads[0]!, document)).toBe(18);
 });
 
 test('what was typed in place of a file is kept until its owner saves or discards it', async () => {

@@ -90,6 +90,12 @@ test.each([
   expect(() => parseGarminShotViewCsv(file)).toThrow(refusal);
 });
 
+test('a unit that stands only beside each speed is the one that the file names', () => {
+  const text = ['Series,Shot,Speed,,', '1,1,2688,ft/s,', '1,2,2695,ft/s,'].join('\n');
+  const imported = parseGarminShotViewCsv({ fileName: 'a.csv', text }, 'mps');
+  expect([imported.velocityUnit, imported.isUnitSaid]).toEqual(['fps', undefined]);
+});
+
 test.each(['Shot #,Velocity (fps)', 'Shot Number;Speed (fps)', 'No.,FPS', 'shot,velocity fps'])(
   'knows its columns as “%s”, too',
   (header) => {

@@ -1,3 +1,4 @@
+import type { DocumentSettings } from '../../document/local-data';
 import { roundCalculated } from '../../shared/numbers';
 import { unitName } from '../../shared/units';
 import type { VelocityUnit } from '../export-units';
@@ -22,7 +23,10 @@ const NO_SUMMARY =
   'This file doesn’t end with a summary of its rounds. If it was cut off, rounds are missing here.';
 
 /** What the file says of itself beside what its rounds say. */
-export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] {
+export function garminSourceLines(
+  imported: GarminShotViewImport,
+  settings: Pick<DocumentSettings, 'velocityUnit'>,
+): StatusLine[] {
   const { statistics, summary, parserManifest, velocityUnit, isOfOtherDevice, isUnitSaid } = imported;
   const stated = [
     ['AVG', summary.averageSource],
@@ -30,16 +34,27 @@ export function garminSourceLines(imported: GarminShotViewImport): StatusLine[] 
     ['ES', summary.extremeSpreadSource],
   ] as const;
   const tenths = (value: number | null) => roundCalculated(value ?? 0, 1);
-  const spread = (value: number | null) => (statistics.roundCount > 1 ? tenths(value) : '—');
+  const spread = (value: number | null) => (statistics.roundCount > 1 ? tenths(value) : null);
+  // They are shown in the chosen unit, too: one unit behind all of them would be that of the last.
+  const isToldInBoth = velocityUnit === 'fps' && settings.velocityUnit !== 'fps';
+  const figures = (named: readonly (readonly [name: string, value: number | null])[]) =>
+    named
+      .map(([name, value]) => `${name} ${orDash(value)}${isToldInBoth && value !== null ? ' fps' : ''}`)
+      .join(' · ');
   return [
     success(
       `${statistics.roundCount} NUMBERED PHYSICAL ROUNDS · SOURCE SHA-256 ${parserManifest.sourceSha256.slice(0, 16)}…`,
     ),
     body(
-      `${isOfOtherDevice ? 'SUMMARY IN THE FILE' : 'GARMIN-PROVIDED SUMMARY'}: ${stated.map(([name, value]) => `${name} ${orDash(value)}`).join(' · ')} ${unitName(velocityUnit)}`,
+      `${isOfOtherDevice ? 'SUMMARY IN THE FILE' : 'GARMIN-PROVIDED SUMMARY'}: ${figures(stated)}${isToldInBoth ? '' : ` ${unitName(velocityUnit)}`}`,
     ),
     muted(
-      `RECOMPUTED FROM ALL PHYSICAL ROUNDS: mean ${tenths(statistics.meanSource)} · sample SD ${spread(statistics.sampleStandardDeviationSource)} · population SD ${spread(statistics.populationStandardDeviationSource)} · ES ${spread(statistics.extremeSpreadSource)}`,
+      `RECOMPUTED FROM ALL PHYSICAL ROUNDS: ${figures([
+        ['mean', tenths(statistics.meanSource)],
+        ['sample SD', spread(statistics.sampleStandardDeviationSource)],
+        ['population SD', spread(statistics.populationStandardDeviationSource)],
+        ['ES', spread(statistics.extremeSpreadSource)],
+      ])}`,
     ),
     ...(hasFigures(summary) ? [] : [warning(NO_SUMMARY)]),
     ...(isSummaryOf(summary, statistics) ? [] : [warning(OTHER_SUMMARY)]),

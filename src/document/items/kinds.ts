@@ -45,6 +45,8 @@ export interface PersonalItemLifecycle {
   unseen?: string;
   /** The app has put it away, because nothing needed it any more. */
   byItself?: true;
+  /** Its double, where each of two phones had put away the one that the other one kept: this one stays. */
+  staysFor?: string;
 }
 
 /** The same for a record that keeps a log: an entry in it stamps `updatedAt`, and changes nothing that was said. */

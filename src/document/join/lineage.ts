@@ -106,6 +106,7 @@ function united(own: Lineage, others: Lineage): Lineage {
 const editedLists = (document: LocalData): (readonly PersonalRecord[])[] => [
   ...personalItemKinds().map((kind) => document[COLLECTION_OF_KIND[kind]]),
   document.targetPhotoWorkspace.drafts,
+  document.statedMaxima,
 ];
 
 /** The lineage that knows everything in the document too. What stands in `marked` as well needs no mark. */

@@ -4,8 +4,14 @@ import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values'
 import type { PhonePart } from '../document-part';
 import { isSaidAlike } from '../items/fields';
 import { findItem } from '../items/items';
-import { COLLECTION_OF_KIND, type LifecycleState, type PersonalItemKind } from '../items/kinds';
-import { lifecycleOf } from '../items/lifecycle';
+import {
+  COLLECTION_OF_KIND,
+  type LifecycleState,
+  type PersonalItemKind,
+  type PersonalItemRef,
+  personalItemLabel,
+} from '../items/kinds';
+import { isPersonalItemVisible, lifecycleOf } from '../items/lifecycle';
 import type { DocumentParts, LocalData } from '../local-data';
 import { openCopies } from './open-copies';
 
@@ -42,6 +48,20 @@ export interface PairedValues {
   paired: Readonly<Record<string, unknown>>;
 }
 
+/** Two records of one thing. */
+export interface Double extends PersonalItemRef {
+  other: string;
+}
+
+/**
+ * What is there twice. Where two phones had each put away the one that the other one kept, only the named ones are in use
+ * (`isSettled`).
+ */
+export interface Doubles {
+  doubles: readonly Double[];
+  isSettled?: true;
+}
+
 /** A record that was changed on this phone before somebody signed in, with what another phone knows of it. */
 export interface UnsentEdit extends ReplacedValues {
   did: 'added' | 'changed' | 'restored' | 'deleted' | PutAwayPlace;
@@ -61,7 +81,8 @@ export interface UnsentEdits {
 }
 
 /** Something that met another phone's change and couldn't stand beside it, maybe in a sentence already. */
-export type OverruledEdit = string | ReplacedValues | PutAwayRecord | KeptCopy | PairedValues | UnsentEdits;
+export type OverruledEdit =
+  string | ReplacedValues | PutAwayRecord | KeptCopy | PairedValues | Doubles | UnsentEdits;
 
 /** Each stays until somebody has read it, the record says the same again, or has left the place to which it was put. */
 export const overruledEdits: PhonePart<OverruledEdit[]> = {
@@ -77,11 +98,25 @@ export const overruledEdits: PhonePart<OverruledEdit[]> = {
 };
 
 function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
-  const { kind: name, id: known, place, values: replaced, isCopy, paired, unsent } = membersOf(stored);
+  const {
+    kind: name,
+    id: known,
+    place,
+    values: replaced,
+    isCopy,
+    paired,
+    doubles,
+    unsent,
+  } = membersOf(stored);
   if (unsent) {
     const edits = listOf(unsent).flatMap((edit) => stillUnsent(edit as UnsentEdit, document));
     const told = { ...(stored as UnsentEdits), unsent: edits };
     return edits.length > 0 || told.parts || told.development ? [told] : [];
+  }
+  if (doubles) {
+    const told = stored as Doubles;
+    const open = told.doubles.filter((double) => isStillSo(double, told, document));
+    return open.length > 0 ? [{ ...told, doubles: open }] : [];
   }
   const [kind, id] = [textOf(name) as PersonalItemKind, textOf(known)];
   const item = Object.hasOwn(COLLECTION_OF_KIND, kind) && findItem(document, { kind, id });
@@ -97,6 +132,15 @@ function stillTrue(stored: unknown, document: LocalData): OverruledEdit[] {
   if (!isRecord(replaced)) return [];
   const values = stillReplaced(replaced, item);
   return Object.keys(values).length > 0 ? [{ kind, id, values }] : [];
+}
+
+/** Whoever has put one away, restored it or given it another name needs to be told no more. */
+function isStillSo({ kind, id, other }: Double, { isSettled }: Doubles, document: LocalData): boolean {
+  const [one, two] = [id, other].map((each) => {
+    const item = findItem(document, { kind, id: each });
+    return item && isPersonalItemVisible(item) ? personalItemLabel(kind, { ...item }) : undefined;
+  });
+  return one !== undefined && (isSettled ? two === undefined : one === two);
 }
 
 function stillReplaced(replaced: ReplacedValues['values'], item: object): ReplacedValues['values'] {

@@ -11,7 +11,7 @@ import {
 
 const batch = { id: 'a', actualRoundsLoaded: 12, notes: 'Even' };
 const batches = [batch];
-const NOTHING = { counts: {}, notes: {} };
+const NOTHING = { counts: {}, notes: {}, lots: {} };
 const opened = {
   controls: syncBatchDraftFromProps({ batches, controls: NOTHING, touched: {} }),
   touched: {},
@@ -47,11 +47,15 @@ test('a newly saved batch shows where nothing was typed; one that is gone is for
   expect(syncBatchDraftFromProps({ batches: saved, ...draft })).toEqual({
     counts: { a: '10' },
     notes: { a: 'Odd' },
+    lots: { a: '' },
   });
   expect(syncBatchDraftFromProps({ batches: [], ...draft })).toEqual(NOTHING);
   expect(batchDraftHasPendingChanges({ batches: [], ...draft })).toBe(false);
   const confirmed = applyConfirmedBatchDraft({ ...draft, confirmed: saved[0]! });
-  expect(confirmed).toEqual({ controls: { counts: { a: '10' }, notes: { a: 'Other' } }, touched: {} });
+  expect(confirmed).toEqual({
+    controls: { counts: { a: '10' }, notes: { a: 'Other' }, lots: { a: '' } },
+    touched: {},
+  });
 });
 
 test('one confirmation of a batch at a time', () => {

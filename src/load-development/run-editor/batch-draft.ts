@@ -7,19 +7,20 @@ import type { DevelopmentBatch } from '../model/records/run-types';
 export interface BatchControls {
   readonly counts: Readonly<Record<string, string>>;
   readonly notes: Readonly<Record<string, string>>;
+  readonly lots: Readonly<Record<string, string>>;
 }
 
 /** The fields whose text differs from what is saved, by batch; one without any isn't listed. */
 export type BatchTouched = Readonly<Record<string, Readonly<Partial<Record<BatchField, true>>>>>;
 
-export type BatchField = 'actualRoundsLoaded' | 'notes';
+export type BatchField = 'actualRoundsLoaded' | 'notes' | 'powderLot';
 
 export interface BatchDraft {
   readonly controls: BatchControls;
   readonly touched: BatchTouched;
 }
 
-type SavedBatch = Pick<DevelopmentBatch, 'id' | 'actualRoundsLoaded' | 'notes'>;
+type SavedBatch = Pick<DevelopmentBatch, 'id' | 'actualRoundsLoaded' | 'notes' | 'powderLot'>;
 
 export const savedBatchCount = ({ actualRoundsLoaded }: Pick<SavedBatch, 'actualRoundsLoaded'>): string =>
   actualRoundsLoaded === null ? '' : String(actualRoundsLoaded);
@@ -34,9 +35,14 @@ export function readRounds(typed: string): number | null {
 const FIELDS = [
   ['actualRoundsLoaded', 'counts', savedBatchCount],
   ['notes', 'notes', ({ notes }: SavedBatch) => notes],
+  ['powderLot', 'lots', ({ powderLot = '' }: SavedBatch) => powderLot],
 ] as const;
 
 const placeOf = (field: string) => FIELDS.find(([name]) => name === field) ?? FIELDS[1];
+
+/** What stands there. */
+export const batchText = ({ controls }: BatchDraft, batchId: string, field: BatchField): string =>
+  controls[placeOf(field)[1]][batchId] ?? '';
 
 const without = <Value>(members: Readonly<Record<string, Value>>, key: string): Record<string, Value> =>
   Object.fromEntries(Object.entries(members).filter(([name]) => name !== key));

@@ -65,7 +65,7 @@ export function openedContent(
   const { draft, batchDraft, begunCycles } = membersOf(kept);
   const { controls, touched } = membersOf(batchDraft);
   const typed: BatchDraft = {
-    controls: { counts: {}, notes: {}, ...membersOf(controls) },
+    controls: { counts: {}, notes: {}, lots: {}, ...membersOf(controls) },
     touched: membersOf(touched) as BatchDraft['touched'],
   };
   return {

@@ -10,7 +10,7 @@ import {
   judgeField,
   judgeKnownField,
 } from '../../ui/form/fields';
-import { type BatchField, readRounds, updateBatchDraftField } from './batch-draft';
+import { type BatchField, batchText, readRounds, updateBatchDraftField } from './batch-draft';
 import { changed, cycleOf, type Edit, type RunContent, savedMeanwhile, withEntries } from './draft';
 import type { CycleDraft } from './function-cycle';
 import { firedAt } from './points';
@@ -115,15 +115,15 @@ export const batchField = (
   ...look,
   key: batchKey(batchId, field),
   read: (typed) => typed,
-  load: ({ batchDraft: { controls } }) => controls[field === 'notes' ? 'notes' : 'counts'][batchId] ?? '',
+  load: ({ batchDraft }) => batchText(batchDraft, batchId, field),
   enter: (value) => (content) => {
     const batch = content.batches.find(({ id }) => id === batchId);
     if (!batch) return content;
     return { ...content, batchDraft: updateBatchDraftField({ ...content.batchDraft, batch, field, value }) };
   },
-  problemIn({ batchDraft: { controls } }) {
-    const text = controls.counts[batchId] ?? '';
-    if (field === 'notes' || !text.trim() || readRounds(text) !== null) return undefined;
+  problemIn({ batchDraft }) {
+    const text = batchText(batchDraft, batchId, field);
+    if (field !== 'actualRoundsLoaded' || !text.trim() || readRounds(text) !== null) return undefined;
     return 'Enter a whole number of rounds, such as 12.';
   },
 });

@@ -45,7 +45,7 @@ export interface KeptRun extends KeptContent {
 export interface RunEditorPorts {
   /** Stores what the given function makes of the newest stored run. Fails with the reason when it doesn't. */
   save(change: (stored: DevelopmentRun) => DevelopmentRun): Promise<void>;
-  confirmBatch(batchId: string, rounds: number, notes: string): Promise<void>;
+  confirmBatch(batchId: string, rounds: number, notes: string, powderLot: string): Promise<void>;
   /** Null: there is nothing left to keep. */
   keep(typed: KeptRun | null): void;
 }
@@ -157,19 +157,21 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
     },
 
     async confirmBatch(batchId: string): Promise<void> {
-      const { counts, notes } = getState().content.batchDraft.controls;
-      const [count = '', note = ''] = [counts[batchId], notes[batchId]];
+      const { controls } = getState().content.batchDraft;
+      const { [batchId]: count = '' } = controls.counts;
       const rounds = readRounds(count);
       if (rounds === null || !confirmations.tryStart(batchId)) return;
       const { [batchId]: _, ...batchProblems } = getState().batchProblems;
       setState({ confirming: confirmations.pending(), batchProblems });
       try {
-        await ports.confirmBatch(batchId, rounds, note);
+        const { notes, lots } = controls;
+        await ports.confirmBatch(batchId, rounds, notes[batchId] ?? '', lots[batchId] ?? '');
         edit((content) => {
           const { batches: saved, batchDraft } = content;
           const confirmed = saved.find(({ id }) => id === batchId);
-          const { controls } = batchDraft;
-          const isTypedOn = controls.counts[batchId] !== count || controls.notes[batchId] !== note;
+          const isTypedOn = (['counts', 'notes', 'lots'] as const).some(
+            (place) => batchDraft.controls[place][batchId] !== controls[place][batchId],
+          );
           if (!confirmed || isTypedOn) return content;
           return { ...content, batchDraft: applyConfirmedBatchDraft({ ...batchDraft, confirmed }) };
         });

@@ -3,6 +3,7 @@ import { useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice } from '../../ui/strong/panels';
+import { hadOtherBarrel } from '../model/analysis/one-barrel';
 import type { Places } from '../workbench/place';
 import { shotWithText } from '../workflow/shot-with';
 
@@ -14,10 +15,8 @@ interface ShotWithProps {
 /** Whose figures these are, wherever they are told, and the way to say that the barrel was changed at another time. */
 export function ShotWith({ runIds, place: { profile, snapshot } }: ShotWithProps) {
   const { open } = useSubject(createFormRequests);
-  const texts = useMemo(() => {
-    const runs = snapshot.runs.filter(({ id }) => runIds?.includes(id));
-    return shotWithText(runs, snapshot);
-  }, [runIds, snapshot]);
+  const runs = useMemo(() => snapshot.runs.filter(({ id }) => runIds?.includes(id)), [runIds, snapshot]);
+  const texts = useMemo(() => shotWithText(runs, snapshot), [runs, snapshot]);
   if (texts.length === 0) return null;
   return (
     <>
@@ -26,11 +25,13 @@ export function ShotWith({ runIds, place: { profile, snapshot } }: ShotWithProps
           {text}
         </LdNotice>
       ))}
-      <LdButton
-        compact
-        label="CORRECT WHEN THE BARREL WAS CHANGED"
-        onPress={() => open({ kind: 'rifle', id: profile.rifle.id })}
-      />
+      {hadOtherBarrel(runs, snapshot) && (
+        <LdButton
+          compact
+          label="CORRECT WHEN THE BARREL WAS CHANGED"
+          onPress={() => open({ kind: 'rifle', id: profile.rifle.id })}
+        />
+      )}
     </>
   );
 }

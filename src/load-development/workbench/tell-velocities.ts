@@ -53,7 +53,16 @@ export function tellVelocities(
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
       const isSame = (
-        ['acceptedLoads', 'analyses', 'decisions', 'runs', 'dispositions', 'evidence', 'rifles'] as const
+        [
+          'acceptedLoads',
+          'analyses',
+          'decisions',
+          'runs',
+          'developmentBatches',
+          'dispositions',
+          'evidence',
+          'rifles',
+        ] as const
       ).every((list) => snapshot[list] === before.snapshot[list]);
       if (!isSame) tell();
     }),

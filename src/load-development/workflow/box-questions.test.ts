@@ -80,10 +80,36 @@ test.each([
 ])('“%s” may tell of another charge than the planned one, and is asked about', (notes) => {
   expect(questionOn(notes)).toMatchObject({
     title: 'Is it 41 gr Kestrel N 150 in each round?',
-    message: `Your note says “${notes}”.`,
+    message: `Your note says “${notes}”. The box counts as the same powder lot as the others.`,
     confirm: 'YES, 41 GR KESTREL N 150',
   });
 });
+
+test.each([
+  ['', undefined, 'the same powder lot as the others'],
+  ['A', undefined, 'powder lot A'],
+  ['A', 'Lot B', 'powder Lot B'],
+])(
+  'a note on another tin is answered with the lot that counts: planned “%s”, said “%s”',
+  (powderLot, lot, counted) => {
+    const planned = createPlace();
+    const { fixedRecipe } = planned.revision;
+    const place = {
+      ...planned,
+      revision: { ...planned.revision, fixedRecipe: { ...fixedRecipe, powderLot } },
+    };
+    const questionOn = (notes: string) => boxQuestion(place, boxAt(place, 0), { rounds: 5, notes, lot });
+    for (const notes of ['new powder lot B, lot A is empty', 'new tin']) {
+      expect(questionOn(notes)?.message).toBe(`Your note says “${notes}”. The box counts as ${counted}.`);
+    }
+    // Harmless by their words, and asked about only where they speak against the lot that counts.
+    const isAsked = powderLot !== '' && lot === undefined;
+    for (const notes of ['lot B from here', 'new lot', 'powder lot 47']) {
+      expect(questionOn(notes) !== null).toBe(isAsked);
+    }
+    expect(questionOn('lot A, CCI')).toBeNull();
+  },
+);
 
 test.each([
   '2x gegooi',
@@ -111,7 +137,7 @@ test.each([
   const asked = boxesQuestion(place, [{ box, rounds: 5, notes }])!;
   expect(asked.question).toMatchObject({
     title: 'Is it 41 gr Kestrel N 150 in each round?',
-    message: `Your note says “${notes}”.`,
+    message: `Your note says “${notes}”. The box counts as the same powder lot as the others.`,
   });
   const answered = { ...place, snapshot: { ...place.snapshot, answers: asked.answers } };
   expect(boxQuestion(answered, box, { rounds: 5, notes })).toBeNull();

@@ -4,13 +4,14 @@ import { partedNotes } from '../../records/charges/charge-doubts';
 import { chargeBeside } from '../../records/charges/charge-words';
 import { withoutBook } from '../../records/charges/lower-maximum';
 import { type KnownBesideWords, saidMost, writtenAbove } from '../../records/charges/most-for-rounds';
-import { withoutOwnLabel } from '../../records/charges/own-label';
-import { isWordOfAny, otherPowderIn } from '../../records/charges/powder-names';
+import { powderLotsIn, withoutOwnLabel } from '../../records/charges/own-label';
+import { isWordOfAny, otherPowderIn, withLot } from '../../records/charges/powder-names';
 import { withoutOthers } from '../../records/charges/said-of-rounds';
 import { mayTellOfCharge } from '../../records/charges/told-of-charge';
 import { unexplainedAbove } from '../../records/charges/unexplained-numbers';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { textOf } from '../../shared/stored-values';
+import { isSameLot } from '../model/analysis/one-lot';
 import { answersOfHeld, isSaidOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { withPowderByNow } from '../model/plans/powder';
 import {
@@ -32,6 +33,7 @@ import { aboveNoted } from './above-noted';
 import { asOfRounds, knownBeside } from './kept-words';
 import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
+import { plannedPowder } from './loaded-lots';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
@@ -42,6 +44,8 @@ import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 export interface LoadedRounds {
   rounds: number | null;
   notes: string;
+  /** Of their powder, where it is another one than planned. */
+  lot?: string;
 }
 
 type Box = Pick<DevelopmentBatch, 'testPointId' | 'confirmations'> &
@@ -182,7 +186,7 @@ function tooMuchNoted(
 /** Of one box: its rounds may hold more than is published by now, as planned or by what is noted there. */
 export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds): Question | null {
   const { testPointId } = box;
-  const { rounds, notes } = loaded;
+  const { rounds, notes, lot = '' } = loaded;
   const { step } = place;
   const round = step && roundsByNow(place, step).find(({ point }) => point.id === testPointId);
   if (!round || rounds === 0) return null;
@@ -212,22 +216,33 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const other = otherChargeNoted(ofRounds, round);
   const isHeld = maximum && round.charge && !isDummy(round);
   const mayTell = (words: string) => isDoubtful(words, place, beside);
-  const isAsked = other || (isHeld && mayTell(ofRounds));
+  const planned = plannedPowder(place.revision, step, testPointId).lot;
+  const isOtherTin = !lot.trim() && namesOtherLot(notes, planned);
+  const isAsked = other || isOtherTin || (isHeld && mayTell(ofRounds));
   if (!isAsked) return null;
-  // What reads like another charge may be true of this very box.
-  const boxes = other ? [box] : [box, ...boxesAlike(place, round)];
+  // What reads like another charge, or another tin, may be true of this very box.
+  const isOfBox = other !== '' || isOtherTin;
+  const boxes = isOfBox ? [box] : [box, ...boxesAlike(place, round)];
   const maximumIn = (then: RevisionAtHand) =>
     latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
-  const hints = (words: string) => mayTell(words) || otherChargeNoted(words, round) !== '';
+  const hints = (words: string) =>
+    mayTell(words) || namesOtherLot(words, planned) || otherChargeNoted(words, round) !== '';
   const isSaid = (former: string) => isAnsweredBy(former, notes, hints);
   return isAnswered(place, boxes, loaded, hints, maximumIn) ||
     // Where such boxes were confirmed, what was said there counts, and only beside the same maximum.
-    (!other &&
+    (!isOfBox &&
       boxes.every(({ confirmations }) => confirmations.length === 0) &&
       isKept(questionOfHeld([round]), place.snapshot.answers, isSaid))
     ? null
-    : asked(other || noted(notes), other !== '');
+    : asked(other || `${noted(notes)} ${countedLot(lot.trim() || planned)}`, other !== '');
 }
+
+/** Where the plan names a lot, rounds of another one are told apart. */
+const namesOtherLot = (notes: string, planned: string): boolean =>
+  planned !== '' && powderLotsIn(notes).some((lot) => !isSameLot(lot, planned));
+
+const countedLot = (lot: string): string =>
+  `The box counts as ${lot ? withLot('powder', lot) : 'the same powder lot as the others'}.`;
 
 /** Whoever loads a few rounds more or less than planned counts them. */
 const MOST_TIMES_PLANNED = 2;

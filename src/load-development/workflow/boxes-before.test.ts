@@ -20,7 +20,7 @@ test('rounds that were loaded before the plan was changed are told there, and co
     getState().snapshot.developmentBatches.reduce((sum, box) => sum + (box.actualRoundsLoaded ?? 0), 0);
   await does.createBatches();
   const [first, , last] = boxesOf(phone.run.id);
-  for (const box of [first!, last!]) await does.confirmBatch(box.id, 5, 'Seated by hand');
+  for (const box of [first!, last!]) await does.confirmBatch(box.id, 5, 'Seated by hand', 'Lot B');
 
   const { revision } = requirePlace('plan', place());
   const [step] = revision.steps as [DevelopmentStep];
@@ -45,6 +45,7 @@ test('rounds that were loaded before the plan was changed are told there, and co
   // Pressed on another phone, too, it takes nothing more.
   await does.confirmBatches([{ ...taken, batchId: boxesOf(run.id)[1]!.id }]);
   expect(rounds()).toBe(10);
+  expect(boxesOf(run.id).map(({ powderLot }) => powderLot)).toEqual(['Lot B', undefined, undefined]);
   expect(boxesBefore(at())).toEqual(asLoaded(5));
   const all = getState().snapshot.developmentBatches;
   const codes = [...boxesOf(run.id), ...boxesOf(phone.run.id)].map((each) => codeOnBox(each, all));

@@ -1,12 +1,14 @@
 import type { Question } from '../../core/asking';
 import { listed } from '../../shared/words';
-import { selectedAcceptedRecipeValues } from '../model/accepted-load/tested-recipe';
+import { isSameRound } from '../model/accepted-load/same-rounds';
+import { selectedAcceptedRecipeValues, testedRecipe } from '../model/accepted-load/tested-recipe';
 import { isOfFormerBarrel } from '../model/accepted-load/velocity-since';
 import { shotsPerGroup } from '../model/analysis/comparable';
 import { runsCountedIn } from '../model/analysis/counted-in';
+import type { KnownOfRounds } from '../model/analysis/counted-together';
 import { standingSelection } from '../model/analysis/decisions';
 import { distanceOf } from '../model/analysis/input';
-import type { KnownOfBarrels } from '../model/analysis/one-barrel';
+import { isSameLot } from '../model/analysis/one-lot';
 import { holdsResults } from '../model/analysis/run-evidence';
 import { type ToldPoint, toldByNow, toldPoints } from '../model/analysis/told-velocities';
 import { named, recipeCharge } from '../model/plans/plan-powders';
@@ -25,6 +27,7 @@ import { newest } from '../model/values/newest';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { chargePlaceKey } from '../plan-editor/fields';
 import { runsCountedFor, stepCountedFor } from './counting-runs';
+import { lotMeasuredAt } from './loaded-lots';
 import type { Plans } from './plan-words';
 
 // What the owner has chosen of a plan's results is what its later steps go on with.
@@ -58,7 +61,6 @@ export function chosenDepth(
 }
 
 export interface ChosenRounds {
-  charge: DevelopmentQuantity;
   /** What they had shown by then. */
   analysed: ToldPoint;
   /** What the same shots say now: one may have been mistyped. */
@@ -68,32 +70,54 @@ export interface ChosenRounds {
   /** As far as they were counted. */
   shotsPerGroup: number | null;
   isOfFormerBarrel?: boolean;
+  /** Of their powder, where the confirmed ones have another one. */
+  otherLot?: string;
 }
 
-/** The rounds that the owner last chose of another step, for whoever shoots them once more. */
-export function chosenElsewhere(
-  results: Results & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
-  { planId }: Pick<DevelopmentRevision, 'planId'>,
-  stepId: string,
+interface Confirmation {
+  revision: DevelopmentRevision;
+  step: DevelopmentStep;
+  analysis: DevelopmentAnalysis | null;
+}
+
+/**
+ * What the owner knew of the rounds that a test point shoots once more, when they chose them in another step. The plan may have gone on to
+ * choose others since, with the same charge.
+ */
+export function chosenBefore(
+  results: Results &
+    Pick<Plans, 'powders'> &
+    Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> &
+    KnownOfRounds,
+  { revision, step, analysis: confirming }: Confirmation,
+  testPointId: string,
 ): ChosenRounds | undefined {
-  const others = results.analyses.filter((each) => each.planId === planId && each.stepId !== stepId);
-  const last = newest(choicesIn(others, results).filter(({ rounds }) => rounds.powderCharge));
-  const { powderCharge: charge, point } = last?.rounds ?? {};
-  if (!last || !charge) return undefined;
-  const { runs, dispositions } = results;
-  const analysed = toldPoints(last.analysis, runs, dispositions).find(
-    (each) => each.testPointId === point?.id,
-  );
-  const { point: byNow } = toldByNow(point?.id, last.analysis, results);
+  const { runs, dispositions, analyses } = results;
+  const confirmed = step.testPoints.find(({ id }) => id === testPointId) ?? null;
+  const shot = testedRecipe(revision, step, confirmed);
+  const lot = confirming ? lotMeasuredAt(confirming, testPointId, results) : '';
+  const others = analyses.filter((each) => each.planId === revision.planId && each.stepId !== step.id);
+  const choices = choicesIn(others, results)
+    .filter(({ rounds }) => isSameRound(rounds, shot, results.powders))
+    .map((choice) => {
+      const itsLot = lotMeasuredAt(choice.analysis, choice.rounds.point?.id ?? '', results);
+      return { ...choice, otherLot: lot && itsLot && !isSameLot(lot, itsLot) ? itsLot : '' };
+    });
+  const last = newest(choices.filter(({ otherLot }) => !otherLot)) ?? newest(choices);
+  if (!last) return undefined;
+  const { analysis, otherLot } = last;
+  const pointId = last.rounds.point?.id;
+  const analysed = toldPoints(analysis, runs, dispositions).find((each) => each.testPointId === pointId);
+  const { point: byNow } = toldByNow(pointId, analysis, results);
   if (!analysed || !byNow) return undefined;
-  const shot = runsCountedIn(last.analysis, runs, dispositions);
+  const counted = runsCountedIn(analysis, runs, dispositions);
   return {
-    charge,
     analysed,
     byNow,
-    distanceM: distanceOf(shot),
-    shotsPerGroup: shotsPerGroup(shot, analysed.testPointId),
-    isOfFormerBarrel: isOfFormerBarrel(last.analysis, results),
+    distanceM: distanceOf(counted),
+    shotsPerGroup: shotsPerGroup(counted, analysed.testPointId),
+    isOfFormerBarrel: isOfFormerBarrel(analysis, results),
+    otherLot,
   };
 }
 

@@ -5,10 +5,13 @@ import { analysisWithChosenPoint } from '../model/analysis/chosen-point';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
 import { toldPoints } from '../model/analysis/told-velocities';
+import type { DevelopmentAnalysis, DevelopmentDecision } from '../model/records/outcome-types';
 import type { DevelopmentAnalysisRule } from '../model/records/plan-types';
-import { charge, ladder } from '../model/testing/plan-fixture';
+import type { DevelopmentPointResult } from '../model/records/run-types';
+import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import { createReadyPlan, createRun, ladder, quantity } from '../model/testing/plan-fixture';
 import { group, judgedBy, type ShotPoints, shootStep, velocities } from '../model/testing/shot-step';
-import { chosenElsewhere } from './chosen-rounds';
+import { chosenBefore } from './chosen-rounds';
 import { confirmationAnswer } from './confirmation-answer';
 
 const REPEATABLE = {
@@ -25,8 +28,14 @@ function answerAfter(rule: Partial<DevelopmentAnalysisRule>, ...executions: Shot
   const { candidates } = analysis;
   const points = toldPoints(analysis, shot.runs);
   const analysed = { ...points[0]!, ...chosenFigures };
-  const chosen = { charge: charge('41.5')!, analysed, byNow: analysed, distanceM: 50, shotsPerGroup: 2 };
-  const answer = confirmationAnswer({ ...shot, step, rule: step.analysisRule, points, chosen });
+  const chosen = { analysed, byNow: analysed, distanceM: 50, shotsPerGroup: 2 };
+  const answer = confirmationAnswer({
+    ...shot,
+    step,
+    rule: step.analysisRule,
+    points,
+    chosenAt: () => chosen,
+  });
   return { answer: answer.join(' '), isFound: candidates.length > 0 };
 }
 
@@ -90,33 +99,88 @@ test.each([
   },
 );
 
-test('a velocity that was corrected since the choice is compared as it is now', () => {
-  const shot = shootStep(ladder(['41.5']), [[{ ...group(11), ...velocities(2639, 2690) }]]);
-  const found = runDevelopmentAnalysis(shot);
-  const point = { id: found.pointAnalyses[0]!.testPointId, name: '41.5 gr' };
-  const { analysis, candidate } = analysisWithChosenPoint(found, point, found.createdAt);
-  const decision = createDevelopmentDecision({
-    analysis,
-    candidateId: candidate.id,
-    decision: 'selected_for_confirmation',
-  });
-  const answer = (typedFps: number) => {
-    const runs = shot.runs.map((run) => ({
+/** Charges, then depths, then the chosen rounds once more: each with what its runs have shown. */
+function confirmedPlan() {
+  const planned = createReadyPlan([
+    ladder(['41.5', '42'], { id: 'charges' }),
+    ladder(['20', '35'], { id: 'depths', variable: 'jump_thousandths_in', kind: 'seating_depth' }),
+    ladder(['41.5'], {
+      id: 'again',
+      kind: 'confirmation',
+      seated: quantity('35', 'thou', 'jump_thousandths_in')!,
+    }),
+  ]);
+  const fixedRecipe = { ...planned.revision.fixedRecipe, powderLot: 'A' };
+  const ready = { ...planned, revision: { ...planned.revision, fixedRecipe } };
+  const { revision } = ready;
+  const shootAt = (stepId: string, ...results: Partial<DevelopmentPointResult>[]) => {
+    const run = createRun(ready, { stepId });
+    return {
       ...run,
-      results: run.results.map((result) => ({ ...result, ...velocities(typedFps, 2690) })),
-    }));
-    const records = { analyses: [analysis], decisions: [decision], revisions: [shot.revision] };
-    const chosen = chosenElsewhere({ ...records, runs, dispositions: [] }, shot.revision, 'confirmation');
-    const { revision } = shot;
-    const [step] = revision.steps;
-    const rule = step!.analysisRule;
-    return confirmationAnswer({ revision, step: step!, rule, runs, points: found.pointAnalyses, chosen })[0];
+      distanceM: 100,
+      results: run.results.map((result, i) => ({ ...result, ...results[i] })),
+    };
   };
-  expect(answer(2639)).toMatch(
-    / When you chose it: a group of 11 mm or 0\.38 MOA at 100 m and 2664\.5 fps\.$/,
+  const runs = [
+    shootAt('charges', { ...group(11), ...velocities(2639, 2690) }),
+    shootAt('depths', {}, { ...group(9), ...velocities(2700, 2703) }),
+    shootAt('again', { ...group(17), ...velocities(2702, 2702) }),
+  ];
+  const records = { revisions: [revision], dispositions: [] };
+  const choose = (stepId: string, pointId: string, now: string) => {
+    const found = runDevelopmentAnalysis({ ...records, revision, stepId, runs });
+    const { analysis, candidate } = analysisWithChosenPoint(found, { id: pointId, name: '' }, now);
+    const choice = { analysis, candidateId: candidate.id, decision: 'selected_for_confirmation' as const };
+    return { analysis, decision: createDevelopmentDecision({ ...choice, now }) };
+  };
+  return { revision, runs, records, choose };
+}
+
+function confirmationAfter(
+  { revision, runs, records }: ReturnType<typeof confirmedPlan>,
+  choices: { analysis: DevelopmentAnalysis; decision: DevelopmentDecision }[],
+) {
+  const step = revision.steps[2]!;
+  const analysis = runDevelopmentAnalysis({ ...records, revision, stepId: step.id, runs });
+  const snapshot = {
+    ...records,
+    runs,
+    analyses: choices.map((each) => each.analysis),
+    decisions: choices.map(({ decision }) => decision),
+  };
+  return confirmationAnswer({
+    ...{ revision, step, rule: step.analysisRule, runs: runs.slice(2), points: toldPoints(analysis, runs) },
+    chosenAt: (pointId) => chosenBefore(snapshot, { revision, step, analysis }, pointId),
+  })[0];
+}
+
+test('a confirmation is compared with the choice of its own rounds, whatever was chosen with the same charge since', () => {
+  const plan = confirmedPlan();
+  const depth = plan.choose('depths', 'point-2', '2026-05-01T10:00:00.000Z');
+  const charges = plan.choose('charges', 'point-1', '2026-05-02T10:00:00.000Z');
+  const before = /When you chose it: a group of 9 mm or 0\.31 MOA at 100 m and 2701\.5 fps\.$/;
+  expect(confirmationAfter(plan, [depth, charges])).toMatch(before);
+  expect(confirmationAfter(plan, [charges])).not.toContain('chose');
+
+  const { revision, runs } = plan;
+  const developmentBatches = createDevelopmentReloadBatches({ revision, run: runs[1]! }).map((batch) =>
+    confirmDevelopmentReloadBatch({ batch, actualRoundsLoaded: 5, powderLot: 'B' }),
   );
-  expect(answer(2693)).toMatch(
-    / Before that: a group of 11 mm or 0\.38 MOA at 100 m and 2691\.5 fps, as corrected since you chose it\.$/,
+  const records = { ...plan.records, developmentBatches };
+  expect(confirmationAfter({ ...plan, records }, [depth])).toContain('When you chose it, with powder lot B:');
+});
+
+test('a velocity that was corrected since the choice is compared as it is now', () => {
+  const plan = confirmedPlan();
+  const depth = plan.choose('depths', 'point-2', '2026-05-01T10:00:00.000Z');
+  const runs = plan.runs.map((run) => ({
+    ...run,
+    results: run.results.map((result) =>
+      run.stepId === 'depths' && result.shots.length > 0 ? { ...result, ...velocities(2700, 2693) } : result,
+    ),
+  }));
+  expect(confirmationAfter({ ...plan, runs }, [depth])).toMatch(
+    / Before that: a group of 9 mm or 0\.31 MOA at 100 m and 2696\.5 fps, as corrected since you chose it\.$/,
   );
 });
 

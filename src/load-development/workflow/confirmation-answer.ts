@@ -1,4 +1,5 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
+import { withLot } from '../../records/charges/powder-names';
 import { roundTo } from '../../shared/numbers';
 import { counted, listed } from '../../shared/words';
 import { areShotAlike, shotsPerGroup } from '../model/analysis/comparable';
@@ -13,7 +14,6 @@ import type {
   DevelopmentStep,
 } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { grainsOf } from '../model/values/quantity';
 import type { ChosenRounds } from './chosen-rounds';
 
 // Whoever confirms a load came for an answer. The rule alone is silent for most of the way there.
@@ -26,8 +26,8 @@ interface Confirmation {
   /** Those that were analysed. */
   runs: readonly DevelopmentRun[];
   points: readonly ToldPoint[];
-  /** What was chosen of an earlier step. */
-  chosen: ChosenRounds | undefined;
+  /** What was known of the rounds of a test point when they were chosen in another step. */
+  chosenAt: (testPointId: string) => ChosenRounds | undefined;
 }
 
 type Figures = Pick<ToldPoint, 'curatedGroupSizeMm' | 'curatedVelocity'>;
@@ -100,13 +100,16 @@ function verdictOn(
 }
 
 /** Nobody compares with a velocity that was mistyped. */
-function textBefore({ analysed, byNow, distanceM, isOfFormerBarrel }: ChosenRounds): string {
+function textBefore({ analysed, byNow, distanceM, isOfFormerBarrel, otherLot }: ChosenRounds): string {
   const figures = figuresOf(byNow, distanceM);
   if (figures === '') return '';
-  const barrel = isOfFormerBarrel ? ', with a former barrel' : '';
+  const shotWith = [
+    ...(isOfFormerBarrel ? [', with a former barrel'] : []),
+    ...(otherLot ? [`, with ${withLot('powder', otherLot)}`] : []),
+  ].join('');
   return figures === figuresOf(analysed, distanceM)
-    ? `When you chose it${barrel}: ${figures}.`
-    : `Before that${barrel}: ${figures}, as corrected since you chose it.`;
+    ? `When you chose it${shotWith}: ${figures}.`
+    : `Before that${shotWith}: ${figures}, as corrected since you chose it.`;
 }
 
 /** Ten shots make a larger group than five of the same rounds. */
@@ -118,18 +121,18 @@ function otherCountText({ shotsPerGroup: then, byNow }: ChosenRounds, now: numbe
 
 /** What the shots of a confirmation say, and what is missing for an answer. */
 export function confirmationAnswer(confirmation: Confirmation): string[] {
-  const { revision, step, rule, runs, points, chosen } = confirmation;
+  const { revision, step, rule, runs, points, chosenAt } = confirmation;
   const rounds = roundCharges(revision, step);
   const missing = missingForAll(confirmation);
   const told = points.flatMap((point) => {
     const round = rounds.find((each) => each.point.id === point.testPointId);
     const figures = figuresOf(point, distanceOf(runsWithEvidence(runs, 'group')));
     if (!round || figures === '') return [];
-    const isChosen = chosen && round.charge && grainsOf(round.charge) === grainsOf(chosen.charge);
+    const chosen = chosenAt(point.testPointId);
     return [
       `${roundName(round)}: ${figures}.`,
-      isChosen && textBefore(chosen),
-      isChosen &&
+      chosen && textBefore(chosen),
+      chosen &&
         point.curatedGroupSizeMm.n > 0 &&
         otherCountText(chosen, shotsPerGroup(runs, point.testPointId)),
       missing === '' && verdictOn(point, rule),

@@ -1,7 +1,7 @@
 import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { isSound } from '../kinds/record-members';
 import { confirmedLoads } from '../model/accepted-load/same-rounds';
-import type { KnownOfBarrels } from '../model/analysis/one-barrel';
+import type { KnownOfRounds } from '../model/analysis/counted-together';
 import { velocityAt } from '../model/analysis/told-velocities';
 import type { AcceptedLoad, DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -18,7 +18,7 @@ type Results = Pick<
   'acceptedLoads' | 'analyses' | 'dispositions' | 'revisions' | 'runs'
 > &
   Pick<Plans, 'powders'> &
-  KnownOfBarrels;
+  KnownOfRounds;
 
 /** The loads of which an analysis has shots: those that were chosen there, and those that it confirms. */
 function loadsIn({ revisionId, stepId }: DevelopmentAnalysis, results: Results) {

@@ -1,7 +1,7 @@
 import { isThisOf } from '../../records/barrel';
 import { dayText } from '../../shared/times';
-import { type KnownOfBarrels, ofOneBarrel } from '../model/analysis/one-barrel';
-import { ofOtherBarrel } from '../model/analysis/texts';
+import { countedTogether, type KnownOfRounds } from '../model/analysis/counted-together';
+import { notCountedWithRest } from '../model/analysis/texts';
 import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -9,10 +9,10 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 /** What there is to say of the barrel that runs were shot with; nothing where it is the one that their rifle has now. */
 export function shotWithText(
   runs: readonly DevelopmentRun[],
-  snapshot: KnownOfBarrels & Pick<LoadDevelopmentSnapshot, 'dispositions'>,
+  snapshot: KnownOfRounds & Pick<LoadDevelopmentSnapshot, 'dispositions'>,
 ): string[] {
-  const { barrels, leftOut } = ofOneBarrel(runs, snapshot);
-  const others = ofOtherBarrel(leftOut);
+  const { barrels, leftOut } = countedTogether(runs, snapshot);
+  const others = notCountedWithRest(leftOut);
   const former = barrels.filter((barrel) => barrel !== null).at(-1);
   if (!former) return others;
   const until = dayText(former.until);

@@ -78,6 +78,23 @@ export function universalPublishedG7Option(options: readonly PublishedG7Option[]
   return options.find((option) => option.isUniversal) ?? null;
 }
 
+const holdsAt = ({ velocityMinMps: min, velocityMaxMps: max }: PublishedG7Option, mps: number): boolean =>
+  (min ?? 0) <= mps && mps <= (max ?? Infinity);
+
+/** What is published for this velocity where the chosen value isn't. A band that only has a name tells neither. */
+export function publishedInstead(
+  options: readonly PublishedG7Option[],
+  factKey: string,
+  velocityFps: number,
+): { chosen: PublishedG7Option; right: PublishedG7Option } | undefined {
+  const mps = velocityFps * METRES_PER_FOOT;
+  const chosen = options.find((option) => option.factKey === factKey);
+  if (!chosen || mps <= 0 || holdsAt(chosen, mps)) return undefined;
+  const isBounded = ({ velocityMinMps: min, velocityMaxMps: max }: PublishedG7Option) => min !== max;
+  const right = options.find((option) => (option.isUniversal || isBounded(option)) && holdsAt(option, mps));
+  return right && { chosen, right };
+}
+
 /** The makers' metres per second, and beside them what the shooter's chronograph shows. */
 export function publishedG7VelocityBandLabel(option: PublishedG7Option, velocityUnit = 'mps'): string {
   const { velocityMinMps: min, velocityMaxMps: max } = option;

@@ -59,7 +59,9 @@ export const withMaximumOfBook =
       ...document,
       statedMaxima: [
         ...statedMaxima.map((each) =>
-          entered.has(each.id) ? { ...each, mostGrains, updatedAt: nowAfter(each.updatedAt) } : each,
+          entered.has(each.id) && each.mostGrains !== mostGrains
+            ? { ...each, mostGrains, updatedAt: nowAfter(each.updatedAt) }
+            : each,
         ),
         ...(isNew ? [{ ...rounds, mostGrains, id: makeId('maximum'), updatedAt: nowIso() }] : []),
       ],

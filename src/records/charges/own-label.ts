@@ -1,5 +1,7 @@
-import { POWDER_NAMES, word } from './bench-words';
+import { LETTER } from '../../shared/words';
+import { CASES, CONTAINER, POWDER_NAMES, word } from './bench-words';
 import type { KnownCharge, Recipe } from './known-charge';
+import { PRIMER } from './pressure-signs';
 
 // "N 150, 140 Match" on a box, and "Kestrel N 150 lot 7", say again what its record says.
 
@@ -11,6 +13,14 @@ const LOT = new RegExp(
 
 /** Whichever lot of their powder it was. */
 export const withoutLots = (words: string): string => words.replace(LOT, ' ');
+
+/** A batch may be one of rounds. */
+const TIN = new RegExp(`${word('lot|los|partij')}\\s*((?:${LETTER}|[\\d/-])*)|${CONTAINER}`, 'giu');
+const OTHER_PART = new RegExp(`${CASES}|${word(PRIMER, 'bullets?|geschosse?|kogels?')}`, 'iu');
+
+/** From which lots words say that the powder is, each as its owner calls it; empty for “a new tin”. That of another part stands beside its name. */
+export const powderLotsIn = (words: string): string[] =>
+  OTHER_PART.test(words) ? [] : [...words.matchAll(TIN)].map(([, lot = '']) => lot);
 
 const partsOf = (words: string): string[] => words.toLowerCase().match(/\p{L}+|\d+|[^\s\p{P}]/gu) ?? [];
 

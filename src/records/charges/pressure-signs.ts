@@ -13,7 +13,7 @@ const DAMAGED = [
   'flat(?:tened|tish|ter)?|crater(?:ed|ing|s)?|pierced|bl(?:own|ew)(?: an?)?|leak(?:ed|ing|y|s)?|popped|loose',
   'flache?|platte?|durchschlagene?|plat|pap|aplatie?s?|plates?|percées?',
 ].join('|');
-const PRIMER = `primers?(?:[\\s-]+pockets?)?|zündhütchen|slaghoedjies?|slaghoedjes?|tändhatt(?:ar|en)?|tennhetter?|amorces?`;
+export const PRIMER = `primers?(?:[\\s-]+pockets?)?|zündhütchen|slaghoedjies?|slaghoedjes?|tändhatt(?:ar|en)?|tennhetter?|amorces?`;
 
 /** From which charge on: "pressure at 43.5", "signs above 43". The air's is measured, too. */
 export const FROM =

@@ -1,4 +1,6 @@
 import { listPart } from '../../document/items/item-part';
+import type { JoinCopies } from '../../document/join/join-lists';
+import { joinRecordCopies } from '../../document/join/record-copies';
 import { canonicalTime } from '../../document/repair/values';
 import { soundEntries } from '../../shared/prefer-stored';
 import { membersOf } from '../../shared/stored-values';
@@ -29,8 +31,20 @@ function isStatedMaximum(stored: unknown): stored is StatedMaximum {
   );
 }
 
+const heldIn = ({ mostGrains }: StatedMaximum): number => mostGrains || Number.POSITIVE_INFINITY;
+
+/**
+ * Of two that were entered on two phones, neither of which knew of the other's, the lower one holds. Whoever takes one back says nothing of
+ * another.
+ */
+const joinCopies: JoinCopies<StatedMaximum> = (local, remote, changedBy) =>
+  joinRecordCopies(local, remote, changedBy, () => (heldIn(remote) < heldIn(local) ? remote : local));
+
 /** One that was taken back stays with 0 grains: another phone may still have it. */
-export const statedMaxima = listPart<StatedMaximum>((stored) => soundEntries(stored, isStatedMaximum));
+export const statedMaxima = listPart<StatedMaximum>(
+  (stored) => soundEntries(stored, isStatedMaximum),
+  joinCopies,
+);
 
 /** The same as all other published maxima are told. */
 export const toldByBook = (stated: readonly StatedMaximum[]): PublishedCharge[] =>

@@ -1,6 +1,6 @@
 import type { DocumentChange } from '../../document/document-store';
 import { nowIso } from '../../shared/times';
-import { type Doubt, rowField, textField } from '../../ui/form/fields';
+import { chosenField, type Doubt, textField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
@@ -108,7 +108,12 @@ function clickOfPartDoubt(typed: string, { specification, unit }: SeenPart): Dou
 }
 
 /** Drawn above what there is to say of such a part. */
-export const PART_TYPE = rowField('categoryCode', 'Part type', PART_TYPES);
+export const PART_TYPE = chosenField(
+  'categoryCode',
+  'Part type',
+  PART_TYPES,
+  'Choose what kind of part it is.',
+);
 
 export const COMPONENT_FIELDS = [
   ...IDENTITY,
@@ -132,7 +137,7 @@ export const COMPONENT_FIELDS = [
 export const emptyComponentForm = (): ComponentForm => ({
   ...textsOfRecord(TOLD),
   ...componentValueTexts(undefined),
-  categoryCode: 'projectile',
+  categoryCode: '',
 });
 
 /** Of several values it shows the first, and goes on with the one that it is about. */

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { fieldsIn, judgeField, typedIn } from '../../ui/form/fields';
+import { fieldsIn, judgeField, judgeKnownField, typedIn } from '../../ui/form/fields';
 import { withCalledRight } from '../called-right';
 import type { CatalogFact } from '../catalog/catalog-types';
 import { loads as loadsPart } from '../document-parts';
@@ -406,6 +406,29 @@ describe('the published G7', () => {
     });
   });
 
+  test('is asked about where another one is published for the load’s velocity, also once that is changed', () => {
+    const detail = {
+      ...banded.detail,
+      facts: [g7('fast', 0.33, 800), { ...g7('slow', 0.32, 600), velocityMaxMps: 800 }],
+    };
+    const { form: selected } = selectProjectile(form, { ...banded, detail });
+    const slow = { ...choosePublishedG7(selected, 'slow'), velocity: '2500' };
+    const document = memoryDocuments({ rifles, activeRifleId: 'r1' }).latest();
+    expect(askedOf(slow, document).publishedBc).toBeUndefined();
+    const asked = askedOf({ ...slow, velocity: '2790' }, document).publishedBc;
+    expect(asked).toMatchObject({ message: expect.stringMatching(/600–800 m\/s.*0\.33/), instead: '0.33' });
+    expect(enterLoadText({ ...slow, velocity: '2790' }, 'publishedBc', '0.33').form).toMatchObject({
+      bc: '0.33',
+      publishedG7FactKey: 'fast',
+    });
+
+    const field = fieldsIn(LOAD_LINES).find(({ key }) => key === 'publishedBc')!;
+    const [then, now] = ['2500', '2790'].map((velocity) =>
+      loadSaving.judgedBeside?.({ form: { ...slow, velocity }, recordId: '' }, document),
+    );
+    expect(judgeKnownField(field, '0.32', now, then)).toMatchObject(asked!);
+  });
+
   test('that was edited is the user’s own reference from then on', () => {
     const { form: selected } = selectProjectile(form, universal);
     const edited = enterLoadText(selected, 'publishedBc', '0.31');
@@ -421,10 +444,10 @@ test('another bullet name gives up the published projectile with its values', ()
   const renamed = enterLoadText(selected, 'bullet', 'Karoo 14');
   expect(renamed.form).toMatchObject({ bullet: 'Karoo 14', weight: '', bc: '', publishedG7FactKey: '' });
   expect(renamed.form.catalogReferences).toEqual({});
-  expect(renamed.status).toMatch(/changed manually/);
+  expect(renamed.status).toMatch(/changed manually.* new data\.$/);
   const measured = { ...selected, bc: '0.274' };
-  const slipped = enterLoadText(measured, 'bullet', 'Karoo 140,').form;
-  expect(slipped.bc).toBe('');
+  const { form: slipped, status } = enterLoadText(measured, 'bullet', 'Karoo 140,');
+  expect([slipped.bc, status]).toEqual(['', expect.stringContaining('“Karoo 140”: enter that name again')]);
   expect(enterLoadText(slipped, 'bullet', 'Karoo 140').form).toEqual(measured);
 
   const own = { ...emptyLoadForm(undefined), bullet: 'Fielding 168', weight: '168', bc: '0.24' };

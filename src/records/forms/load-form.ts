@@ -53,6 +53,7 @@ import { besideMeasuredDoubt } from '../plausible/plausible-velocity';
 import { knownWeightDoubt } from '../plausible/plausible-weight';
 import type { ValuedLoad } from '../provenance';
 import type {
+  CatalogReference,
   CatalogReferences,
   ComponentRecord,
   LoadProfile,
@@ -63,6 +64,7 @@ import type {
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../renamed-part';
 import { takenNameDoubt } from '../taken-name';
 import { velocitySince } from '../velocity-time';
+import { publishedBandDoubt, withOtherPublishedG7 } from './load-g7';
 import type { FormChange, RecordDraft } from './record-form';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { pick, type Replaced, remembering, replacedOfRecord, undone } from './replaced-texts';
@@ -180,6 +182,7 @@ export interface SeenLoad extends RecipeTexts {
   /** What was answered so far, of words anywhere. */
   answers?: readonly string[];
   catalogReferences: CatalogReferences;
+  publishedG7FactKey: string;
 }
 
 /** The recipe as it is typed. */
@@ -294,7 +297,7 @@ const RECIPE_LINES = [
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(
         formerReferenceDoubt(value ?? 0, typedRecipe(form), form.former),
-        publishedG7Doubt(value ?? 0, enteredValues(form)),
+        publishedG7Doubt(value ?? 0, enteredValues(form)) ?? publishedBandDoubt(value ?? 0, form),
       ),
   }),
   line('muzzleVelocityFps', {
@@ -413,6 +416,8 @@ export function enterLoadText(form: LoadForm, key: string, text: string): FormCh
   return { form: { ...form, [key]: text } };
 }
 
+type CatalogFacts = CatalogItemDetailReply['detail']['facts'] | CatalogReference['publishedFacts'];
+
 const { bullet: _, ...NO_VALUES } = NO_PROJECTILE;
 const OF_PROJECTILE = [
   ...(Object.keys(NO_VALUES) as (keyof typeof NO_VALUES)[]),
@@ -435,14 +440,38 @@ function enterBullet(form: LoadForm, bullet: string): FormChange<LoadForm> {
   }
   if (!projectile) return { form: { ...form, bullet } };
   const cleared = { ...form, ...NO_VALUES, bullet, catalogReferences };
+  const status =
+    'Projectile identity changed manually. Catalog source, dimensions, and G7 values were cleared; enter and verify the new data.';
   return {
     form: remembering(form, cleared, 'bullet', OF_PROJECTILE),
-    status:
-      'Projectile identity changed manually. Catalog source, dimensions, and G7 values were cleared; enter and verify the new data.',
+    status: hasOwnValuesBeside(form, projectile)
+      ? `${status} Your own values go with “${projectile.canonicalName}”: enter that name again, and they are back.`
+      : status,
   };
 }
 
+/** What the catalogue says of a projectile, as the form has it. */
+const filledIn = (form: LoadForm, canonicalName: string, facts: CatalogFacts): LoadForm =>
+  applyProjectileCatalogSelection(form, {
+    canonicalName,
+    facts,
+    weightGr: catalogFactNumber({ facts }, 'projectile.weight_gr'),
+    lengthMm: catalogFactNumber({ facts }, 'projectile.length_mm'),
+    diameterMm: catalogFactNumber({ facts }, 'projectile.diameter_mm'),
+  }).fields;
+
+/** Whether somebody has weighed or measured a published bullet themselves. */
+function hasOwnValuesBeside(form: LoadForm, { canonicalName, publishedFacts }: CatalogReference): boolean {
+  const { publishedBc, publishedG7FactKey } = form;
+  const chosen = publishedG7FactKey ? { bc: publishedBc, publishedBc, publishedG7FactKey } : {};
+  const published = { ...filledIn(form, canonicalName, publishedFacts), ...chosen };
+  const keys = Object.keys(NO_VALUES) as (keyof typeof NO_VALUES)[];
+  return keys.some((key) => form[key].trim() && form[key].trim() !== published[key]);
+}
+
 function enterPublishedG7(form: LoadForm, publishedBc: string): FormChange<LoadForm> {
+  const ofItsBand = withOtherPublishedG7(form, publishedBc);
+  if (ofItsBand) return { form: ofItsBand };
   const wasPublished = form.publishedG7FactKey !== '' && publishedBc !== form.publishedBc;
   return {
     form: { ...form, publishedBc, publishedG7FactKey: '' },
@@ -455,13 +484,7 @@ function enterPublishedG7(form: LoadForm, publishedBc: string): FormChange<LoadF
 export function selectProjectile(form: LoadForm, reply: CatalogItemDetailReply): FormChange<LoadForm> {
   const { detail } = reply;
   const projectile = catalogReferenceFromDetail(reply);
-  const { fields } = applyProjectileCatalogSelection(form, {
-    canonicalName: projectile.canonicalName,
-    facts: detail.facts,
-    weightGr: catalogFactNumber(detail, 'projectile.weight_gr'),
-    lengthMm: catalogFactNumber(detail, 'projectile.length_mm'),
-    diameterMm: catalogFactNumber(detail, 'projectile.diameter_mm'),
-  });
+  const fields = filledIn(form, projectile.canonicalName, detail.facts);
   const chosen: LoadForm = { ...fields, catalogReferences: { ...form.catalogReferences, projectile } };
   const { bullet: _, ...replaced } = form.replaced;
   return {

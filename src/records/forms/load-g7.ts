@@ -1,7 +1,10 @@
+import type { Doubt } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import {
   listPublishedG7Options,
   type PublishedG7Option,
   publishedG7VelocityBandLabel,
+  publishedInstead,
   universalPublishedG7Option,
 } from '../catalog/g7-options';
 import type { LoadForm } from './load-form';
@@ -14,6 +17,25 @@ interface PublishedG7Choice {
   hint: string;
   /** There is still something for the user to do. */
   isOpen: boolean;
+}
+
+type Chosen = Pick<LoadForm, 'catalogReferences' | 'publishedG7FactKey' | 'velocity'>;
+
+const optionsOf = ({ catalogReferences }: Chosen): PublishedG7Option[] =>
+  listPublishedG7Options(catalogReferences.projectile?.publishedFacts ?? []);
+
+const insteadOf = (form: Chosen) =>
+  publishedInstead(optionsOf(form), form.publishedG7FactKey, readTypedNumber(form.velocity) ?? 0);
+
+/** A published value that isn't for the velocity of its load. */
+export function publishedBandDoubt(bcG7: number, form: Chosen): Doubt | undefined {
+  const { chosen, right } = insteadOf(form) ?? {};
+  if (!chosen || !right || chosen.value !== bcG7 || right.value === bcG7) return undefined;
+  return {
+    message: `${bcG7} is published for ${publishedG7VelocityBandLabel(chosen)}. For the velocity of this load, it is ${right.value}. Was that meant?`,
+    instead: String(right.value),
+    isBeside: true,
+  };
 }
 
 export function publishedG7Choice(form: LoadForm, velocityUnit?: string): PublishedG7Choice | undefined {
@@ -35,7 +57,7 @@ export function publishedG7Choice(form: LoadForm, velocityUnit?: string): Publis
     choices: isSettled ? [] : choices,
     selectedKey: selected?.factKey ?? '',
     hint: selected ? selectedG7Hint(selected, velocityUnit) : unselectedG7Hint(options),
-    isOpen: !selected,
+    isOpen: !selected || insteadOf(form) !== undefined,
   };
 }
 
@@ -51,8 +73,7 @@ function unselectedG7Hint(options: readonly PublishedG7Option[]): string {
 
 /** Takes a published value. A working value that the user measured stays. */
 export function choosePublishedG7(form: LoadForm, factKey: string): LoadForm {
-  const options = listPublishedG7Options(form.catalogReferences.projectile?.publishedFacts ?? []);
-  const option = options.find((known) => known.factKey === factKey);
+  const option = optionsOf(form).find((known) => known.factKey === factKey);
   if (!option) return form;
   const publishedBc = String(option.value);
   const isOwnWorkingValue = form.bc !== '' && form.bc !== form.publishedBc;
@@ -62,4 +83,10 @@ export function choosePublishedG7(form: LoadForm, factKey: string): LoadForm {
     publishedBc,
     publishedG7FactKey: option.factKey,
   };
+}
+
+/** The same by its number: whoever puts one published value in place of another has chosen its band. */
+export function withOtherPublishedG7(form: LoadForm, typed: string): LoadForm | undefined {
+  const { right } = insteadOf(form) ?? {};
+  return right && String(right.value) === typed ? choosePublishedG7(form, right.factKey) : undefined;
 }

@@ -77,12 +77,9 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
       form[key].trim() !== stored[key].trim();
     const isOtherRound = (['cartridge', 'bullet', 'weight', 'powder'] as const).some(isOther);
     const velocity = measuredVelocityText(readTypedNumber(form.velocity) ?? 0, settings);
-    return [
-      ...(isOtherRound || isOther('charge')
-        ? [{ told: `a muzzle velocity of ${velocity}`, members: ['velocity'] as const }]
-        : []),
-      ...(isOtherRound ? [notesOfIt(form)] : []),
-    ];
+    return isOtherRound || isOther('charge')
+      ? [{ told: `a muzzle velocity of ${velocity}`, members: ['velocity'] }, notesOfIt(form)]
+      : [];
   },
   ofAnother: (form, stored, id) => ({
     ...form,

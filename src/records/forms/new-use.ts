@@ -15,12 +15,16 @@ export interface NewUse {
 export const pairInUse = (document: LocalData): string =>
   `${activeRifle(document)?.id} ${activeLoad(document)?.id}`;
 
-/** What is calculated for from now on. Where none was in use yet, nobody expects another one than the new record. */
+/** What is calculated for from now on. Where there is no other, nobody expects one than the new record. */
 function newlyUsed(wasStored: boolean, before: LocalData, now: LocalData): string {
   const [rifle, load] = [activeRifle(now), activeLoad(now)];
   const [formerRifle, formerLoad] = [activeRifle(before), activeLoad(before)];
   const isOtherRifle = rifle?.id !== formerRifle?.id;
-  const isFirst = !wasStored && !(isOtherRifle ? formerRifle : formerLoad);
+  const others = isOtherRifle
+    ? now.rifles.filter((other) => other.id !== rifle?.id)
+    : now.loads.filter((other) => other.rifleId === rifle?.id && other.id !== load?.id);
+  const wasUsed = (isOtherRifle ? formerRifle : formerLoad) !== undefined;
+  const isFirst = !wasStored && !wasUsed && !others.some(isPersonalItemVisible);
   if (!rifle || isFirst || (!isOtherRifle && load?.id === formerLoad?.id)) return '';
   if (!load) {
     const isUsable = (own: LoadProfile) =>

@@ -83,19 +83,18 @@ test('a rifle that was just saved may get another scope or barrel, with what is 
   expect(isOtherRecord(withEntries(saved, { ...scoped, name: 'Sauer' }), rifleSaving)).toBe(true);
 });
 
+const VELOCITY = 'a muzzle velocity of 2650\u00a0fps';
+const NOTES = 'the notes “SD 3.4”';
+
 test.each([
-  ['another charge', { name: 'Hotter', charge: '42' }, ['a muzzle velocity of 2650\u00a0fps']],
-  [
-    'another powder',
-    { powder: 'Kestrel' },
-    ['a muzzle velocity of 2650\u00a0fps', 'the notes “book max 41.5”'],
-  ],
-  ['a velocity that was measured again', { charge: '42', velocity: '2710' }, []],
-  ['the same velocity again', { charge: '42', velocity: '2650' }, []],
+  ['another charge', { name: 'Hotter', charge: '42' }, [VELOCITY, NOTES]],
+  ['another powder', { powder: 'Kestrel' }, [VELOCITY, NOTES]],
+  ['a velocity that was measured again', { charge: '42', velocity: '2710' }, [NOTES]],
+  ['the same velocity again', { charge: '42', velocity: '2650' }, [NOTES]],
   ['a plain copy', { name: 'Copy' }, []],
 ])('a new load with %s is asked about what nobody has measured for it', (_, entries, told) => {
   const rifles = normalizeRifles([{ id: 'r', name: 'Tikka', caliber: '308' }]);
-  const notes = 'book max 41.5';
+  const notes = 'SD 3.4';
   const stored = { ...emptyLoadForm(rifles[0]), name: 'Match', charge: '41', velocity: '2650', notes };
   const typed = Object.entries(entries).reduce(
     (draft, [key, text]) => {
@@ -106,7 +105,7 @@ test.each([
   );
   const measured = measuredElsewhere(typed, loadSaving, memoryDocuments().latest());
   expect(measured.map((value) => value.told)).toEqual(told);
-  const velocity = told.length > 0 ? '' : typed.form.velocity;
+  const velocity = (told as string[]).includes(VELOCITY) ? '' : typed.form.velocity;
   expect(asNewRecord(typed, stored, loadSaving, measured).form).toMatchObject({ ...entries, velocity });
 });
 

@@ -28,6 +28,7 @@ import { clickText } from '../scope-click';
 import { settleRifle } from '../settle-rifle';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
+import { notesOfIt } from './next-record';
 import type { RecordSaving } from './record-form';
 import { membersOfTexts, ofLines } from './record-lines';
 import { keptOfReplaced } from './replaced-texts';
@@ -130,14 +131,15 @@ function withClickTold(texts: RifleForm, form: RifleForm): RifleForm {
   };
 }
 
-/** Another rifle may have another zero, sight height or click. */
+/** Another rifle may have another zero, sight height or click; its serial number and rounds are surely others. */
 function measuredOn(
   form: RifleForm,
   stored: RifleForm,
   { settings }: LocalData,
 ): ReturnType<NonNullable<typeof rifleSaving.measured>> {
   const changed = changedFields(rifleSaving.fields, stored, form);
-  if (!changed.has('model') && !changed.has(BARREL)) return [];
+  const notes = notesOfIt(form);
+  if (!changed.has('model') && !changed.has(BARREL)) return [notes];
   const { sight, zero, manualClickUnit, manualClickValue } = form;
   const click = {
     told: `clicks of ${clickText(manualClickUnit, manualClickValue)}`,
@@ -147,6 +149,7 @@ function measuredOn(
     { told: `a sight height of ${sight} mm`, members: ['sight'] },
     { told: `a zero of ${distanceText(readTypedNumber(zero) ?? 0, settings)}`, members: ['zero'] },
     ...(hasOwnClick(form) ? [click] : []),
+    notes,
   ];
 }
 

@@ -87,13 +87,14 @@ export function ComponentRecords(screen: RecordScreenProps) {
             fields you need now; the record remains expandable later.
           </Text>
           <recordForm.Input field={PART_TYPE} />
-          {catalogCategory ? (
+          {catalogCategory && (
             <Button
               label="BROWSE SERVER CATALOG (ONLINE)"
               onPress={() => setPicking(true)}
               variant="secondary"
             />
-          ) : (
+          )}
+          {form.categoryCode !== '' && !catalogCategory && (
             <Text style={textStyles.smallMuted}>
               This category has no published catalog data yet. Add it manually and reuse it across loads.
             </Text>

@@ -279,6 +279,7 @@ test('a lot that is entered for a bullet which a load has named stands beside it
     values: [weight],
   };
   const { latest } = openRecords(ComponentRecords, { components: [noted] } as unknown as LocalData);
+  fireEvent.click(screen.getByRole('radio', { name: 'Part type: Projectile' }));
   type('Part name', 'Karoo');
   type('One key specification', 'Lot');
   type('Specification value', 'L5');

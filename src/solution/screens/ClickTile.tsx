@@ -12,6 +12,7 @@ import {
   dialByResults,
   largeClicks,
   resultsOn,
+  toldBeside,
 } from '../beside-clicks';
 import { solutionCardStyles as styles } from './card-styles';
 
@@ -29,9 +30,7 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const misses = useDocument((document) => learnedMisses(document, solution));
   const { told, isOpen } = besideResults(corrections, misses);
-  const besideClicks = told
-    .filter((correction) => correction.turret === turret && correction.clicks > 0)
-    .map(correctionText);
+  const besideClicks = toldBeside(turret, told).map(correctionText);
   const results = resultsOn(turret, misses);
   const isDialledOtherwise = dialByResults(turret, misses) !== undefined;
   const { clicks, direction } = largeClicks(turret, solution, corrections);

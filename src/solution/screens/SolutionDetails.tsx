@@ -79,12 +79,13 @@ function Figures({ solution, settings }: SolutionProps) {
   const heldAngles = (turret: Correction['turret']) =>
     holdsOf(turret, solution, surely).map(({ clicks, direction }) => {
       const rad = clicks * clickRadians(inputs);
-      return { text: angle(rad / RADIANS_PER_MOA, rad / RADIANS_PER_MIL), isDown: direction === 'DOWN' };
+      return { text: angle(rad / RADIANS_PER_MOA, rad / RADIANS_PER_MIL), direction };
     });
   const [elevation, levelWind] = heldAngles('elevation');
-  const [wind] = heldAngles('wind');
+  const [wind] = heldAngles('wind') as [ReturnType<typeof heldAngles>[number]];
   const inLevelWind =
-    levelWind && `${levelWind.text.replace('\n', ' / ')}${levelWind.isDown ? ' down' : ''} in level wind`;
+    levelWind &&
+    `${levelWind.text.replace('\n', ' / ')}${levelWind.direction === 'DOWN' ? ' down' : ''} in level wind`;
   // Nearer than the zero distance, the bullet still flies above the line of sight.
   const isDown = largeClicks('elevation', solution, corrections).direction === 'DOWN';
   const isHigh = solution.elevationRadSigned < 0;
@@ -104,8 +105,8 @@ function Figures({ solution, settings }: SolutionProps) {
         />
         <Stat
           label="WIND HOLD"
-          note={largeClicks('wind', solution, corrections).direction.toLowerCase()}
-          value={wind?.text ?? ''}
+          note={/[1-9]/.test(wind.text) ? wind.direction.toLowerCase() : 'center'}
+          value={wind.text}
         />
         <Stat
           label="IMPACT SPEED"

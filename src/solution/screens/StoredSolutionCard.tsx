@@ -5,10 +5,11 @@ import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned-miss';
 import { countFromText } from '../../calibration/shots/zero-texts';
-import { useDocument } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
+import { createFormRequests } from '../../records/form-requests';
 import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
@@ -35,6 +36,7 @@ import { holdByResults, reticleHold } from '../reticle-hold';
 import { sealedRowText } from '../sheet-being-shot';
 import type { SpeechStatus } from '../speech-playback';
 import { CalibrationCautions } from './CalibrationCautions';
+import { CautionLine } from './CautionLine';
 import { ChangedInputs } from './ChangedInputs';
 import { ChargeCaution } from './ChargeCaution';
 import { ClickTile } from './ClickTile';
@@ -118,6 +120,7 @@ function SavedSolution({
   const canRecalculate = activeLoad !== undefined && profileReadiness.length === 0;
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const { shotAngleDeg } = solution.inputs.environment;
+  const { open: openForm } = useSubject(createFormRequests);
   const sealedRow = useDocument(sealedRowText);
   const countFrom = useDocument((document) => countFromText(document, solution));
   const misses = useDocument((document) => learnedMisses(document, solution));
@@ -153,11 +156,15 @@ function SavedSolution({
       {isCurrent && <ReticleHold settings={settings} solution={solution} />}
       {isCurrent && sealedRow !== '' && <Text style={cardStyles.warning}>{sealedRow}</Text>}
       <Text style={textStyles.smallMutedOnDark}>{countFrom}</Text>
-      {flightNotices(solution, context, settings, misses).map(({ text }) => (
-        <Text key={text} style={cardStyles.warning}>
-          {text}
-        </Text>
-      ))}
+      {flightNotices(solution, context, settings, misses).map(({ text, request }) =>
+        request ? (
+          <CautionLine action="TAKE IT" key={text} onPress={() => openForm(request)} onStrong text={text} />
+        ) : (
+          <Text key={text} style={cardStyles.warning}>
+            {text}
+          </Text>
+        ),
+      )}
       <VelocityTemperature context={context} solution={solution} />
       {isCurrent && <ZeroCaution solution={solution} />}
       {isCurrent && <KeptDoubts solution={solution} />}

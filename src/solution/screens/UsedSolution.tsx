@@ -44,7 +44,14 @@ import {
 } from '../dial-choices';
 import { factsOfDay, isTypedAirLeftOut, roundsFact } from '../earlier-day';
 import { firingContext } from '../firing-context';
-import { type HungSheet, missedRowText, plannedRow, sealedRowText, sheetsFor } from '../sheet-being-shot';
+import {
+  type HungSheet,
+  missedRowText,
+  offeredSheets,
+  plannedRow,
+  sealedRowText,
+  sheetsFor,
+} from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
@@ -281,7 +288,10 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
     <DropdownField
       choices={[
         { value: NO_SHEET, label: 'No TallowVane sheet' },
-        ...sheets.map((hung) => ({ value: hung.sheet.targetId, label: sheetText(hung, settings) })),
+        ...offeredSheets(sheets).map((hung) => ({
+          value: hung.sheet.targetId,
+          label: sheetText(hung, settings),
+        })),
       ]}
       label="Sheet being shot"
       onChange={(chosen) => nameSheet(find(chosen) ?? null)}

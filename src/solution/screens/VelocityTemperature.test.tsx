@@ -1,10 +1,11 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { useDocument } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { nowIso } from '../../shared/times';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { firingContext } from '../firing-context';
@@ -18,6 +19,50 @@ const solution = calculateBallistics(exampleRifle, exampleLoad, {
 const Line = () => (
   <VelocityTemperature context={useDocument((document) => firingContext(document))} solution={solution} />
 );
+
+test('a temperature comes back with the mean of the shots that were measured in it', () => {
+  const { id: loadId } = exampleLoad;
+  const measured = (id: string, meanFps: number, firedOn: string) => ({
+    ...{ id, loadId, source: 'garmin', meanFps, acceptedVelocitiesFps: [meanFps], facts: { firedOn } },
+    createdAt: `${firedOn}T12:00:00.000Z`,
+  });
+  const { core } = signedInApp({
+    rifles: [exampleRifle],
+    loads: [exampleLoad],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: loadId,
+    chronographSessions: [
+      measured('warm', 2718, '2026-05-30'),
+      measured('cold', 2676, '2026-05-05'),
+    ] as unknown as LocalData['chronographSessions'],
+  });
+  const apply = (muzzleVelocityFps: number) =>
+    act(() =>
+      core.documents.update((document) => ({
+        ...document,
+        loads: document.loads.map((load) => ({ ...load, muzzleVelocityFps, updatedAt: nowIso() })),
+      })),
+    );
+  const now = () => firingContext(core.documents.latest());
+  renderIn(core, <Line />);
+  for (const [fps, temperatureC] of [
+    [2676, '5'],
+    [2718, '30'],
+  ] as const) {
+    apply(fps);
+    fireEvent.click(screen.getByRole('button', { name: /how warm it was/ }));
+    fireEvent.change(screen.getByLabelText(/^Temperature/), { target: { value: temperatureC } });
+    fireEvent.click(screen.getByRole('button', { name: 'SAVE TEMPERATURE' }));
+  }
+  apply(2676);
+  expect(screen.queryByText(/how warm it was/)).toBeNull();
+  expect([now().velocityAtC(), now().measuredNearest(28)]).toMatchObject([
+    5,
+    { by: 'your session of 30 May', fps: 2718, temperatureC: 30 },
+  ]);
+  apply(2718);
+  expect(now().velocityAtC()).toBe(30);
+});
 
 test('who still knows how warm it was when the velocity was measured needn’t measure it again', () => {
   const { id: loadId, muzzleVelocityFps: meanFps } = exampleLoad;

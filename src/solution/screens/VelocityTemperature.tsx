@@ -4,16 +4,16 @@ import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useCore, useDocument } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { withTemperatureEntered } from '../../records/measured-warmth';
 import { recordStyles } from '../../records/screens/styles';
 import { VELOCITY_TEMPERATURE } from '../../records/velocity-temperature';
-import { nowIso } from '../../shared/times';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { formValues } from '../../ui/form/fields';
 import { useOpenedPart } from '../../ui/form/use-opened-part';
 import { textStyles } from '../../ui/styles/text';
 import type { FiringContext } from '../firing-context';
-import { unknownTemperatureText } from '../flight-notices';
+import { unknownTemperatureText } from '../temperature-notices';
 import { CautionLine } from './CautionLine';
 
 interface VelocityTemperatureProps {
@@ -31,23 +31,17 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
   const text = unknownTemperatureText(solution, context);
   const load = context.calibratedLoad;
   if (!text || !load) return null;
-  if (openFor !== load.id) {
+  // Another velocity was measured in other air.
+  const velocity = `${load.id}/${load.muzzleVelocityFps}`;
+  if (openFor !== velocity) {
     const openForm = () => {
-      open(load.id);
+      open(velocity);
       opened.show();
     };
     return <CautionLine action="ENTER IT" isQuiet onPress={openForm} onStrong text={text} />;
   }
-  const { id, muzzleVelocityFps: temperatureOfFps } = load;
-  const save = (muzzleVelocityTemperatureC: number) =>
-    documents.commit((document: LocalData) => ({
-      ...document,
-      loads: document.loads.map((each) =>
-        each.id === id
-          ? { ...each, muzzleVelocityTemperatureC, temperatureOfFps, updatedAt: nowIso() }
-          : each,
-      ),
-    }));
+  const save = (temperatureC: number) =>
+    documents.commit((document: LocalData) => withTemperatureEntered(document, load, temperatureC));
   return (
     <View ref={opened.part} style={recordStyles.stack}>
       <Text style={textStyles.smallMutedOnDark}>{text}</Text>

@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { sha256Bytes } from '../../shared/sha256';
-import { sheetsAtHand } from './last-printed';
 import { createPrintableTarget, type PrintableTargetInput } from './printable-target';
 import {
   PRINTABLE_TARGET_LOGO_ASSET_SHA256,
@@ -77,12 +76,4 @@ test('the checksums of published templates stay', () => {
 
 test('the template names the logo that the app ships', () => {
   expect(sha256Bytes(readFileSync('assets/tallowvane-logo.png'))).toBe(PRINTABLE_TARGET_LOGO_ASSET_SHA256);
-});
-
-test('the sheets at hand begin with the one printed last, also when it was printed before', () => {
-  const [first, second] = [createPrintableTarget(SHEET), createPrintableTarget(SHEET)];
-  const link = (target: typeof first) => ({ ...target, ...printableTargetTemplateIdentity(target) });
-  const printed = [link(first), link(second)];
-  expect(sheetsAtHand(printed)).toEqual([second, first]);
-  expect(sheetsAtHand([...printed, link(first)])).toEqual([first, second]);
 });

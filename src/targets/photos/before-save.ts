@@ -5,8 +5,10 @@ import { zeroBulls } from '../calibration/aim-points';
 import { createPrintableTargetGeometry } from '../calibration/geometry';
 import { isTrackingSheet } from '../calibration/tracking-sheet';
 import type { SignDoubt } from './corner-signs';
+import type { TargetPhotoEvidence } from './evidence/evidence';
 import type { PixelPoint, PlanePoint } from './homography';
 import { missingOnPhoto, type OpenReview, reviewResult } from './open-review';
+import { isMistake, type PhotosAndShots, shotText } from './photo-tie';
 import { placesOnSheet } from './sheet-places';
 
 type Marked = Pick<OpenReview, 'draft' | 'original'>;
@@ -41,10 +43,17 @@ export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
 };
 
 /** All that is asked before a group is saved, one after the other. */
-export const questionsBeforeSave = (open: Marked, signs: SignDoubt | null): Question[] =>
-  [signs && SIGN_QUESTIONS[signs], otherBullQuestion(open), sameHoleQuestion(open)].filter(
-    (question) => question !== null,
-  );
+export const questionsBeforeSave = (
+  document: PhotosAndShots,
+  open: OpenReview,
+  signs: SignDoubt | null,
+): Question[] =>
+  [
+    signs && SIGN_QUESTIONS[signs],
+    otherBullQuestion(open),
+    sameHoleQuestion(open),
+    measuredBeforeQuestion(document, open),
+  ].filter((question) => question !== null);
 
 /** Asked before a group becomes the result of its shot; null where nothing hangs on its wind. */
 export function windQuestion(open: OpenReview): Question | null {
@@ -57,11 +66,12 @@ export function windQuestion(open: OpenReview): Question | null {
 
 const shotNames = (indexes: readonly number[]) => listed(indexes.map((i) => `SHOT ${i + 1}`));
 
+const distance = (a: PlanePoint, b: PlanePoint) => Math.hypot(a.x - b.x, a.y - b.y);
+
 /** One photo measures from one aim, while a zero sheet has five bulls: holes at another one are another group. */
 function otherBullQuestion({ draft, original: { target } }: Marked): Question | null {
   const { aim, holes } = placesOnSheet(target, draft) ?? { holes: [] };
   if (!aim || target.mode !== 'zero-group') return null;
-  const distance = (a: PlanePoint, b: PlanePoint) => Math.hypot(a.x - b.x, a.y - b.y);
   const nearestTo = <Place extends PlanePoint>(place: PlanePoint, among: readonly Place[]) =>
     among.reduce((nearest, other) => (distance(other, place) < distance(nearest, place) ? other : nearest));
   const bulls = zeroBulls(createPrintableTargetGeometry(target.mode, target.paperSize).content);
@@ -105,6 +115,38 @@ function sameHoleQuestion({
     title: 'Two bullets through one hole?',
     message: `${listed(again)}. Each mark counts as a shot and moves the centre: if a finger pressed twice, remove the second one in step 2 first.`,
     confirm: 'YES, COUNT BOTH',
+    ...LOOK_AGAIN,
+  };
+}
+
+/** Half a bullet's width: so near, two fingers may have meant one hole on two photos. */
+const SAME_HOLE_MM = 3;
+
+/** A sheet may be shot in several groups, and be photographed after each: only the holes tell whether this one is new. */
+function measuredBeforeQuestion(
+  { targetPhotoWorkspace, calibration }: PhotosAndShots,
+  { draft, original: { target }, shot }: OpenReview,
+): Question | null {
+  const holes = placesOnSheet(target, draft)?.holes ?? [];
+  const isMeasuredBy = ({ annotations }: TargetPhotoEvidence) => {
+    const known = placesOnSheet(target, annotations)?.holes ?? [];
+    const again = holes.filter((hole) => known.some((place) => distance(place, hole) < SAME_HOLE_MM));
+    return again.length > 0 && 2 * again.length >= holes.length;
+  };
+  const measured = targetPhotoWorkspace.evidenceRecords.filter(
+    (evidence) => evidence.targetId === target.targetId && isMeasuredBy(evidence),
+  );
+  const other = calibration.shotEvents.findLast(
+    ({ id }) =>
+      id !== shot.id &&
+      measured.some(({ shotEventIds }) => shotEventIds.includes(id)) &&
+      !isMistake(calibration, id),
+  );
+  if (!other) return null;
+  return {
+    title: 'Is this another group?',
+    message: `Holes at the same places of this sheet were measured for ${shotText(other)}. The same holes must not count for two shots: if these are they, press DELETE THIS REVIEW.`,
+    confirm: 'YES, ANOTHER GROUP',
     ...LOOK_AGAIN,
   };
 }

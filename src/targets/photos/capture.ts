@@ -17,6 +17,7 @@ export interface PendingPhotoCapture {
   capturedAt: string;
   /** The shot that was chosen when the photo was taken. */
   shotEventId: string;
+  /** Empty where none of our sheets was noted for it. */
   shotTargetId: string;
   /** What the code on the photo says; empty when none can be read. */
   code: string;
@@ -33,8 +34,8 @@ export async function capturePhoto(
   ports: CapturePorts,
   source: PhotoSource,
   shot: Pick<PhotographedShot, 'id' | 'targetId'>,
-  /** What the code of the shot's sheet says. */
-  ownCode: string,
+  /** What the code of the shot's sheet says, where that is known. */
+  ownCode: string | undefined,
 ): Promise<PendingPhotoCapture | null> {
   const photo = await pickPhoto(ports, source, { refusal: UNREADABLE });
   if (!photo) return null;

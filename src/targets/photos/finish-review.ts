@@ -23,7 +23,7 @@ export interface PhotoResults {
   questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
   /** Leads to where the result of a shot is typed, with what was measured of it. */
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
-  /** Why what the photo of a shot asked for at the zero is none to dial any more; empty while it is. */
+  /** What counts in place of what the photo of a shot asks for at the zero, by what was shot or said there besides; empty while that counts. */
   settled?: (shotEventId: string) => string;
   /** What the result of a shot away from the zero asks for, beside all others; before it is saved, where that will be told. */
   next?: (shotEventId: string) => string;

@@ -1,3 +1,4 @@
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { Notice, Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { APP_NOTES } from '../../records/app-notes';
@@ -8,12 +9,13 @@ import { counted } from '../../shared/words';
 import type { PendingPhotoCapture } from './capture';
 import type { TargetPhotoOriginal } from './photo-original';
 import type { PhotographedShot } from './photographed-shot';
+import { printedLink } from './printed-targets';
 import { TARGET_REFERENCE, type TargetLink } from './target-link';
 import type { TargetPhotoWorkspace } from './workspace/workspace';
 
-type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
+export type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibration'>;
 
-const shotText = (shot: PhotographedShot): string =>
+export const shotText = (shot: PhotographedShot): string =>
   `the shot at ${shot.target.distanceM} m with ${shot.snapshot.load.name}, fired ${firedAtText(shot)}`;
 
 /** What every code of a sheet has in common, in whichever version it was printed. */
@@ -60,17 +62,21 @@ export function shotsAtSheet(
   );
 }
 
+/** Whether the shot was never fired as it was recorded. */
+export const isMistake = ({ dopeObservations }: LocalData['calibration'], shotEventId: string): boolean =>
+  dopeObservations.findLast((result) => result.shotEventId === shotEventId)?.notes === APP_NOTES.mistake;
+
 /** Said while holes are marked on a sheet that other shots went at before; empty where none did. Those that were fired alike are one group. */
 export function otherHolesText(
-  { calibration: { shotEvents, dopeObservations } }: Pick<LocalData, 'calibration'>,
+  { calibration }: Pick<LocalData, 'calibration'>,
   shot: PhotographedShot,
   { capturedAt }: Pick<TargetPhotoOriginal, 'capturedAt'>,
 ): string {
+  const { shotEvents, dopeObservations } = calibration;
   const others = shotEvents.filter((other) => {
     if (other.targetId !== shot.targetId || other.id === shot.id || other.usedAt > capturedAt) return false;
-    const result = dopeObservations.findLast(({ shotEventId }) => shotEventId === other.id);
-    return result
-      ? result.notes !== APP_NOTES.mistake
+    return dopeObservations.some(({ shotEventId }) => shotEventId === other.id)
+      ? !isMistake(calibration, other.id)
       : !isSameContent(circumstancesOf(other), circumstancesOf(shot));
   });
   const last = others.at(-1);
@@ -79,29 +85,48 @@ export function otherHolesText(
   return `This sheet also has the holes of ${shotText(last)}${more}. Mark only those of this shot, or the old ones are measured again.`;
 }
 
-/** Said of a shot that was recorded without one of our sheets: its photo couldn't be measured. */
+/** Said of a shot that was recorded without one of our sheets, while none was printed that its photo may show. */
 export const NO_SHEET: Notice = {
   title: 'No sheet to measure on',
   message:
-    'This shot was recorded without a TallowVane sheet. Enter its result by hand under Pending results. If it was fired at such a sheet after all, press RECORDED BY MISTAKE there, and record it again on the Solution tab with its sheet.',
+    'This shot was recorded without a TallowVane sheet. Enter its result by hand under Pending results.',
 };
 
+/** The same once one was printed: the code on the paper knows it. */
+export const UNNAMED_SHEET =
+  'If it was fired at a TallowVane sheet after all, take its photo: the code on the paper tells which one. If not, enter its result by hand under Pending results.';
+
+/** What was noted of the chosen shot. */
+export const notedSheet = ({ shotTargetId }: PendingPhotoCapture): string =>
+  shotTargetId ? `was fired at ${shotTargetId}` : 'was recorded without a sheet';
+
 /** Said when no shot at the sheet on the photo waits. */
-export const noShotText = ({ shotTargetId }: PendingPhotoCapture, { targetId }: TargetLink): string =>
-  `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}, and no shot at ${targetId} waits for its result.
+export const noShotText = (photo: PendingPhotoCapture, { targetId }: TargetLink): string =>
+  `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(photo)}, and no shot at ${targetId} waits for its result.
 
-If you chose the wrong photo, press DELETE THIS PHOTO, and take that of ${shotTargetId}. If these are the holes of your shot after all, press RECORDED BY MISTAKE under Pending results, record the shot again on the Solution tab with the sheet ${targetId}, and come back to this photo. Where that sheet can’t be chosen, measure the holes with a ruler, enter them under Pending results, and then delete the photo.`;
+If you chose the wrong photo, press DELETE THIS PHOTO, and take that of ${photo.shotTargetId || 'your shot'}. If these are the holes of your shot after all, press RECORDED BY MISTAKE under Pending results, record the shot again on the Solution tab with the sheet ${targetId}, and come back to this photo. Where that sheet can’t be chosen, measure the holes with a ruler, enter them under Pending results, and then delete the photo.`;
 
-/** Asked when the photo shows another sheet than was noted, and nobody else has shot at it. */
+/** Asked when the photo shows another sheet than was noted, if any was. */
 export function otherSheetQuestion(
-  { calibration: { shotEvents } }: PhotosAndShots,
+  document: PhotosAndShots,
   { shotEventId, shotTargetId }: PendingPhotoCapture,
   { targetId }: TargetLink,
 ): Question {
+  const { calibration } = document;
+  const { shotEvents } = calibration;
   const shot = shotEvents.find(({ id }) => id === shotEventId)!;
+  const other = shotEvents.findLast((each) => each.targetId === targetId && !isMistake(calibration, each.id));
+  const saysM = printedLink(document, targetId)?.printedForM;
+  const facts = [
+    `The photo shows sheet ${targetId}, and ${shotTargetId || 'no sheet'} was noted for ${shotText(shot)}.`,
+    other
+      ? `That sheet also has the holes of ${shotText(other)}.`
+      : `No other shot was noted at ${targetId}.`,
+    saysM !== undefined && !isNearlyAt(shot.target.distanceM, saysM) && `The paper says ${saysM} m.`,
+  ];
   return {
     title: 'Was it this sheet?',
-    message: `The photo shows sheet ${targetId}, and ${shotTargetId} was noted for ${shotText(shot)}. No other shot was noted at ${targetId}.`,
+    message: facts.filter(Boolean).join(' '),
     confirm: 'IT WAS THIS SHEET',
   };
 }
@@ -115,13 +140,13 @@ export const unprovenSheetQuestion = (code: string, { targetId }: TargetLink): Q
 
 /** Asked of each shot that a photo of the sheet may be of, when the chosen one isn't the only one. */
 export function shotQuestion(
-  { shotTargetId }: PendingPhotoCapture,
+  photo: PendingPhotoCapture,
   { targetId }: TargetLink,
   shot: PhotographedShot,
 ): Notice {
-  const isOtherSheet = shotTargetId !== targetId;
+  const isOtherSheet = photo.shotTargetId !== targetId;
   const reason = isOtherSheet
-    ? `The photo shows sheet ${targetId}. The shot that you chose was fired at ${shotTargetId}.`
+    ? `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(photo)}.`
     : `Several shots at sheet ${targetId} wait for their result.`;
   return {
     title: isOtherSheet ? 'This is another sheet' : 'Which shot does this photo show?',
@@ -135,13 +160,15 @@ export const isInUse = ({ drafts, evidenceRecords }: TargetPhotoWorkspace, photo
 
 /** Asked when the very same photo belongs to another shot already; null when it doesn't. */
 export function secondShotQuestion(
-  { targetPhotoWorkspace: workspace, calibration: { shotEvents } }: PhotosAndShots,
+  { targetPhotoWorkspace: workspace, calibration }: PhotosAndShots,
   { sha256, shotEventId }: PendingPhotoCapture,
 ): Question | null {
   const linkedTo = workspace.originals
     .filter((photo) => photo.sourceSha256 === `sha256:${sha256}` && isInUse(workspace, photo.id))
     .flatMap(({ shotEventIds }) => shotEventIds);
-  const other = shotEvents.findLast(({ id }) => id !== shotEventId && linkedTo.includes(id));
+  const other = calibration.shotEvents.findLast(
+    ({ id }) => id !== shotEventId && linkedTo.includes(id) && !isMistake(calibration, id),
+  );
   if (!other || linkedTo.includes(shotEventId)) return null;
   return {
     title: 'Does this photo show both shots?',

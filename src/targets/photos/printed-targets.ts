@@ -1,4 +1,5 @@
 import type { LocalData } from '../../document/local-data';
+import { remembered } from '../../shared/remembered';
 import { type TargetLink, targetPhotoTargetLinksMatch } from './target-link';
 
 /**
@@ -20,3 +21,9 @@ export const printedLink = (
   targetId: string,
 ): TargetLink | undefined =>
   targetPhotoWorkspace.printedTargets.findLast((link) => link.targetId === targetId);
+
+/** Each sheet as it was printed last, the latest first. */
+export const latestPrints = remembered((printed: readonly TargetLink[]): readonly TargetLink[] => {
+  const lastOf = new Map(printed.map((link) => [link.targetId, link]));
+  return printed.filter((link) => lastOf.get(link.targetId) === link).reverse();
+});

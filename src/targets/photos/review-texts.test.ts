@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from '../../ballistics/angles';
 import { createDefaultEnvironment } from '../../ballistics/environment/environment';
 import { calculateBallistics } from '../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { dialOnTurret } from '../../calibration/shots/shot-texts';
 import { createDefaultData } from '../../document/defaults';
 import type { TargetPhotoGroup } from './evidence/group';
 import { measuredTexts } from './review-texts';
@@ -88,6 +90,14 @@ test('holes that lie near together, and all below the aim, are no chance', () =>
   const size = { extremeSpreadMm: 7, meanRadiusMm: 2.5, extremeSpreadAngle: null, meanRadiusAngle: null };
   expect(correctionOf(low)[0]).toMatch(/, but leave the scope as it is: so little may be chance/);
   expect(correctionOf({ ...low, size })[1]).toMatch(/^To zero the scope with this load, turn it to 1 UP/);
+});
+
+test('half a click is told as the history of the same shot tells it', () => {
+  const correctionClicks = { vertical: 0, horizontal: -0.5005, roundedVertical: 0, roundedHorizontal: -1 };
+  const right = { ...GROUP, centre: { ...GROUP.centre!, correctionClicks } };
+  const turret = { clickUnit: 'moa', clickValue: 0.25 } as const;
+  expect(dialOnTurret(turret, 0, correctionClicks.horizontal * clickRadians(turret))).toBe('0 / 0');
+  expect(correctionOf(right)).toEqual(['Correction: 0 clicks UP · 0 clicks RIGHT']);
 });
 
 test('a photo that was once measured by bars in centimetres asks for no clicks', () => {

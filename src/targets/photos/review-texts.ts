@@ -1,3 +1,4 @@
+import { roundedClicks } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
 import { howToZero, isHitAtZero } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
@@ -8,7 +9,7 @@ import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
 import type { SignDoubt } from './corner-signs';
-import { effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
+import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
@@ -47,7 +48,7 @@ export interface Measured {
   marks: PhotoMarks;
   group: TargetPhotoGroup;
   shot: PhotographedShot | undefined;
-  /** Why the scope isn't to be zeroed by it any more. */
+  /** Why the scope isn't to be zeroed by it alone, or not any more. */
   settled?: string;
   /** What the next shot is to be dialled by, away from the zero. */
   next?: string;
@@ -91,9 +92,6 @@ function trackingTexts({ target, marks, group, shot }: Measured & { target: Targ
   };
 }
 
-const dialled = (up: number, right: number) =>
-  `${clicks(up, 'UP', 'DOWN')} · ${clicks(right, 'RIGHT', 'LEFT')}`;
-
 /** Counted from a turned turret, they are others than those that its scale shows in the end. */
 function beyondText(shot: PhotographedShot | undefined): string {
   const { elevationClicks = 0, windClicks = 0 } = shot?.actualInitialDial ?? {};
@@ -103,13 +101,15 @@ function beyondText(shot: PhotographedShot | undefined): string {
 
 /** What the group asks for, and how to zero the scope by it: whoever is to leave that as it is reads no clicks to dial. */
 function correctionLines(
-  asked: string,
+  { vertical, horizontal }: CorrectionClicks,
   { shot, group, settled, next }: Omit<Measured, 'target' | 'marks'>,
 ): string[] {
+  // Earlier releases have kept half a click otherwise than the history tells it.
+  const [up, right] = [roundedClicks(vertical), roundedClicks(horizontal)];
+  const asked = `${clicks(up, 'UP', 'DOWN')} · ${clicks(right, 'RIGHT', 'LEFT')}`;
   const correction = `Correction: ${asked}${beyondText(shot)}`;
   const missing = shot && missingOnPhoto(shot, group);
-  const { roundedVertical, roundedHorizontal } = group.centre!.correctionClicks;
-  const isCentred = roundedVertical === 0 && roundedHorizontal === 0;
+  const isCentred = up === 0 && right === 0;
   if (!missing) return next && !isCentred ? [correction, next] : [correction];
   const text = howToZero(missing);
   if (!text) return [correction];
@@ -130,8 +130,7 @@ function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: Docu
       `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
       `Angle: ${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`,
     );
-    const asked = dialled(correctionClicks.roundedVertical, correctionClicks.roundedHorizontal);
-    if (!isOutdated) lines.push(...correctionLines(asked, measured));
+    if (!isOutdated) lines.push(...correctionLines(correctionClicks, measured));
   }
   if (size) {
     lines.push(

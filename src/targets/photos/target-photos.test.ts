@@ -236,6 +236,48 @@ test('a photo of another sheet than was noted takes its shot along, once its own
   expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [anew.id] }]);
 });
 
+test('a photo finds the sheet of a shot for which none was noted', async () => {
+  const { photos, capture, core, document, platform, answer, shown } = atTheTarget();
+  const shooter = createShooter();
+  const hand = () => core.documents.update((now) => ({ ...now, calibration: shooter.ledger }));
+  const unnamed = shooter.fire(200, 'QNT-888888888888');
+  hand();
+  await capture(unnamed);
+  expect(shown.pop()).toMatchObject({ title: 'No sheet to measure on' });
+  const sheet = { ...sheetOf('QNT-777777777777'), printedForM: 100 };
+  core.documents.update((now) => withPrintedTargets(now, [sheet]));
+  platform.codeScanner.readCodes = async () => [sheet.qrPayload];
+  const resolve = async () => {
+    await capture(unnamed);
+    return photos.resolveQr('', core.subject(createCalibration).noteAtSheet);
+  };
+  const photographed = () => document().targetPhotoWorkspace.originals.at(-1)!.shotEventIds;
+
+  const refused = resolve();
+  await vi.waitFor(() => expect(shown).toMatchObject([{ title: 'Was it this sheet?' }]));
+  expect(shown[0]!.message).toMatch(
+    /and no sheet was noted for the shot at 200 m .* The paper says 100 m\.$/,
+  );
+  await answer('CANCEL');
+  expect(await refused).toBe(false);
+
+  const waiting = shooter.fire(300, sheet.targetId);
+  hand();
+  const ofOther = resolve();
+  await answer('YES, LINK IT THERE');
+  expect(await ofOther).toBe(true);
+  expect(photographed()).toEqual([waiting.id]);
+  photos.deleteReview();
+
+  const ofChosen = resolve();
+  await answer('NO, ANOTHER SHOT');
+  await answer('YES, LINK IT THERE');
+  expect(await ofChosen).toBe(true);
+  const anew = document().calibration.shotEvents.at(-1)!;
+  expect(anew).toMatchObject({ targetId: sheet.targetId, target: { distanceM: 200 } });
+  expect(photographed()).toEqual([anew.id]);
+});
+
 test('a photo of a sheet that was shot from two distances goes to the shot that it shows', async () => {
   const { photos, capture, resolve, core, answer, document, shown } = atTheTarget();
   const shooter = createShooter();

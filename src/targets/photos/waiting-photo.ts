@@ -95,6 +95,10 @@ export function createWaitingPhoto(
   const sheetOf = (shot: Pick<PhotographedShot, 'targetId'>): TargetLink | undefined =>
     knownTargets().find(({ targetId }) => targetId === shot.targetId);
 
+  /** Whether a photo of the shot may show one of our sheets: its code tells which, also where none was noted. */
+  const mayShowSheet = (shot: PhotographedShot): boolean =>
+    sheetOf(shot) !== undefined || documents.latest().targetPhotoWorkspace.printedTargets.length > 0;
+
   function wait(pending: PendingPhotoCapture | null): void {
     desk.setState({ pending });
     unsaved.remember(FORM, pending);
@@ -138,22 +142,27 @@ export function createWaitingPhoto(
   ): Promise<PendingPhotoCapture | null> {
     const { pending } = desk.getState();
     if (!pending) return null;
-    const shots = shotsAtSheet(documents.latest(), pending, target.targetId);
+    const document = documents.latest();
+    const shots = shotsAtSheet(document, pending, target.targetId);
+    const isChosen = ({ id }: Pick<PhotographedShot, 'id'>) => id === pending.shotEventId;
     const goesWith = (shotEventId: string) => {
       const linked = { ...pending, shotEventId, shotTargetId: target.targetId };
       wait(linked);
       return linked;
     };
+    if (shots.length === 1 && isChosen(shots[0]!)) return pending;
+    const note = shots.some(isChosen) ? null : noteAtSheet?.(pending.shotEventId, target);
     if (shots.length === 0) {
-      const note = noteAtSheet?.(pending.shotEventId, target);
       if (!note) refuse('Target resolution failed', noShotText(pending, target));
-      const isNoted = note && (await agreed(otherSheetQuestion(documents.latest(), pending, target)));
+      const isNoted = note && (await agreed(otherSheetQuestion(document, pending, target)));
       const notedId = isNoted ? note() : null;
       return notedId ? goesWith(notedId) : null;
     }
-    if (shots.length === 1 && shots[0]!.id === pending.shotEventId) return pending;
-    const shot = await askWhichShot(pending, target, shots);
-    return shot && desk.getState().pending === pending ? goesWith(shot.id) : null;
+    const chosen = note ? document.calibration.shotEvents.filter(isChosen) : [];
+    const shot = await askWhichShot(pending, target, [...shots, ...chosen]);
+    if (!shot || desk.getState().pending !== pending) return null;
+    const shotId = note && isChosen(shot) ? note() : shot.id;
+    return shotId ? goesWith(shotId) : null;
   }
 
   /** Ties the photo to this sheet, and to its shot. */
@@ -196,6 +205,7 @@ export function createWaitingPhoto(
     actions: {
       knownTargets,
       sheetOf,
+      mayShowSheet,
       resolveQr,
 
       /** The sheet that the shot was fired at; the one in use while that one isn't known. */
@@ -207,7 +217,7 @@ export function createWaitingPhoto(
           return;
         }
         const sheet = sheetOf(shot);
-        if (!sheet) {
+        if (!mayShowSheet(shot)) {
           dialogs.show(NO_SHEET);
           return;
         }
@@ -222,13 +232,13 @@ export function createWaitingPhoto(
           dialogs.show(failure);
         };
         const pending = await perform({ busy, timers: platform.timers, tell }, action, () =>
-          capturePhoto(platform, source, shot, sheet.qrPayload),
+          capturePhoto(platform, source, { id: shot.id, targetId: sheet?.targetId ?? '' }, sheet?.qrPayload),
         );
         if (!pending) return;
         const { pending: replaced } = desk.getState();
         wait(pending);
         desk.setState({
-          status: `Original copied privately and SHA-256 recorded. Resolve target ${shot.targetId}.`,
+          status: `Original copied privately and SHA-256 recorded. Resolve ${sheet ? `target ${sheet.targetId}` : 'its target'}.`,
         });
         if (replaced) await deleteFile(replaced);
       },

@@ -171,6 +171,17 @@ export const rowField = <Key extends string, Value extends string = string>(
   options: readonly FormOption[] = [],
 ): FormField<Key, Value> => ({ key, label, options, inRow: true, read: (chosen) => chosen as Value });
 
+/** The same where nothing is chosen beforehand: what stood there would be saved by whoever has overlooked it. */
+export const chosenField = <Key extends string>(
+  key: Key,
+  label: string,
+  options: readonly FormOption[],
+  missing: string,
+): FormField<Key, string> => ({
+  ...rowField<Key>(key, label, options),
+  problem: (chosen) => (chosen ? undefined : missing),
+});
+
 export interface NumberLimits {
   min?: number;
   max?: number;

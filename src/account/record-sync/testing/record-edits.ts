@@ -31,10 +31,15 @@ const NEW_ITEM: Record<PersonalItemKind, object> = {
   chronographSession: { loadId: 'load-1', capturedAt: '2026-05-01' },
 };
 
+const TITLES: Partial<Record<PersonalItemKind, string>> = { equipmentSetting: 'title', reloadBatch: 'lot' };
+
 export const add: Edit = (document, { world, now, name, kinds, accountId }) => {
   const kind = world.pick(kinds)!;
+  const called = `New ${name}`;
   const item = {
     ...NEW_ITEM[kind],
+    // Of two that are called alike, one may stay that was put away.
+    ...{ [TITLES[kind] ?? 'name']: called, fileName: called, observedAt: now },
     id: `${kind}-${name}`,
     rifleId: world.pick(document.rifles)?.id,
     ownerUserId: accountId,
@@ -55,8 +60,6 @@ function pickItem(document: LocalData, world: World, states: LifecycleState[]): 
   const last = found.sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))[0];
   return world.chance(0.4) ? last : world.pick(found);
 }
-
-const TITLES: Partial<Record<PersonalItemKind, string>> = { equipmentSetting: 'title', reloadBatch: 'lot' };
 
 /** Writes into one field: the notes, or the title. */
 export const write: Edit = (document, { world, now, name }) => {

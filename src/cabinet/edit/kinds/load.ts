@@ -17,6 +17,7 @@ import {
   formerVelocityDoubt,
 } from '../../../records/former-values';
 import { cartridgeDoubt } from '../../../records/load-fit';
+import { measuredAtC } from '../../../records/measured-warmth';
 import { formerFirst } from '../../../records/plausible/left-over';
 import {
   bulletDoubt,
@@ -150,7 +151,16 @@ export const LOAD: EditKind = {
         ofLoadOrFormer(velocityDoubt, formerVelocityDoubt).doubtAmong(velocity, load, document) ??
         besideMeasuredDoubt(numberOr(velocity, 0), load as unknown as LoadProfile, document),
     },
-    optionalNumber('muzzleVelocityTemperatureC', 'Velocity temperature (°C)', 'Velocity temperature', {}),
+    {
+      ...optionalNumber(
+        'muzzleVelocityTemperatureC',
+        'Velocity temperature (°C)',
+        'Velocity temperature',
+        {},
+      ),
+      // The stored one may be that of a former velocity, or stand with the session.
+      load: (load, document) => textOf(document && measuredAtC(load as unknown as LoadProfile, document)),
+    },
     'Load components',
     text('powder', 'Powder', undefined, {
       required: true,

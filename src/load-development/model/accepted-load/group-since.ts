@@ -1,6 +1,6 @@
 import type { RetoldGroup } from '../../../records/retold-groups';
+import type { KnownOfRounds } from '../analysis/counted-together';
 import { roundDevelopmentMetric } from '../analysis/numeric-summary';
-import type { KnownOfBarrels } from '../analysis/one-barrel';
 import { pointByNow } from '../analysis/run-analysis';
 import type { AcceptedLoad, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
@@ -12,8 +12,7 @@ const meanOf = (point: DevelopmentPointAnalysis | undefined): number | null =>
 /** The group that a load was chosen by, where it says something else by now; undefined once its owner has decided by the new one. */
 export function groupSince(
   { provenance: { analysisRunId, testPointId } }: AcceptedLoad,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'decisions' | 'runs' | 'dispositions'> &
-    KnownOfBarrels,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'decisions' | 'runs' | 'dispositions'> & KnownOfRounds,
 ): RetoldGroup | undefined {
   const source = snapshot.analyses.find(({ id }) => id === analysisRunId);
   const point = source?.pointAnalyses.find((each) => each.testPointId === testPointId);

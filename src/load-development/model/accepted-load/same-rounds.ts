@@ -40,7 +40,8 @@ function setBeside({ point, ...parts }: TestedRecipe): string {
 /** A confirmation without a value of its own repeats whatever was chosen. */
 const repeatsAny = ({ point }: TestedRecipe): boolean => point !== null && enteredOf(point) === '';
 
-function isSame(load: TestedRecipe, rounds: TestedRecipe, powders?: PowderNames): boolean {
+/** Whether rounds are made as those of a load, or as others that were chosen for one. */
+export function isSameRound(load: TestedRecipe, rounds: TestedRecipe, powders?: PowderNames): boolean {
   const [charge, other] = [load.powderCharge, rounds.powderCharge];
   return (
     charge !== null &&
@@ -58,7 +59,7 @@ function isSame(load: TestedRecipe, rounds: TestedRecipe, powders?: PowderNames)
 const loadOfRounds = (rounds: TestedRecipe, profileId: string, { acceptedLoads, powders }: Known) =>
   newest(
     acceptedLoads.filter(
-      (load) => load.rifleProjectileProfileId === profileId && isSame(recipeOf(load), rounds, powders),
+      (load) => load.rifleProjectileProfileId === profileId && isSameRound(recipeOf(load), rounds, powders),
     ),
   );
 

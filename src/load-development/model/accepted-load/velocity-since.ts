@@ -1,7 +1,8 @@
 import { isThisOf } from '../../../records/barrel';
 import type { LoadProfile, VelocityOfShots } from '../../../records/record-types';
 import { takenVelocityOf } from '../../../records/retold-velocities';
-import { type KnownOfBarrels, ofOneBarrel } from '../analysis/one-barrel';
+import type { KnownOfRounds } from '../analysis/counted-together';
+import { ofOneBarrel } from '../analysis/one-barrel';
 import { velocityAt } from '../analysis/told-velocities';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
@@ -9,7 +10,7 @@ import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 /** Nobody takes over what a former barrel has shown. */
 export function isOfFormerBarrel(
   { selectedRunIds }: Pick<DevelopmentAnalysis, 'selectedRunIds'>,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'runs'> & KnownOfBarrels,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs'> & KnownOfRounds,
 ): boolean {
   const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
   return isThisOf(ofOneBarrel(analysed, snapshot).barrels) === false;
@@ -21,7 +22,7 @@ export function isOfFormerBarrel(
  */
 export function velocitySince(
   load: Pick<LoadProfile, 'muzzleVelocityFps' | 'velocityOfShots'>,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'runs' | 'dispositions'> & KnownOfBarrels,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'analyses' | 'runs' | 'dispositions'> & KnownOfRounds,
 ): VelocityOfShots | null | undefined {
   const taken = takenVelocityOf(load);
   // Another phone's may not have come here yet.

@@ -4,8 +4,8 @@ import { nowIso } from '../../../shared/times';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
+import { notCountedIds } from './counted-together';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
-import { otherBarrelIds } from './one-barrel';
 import { analysedPoints } from './run-analysis';
 import { holdsResults } from './run-evidence';
 
@@ -27,9 +27,9 @@ export function developmentAnalysisIsStale(
   const selected = new Set(analysis.selectedRunIds);
   const runs = question.runs.filter(({ id }) => selected.has(id));
   const dispositions = (question.dispositions ?? []).filter(({ runId }) => selected.has(runId));
-  // A change of the barrel may have been entered since, or on another phone.
-  const ofOtherBarrel = otherBarrelIds(runs, { ...question, dispositions });
-  const records = [revision, ...(rule ? [rule] : []), ...runs, ...dispositions, ...ofOtherBarrel];
+  // Another barrel or powder lot may have been entered since, or on another phone.
+  const notCounted = notCountedIds(runs, { ...question, dispositions });
+  const records = [revision, ...(rule ? [rule] : []), ...runs, ...dispositions, ...notCounted];
   const known = judgements.get(analysis);
   if (known && preferStored(known.records, records) === known.records) return known.isStale;
   const isStale = known?.analysed

@@ -5,11 +5,11 @@ import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentAnalysisRule, DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { developmentFingerprint } from '../values/fingerprint';
-import { type KnownOfBarrels, type OneBarrel, ofOneBarrel } from './one-barrel';
+import { type CountedTogether, countedTogether, type KnownOfRounds } from './counted-together';
 import { runsShot } from './run-evidence';
 
 /** What the analysis of one step is asked over; runs of other steps may be among it. */
-export interface AnalysisQuestion extends KnownOfBarrels {
+export interface AnalysisQuestion extends KnownOfRounds {
   revision: DevelopmentRevision;
   stepId: string;
   runs: readonly DevelopmentRun[];
@@ -23,7 +23,7 @@ export interface AnalysisInput {
   step: DevelopmentStep;
   runs: readonly DevelopmentRun[];
   /** As far as they count. */
-  compared: OneBarrel;
+  compared: CountedTogether;
   dispositions: readonly DevelopmentDisposition[];
   inputFingerprint: string;
 }
@@ -51,7 +51,7 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
   ) {
     throw new Error('Analysis dispositions cannot cross a plan revision boundary.');
   }
-  const compared = ofOneBarrel(runs, { ...question, dispositions });
+  const compared = countedTogether(runs, { ...question, dispositions });
   const inputFingerprint = developmentFingerprint({
     revisionId: revision.id,
     revisionFingerprint: revision.contentFingerprint,

@@ -76,11 +76,8 @@ function rifleOf([run]: readonly DevelopmentRun[], { profiles = [], rifles = [] 
   return rifles.find(({ id }) => id === profile?.rifle.id);
 }
 
-/** The results among them that don't count beside the others. Screens ask at every drawing. */
-export const otherBarrelIds = (runs: readonly DevelopmentRun[], known: Known): string[] =>
-  rifleOf(runs, known)?.formerBarrels?.length
-    ? ofOneBarrel(runs, known).leftOut.map(({ result }) => result.id)
-    : [];
+export const hadOtherBarrel = (runs: readonly DevelopmentRun[], known: KnownOfBarrels): boolean =>
+  Boolean(rifleOf(runs, known)?.formerBarrels?.length);
 
 /** The runs for whoever compares or sums up their results: those of the last barrel that any of them was shot with. */
 export function ofOneBarrel(runs: readonly DevelopmentRun[], known: Known): OneBarrel {

@@ -13,10 +13,11 @@ import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { findCandidates } from './candidates';
+import { countedTogether, type KnownOfRounds } from './counted-together';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
-import { type KnownOfBarrels, ofOneBarrel } from './one-barrel';
+import { shotsLostFromGroup } from './outlived-group';
 import { pointAnalysis } from './point-analysis';
-import { notCounted, ofOtherBarrel, WARNINGS } from './texts';
+import { groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
 
@@ -56,8 +57,9 @@ export function runDevelopmentAnalysis(
     candidates,
     warnings: [
       WARNINGS.always,
-      ...ofOtherBarrel(leftOut),
+      ...notCountedWithRest(leftOut),
       ...found.warnings,
+      ...ofLostShots(pointAnalyses, runs, dispositions),
       ...generalWarnings(step, pointAnalyses, dispositions),
     ],
     createdAt: isoTime(question.createdAt),
@@ -73,13 +75,17 @@ export function runDevelopmentAnalysis(
 export function pointByNow(
   { selectedRunIds, pointAnalyses }: Pick<DevelopmentAnalysis, 'selectedRunIds' | 'pointAnalyses'>,
   testPointId: string | null | undefined,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfRounds,
 ): DevelopmentPointAnalysis | undefined {
   const point = pointAnalyses.find((each) => each.testPointId === testPointId);
   const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
   if (!point || analysed.length < selectedRunIds.length) return point;
   const effective = effectiveDevelopmentDispositions(snapshot.dispositions);
-  return pointAnalysis({ ...point, id: point.testPointId }, ofOneBarrel(analysed, snapshot).runs, effective);
+  return pointAnalysis(
+    { ...point, id: point.testPointId },
+    countedTogether(analysed, snapshot).runs,
+    effective,
+  );
 }
 
 /** Every test point of the step, and the runs as far as they count. */
@@ -112,6 +118,19 @@ function countedPoints(
   return counted.every(({ results }, i) => results.length === runs[i]!.results.length)
     ? null
     : testPoints.map((point) => pointAnalysis(point, counted, effective));
+}
+
+/** Points whose groups may be those of other rounds. */
+function ofLostShots(
+  points: readonly DevelopmentPointAnalysis[],
+  runs: readonly DevelopmentRun[],
+  dispositions: readonly DevelopmentDisposition[],
+): string[] {
+  const inDoubt = runs.flatMap((run) =>
+    run.results.flatMap((result) => (shotsLostFromGroup(result, dispositions) > 0 ? result.testPointId : [])),
+  );
+  const told = points.filter(({ testPointId }) => inDoubt.includes(testPointId));
+  return told.length > 0 ? [groupWithoutShots(told)] : [];
 }
 
 function generalWarnings(

@@ -3,8 +3,9 @@ import { counted, listed, spaced } from '../../../shared/words';
 import { variedText } from '../plans/point-words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStepKind } from '../records/plan-types';
+import type { DevelopmentPointResult } from '../records/run-types';
+import type { NotCounted } from './counted-together';
 import { roundDevelopmentMetric } from './numeric-summary';
-import type { LeftOutResult } from './one-barrel';
 import { holdsResult } from './run-evidence';
 import type { Pattern } from './strategy';
 
@@ -115,6 +116,9 @@ const labelsOf = (points: readonly DevelopmentPointAnalysis[]): string => points
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
 
+export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): string =>
+  `A group size of ${labelsOf(points)} was entered with shots that were taken back since. See in the results whether it is still right.`;
+
 /** Why a setting that was the best on average may be so by chance. */
 export function disagreeing(
   { label, rawGroupSizeMm: { minimum, maximum } }: DevelopmentPointAnalysis,
@@ -136,37 +140,57 @@ export const PASSED_OVER = {
 export const tooFewRunsAt = (points: readonly DevelopmentPointAnalysis[], minimumRuns: number): string =>
   `Not compared yet: ${labelsOf(points)}. The rule requires groups of ${minimumRuns} runs, and there are fewer.`;
 
+const variedAtResult = (result: DevelopmentPointResult): string =>
+  variedText({
+    label: result.testPointLabel,
+    value: result.testPointValue,
+    quantity: result.testPointQuantity,
+    unit: result.testPointUnit,
+  });
+
 /** "“Charge ladder - run 1”", or the points of a run that was shot with two. */
-function resultsText(leftOut: readonly LeftOutResult[]): string {
+function resultsText(leftOut: readonly NotCounted[]): string {
   const byRun = [...grouped(leftOut, ({ run }) => run)];
   return listed(
     byRun.map(([run, left]) => {
       const isWhole = run.results.filter(holdsResult).length === left.length;
-      const points = left.map(({ result }) => result.testPointLabel).join(', ');
+      const points = left.map(({ result }) => variedAtResult(result)).join(', ');
       return `${isWhole ? '' : `${points} of `}“${run.label}”`;
     }),
   );
 }
 
-const certainAndNot = (leftOut: readonly LeftOutResult[]) =>
-  [true, false].map((isCertain) => leftOut.filter((each) => each.isCertain === isCertain));
+/** In a candidate's headline, and in a sentence of its own. */
+const REASONS: [isIt: (left: NotCounted) => boolean, short: string, sentence: string][] = [
+  [
+    ({ why, isCertain }) => why === 'barrel' && isCertain,
+    'another barrel',
+    'The rifle had another barrel then.',
+  ],
+  [
+    ({ why, isCertain }) => why === 'barrel' && !isCertain,
+    'perhaps another barrel',
+    'Perhaps the rifle had another barrel then: enter “Date shot” in the run.',
+  ],
+  [
+    ({ why }) => why === 'lot',
+    'another powder lot',
+    'That was powder of another lot, which gives another velocity with the same charge.',
+  ],
+];
+
+const byReason = (
+  leftOut: readonly NotCounted[],
+  tell: (results: string, short: string, sentence: string) => string,
+): string[] =>
+  REASONS.flatMap(([isIt, short, sentence]) => {
+    const left = leftOut.filter(isIt);
+    return left.length > 0 ? tell(resultsText(left), short, sentence) : [];
+  });
 
 /** What a candidate's headline says it passes over. */
-export const notCounted = (leftOut: readonly LeftOutResult[]): string[] =>
-  certainAndNot(leftOut).flatMap((left, i) =>
-    left.length > 0 ? `Not counted: ${resultsText(left)} (${i > 0 ? 'perhaps ' : ''}another barrel)` : [],
-  );
+export const notCounted = (leftOut: readonly NotCounted[]): string[] =>
+  byReason(leftOut, (results, short) => `Not counted: ${results} (${short})`);
 
-export function ofOtherBarrel(leftOut: readonly LeftOutResult[]): string[] {
-  const [certain, open] = certainAndNot(leftOut) as [LeftOutResult[], LeftOutResult[]];
-  return [
-    ...(certain.length > 0
-      ? [`Not counted with the rest: ${resultsText(certain)}. The rifle had another barrel then.`]
-      : []),
-    ...(open.length > 0
-      ? [
-          `Not counted with the rest: ${resultsText(open)}. Perhaps the rifle had another barrel then: enter “Date shot” in the run.`,
-        ]
-      : []),
-  ];
-}
+export const notCountedWithRest = (leftOut: readonly NotCounted[]): string[] =>
+  byReason(leftOut, (results, _, sentence) => `Not counted with the rest: ${results}. ${sentence}`);

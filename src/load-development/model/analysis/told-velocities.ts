@@ -11,8 +11,8 @@ import type {
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { runsCountedIn } from './counted-in';
+import { countedTogether, type KnownOfRounds } from './counted-together';
 import { developmentNumericSummary, isMeasured, roundDevelopmentMetric, spreadOf } from './numeric-summary';
-import { type KnownOfBarrels, ofOneBarrel } from './one-barrel';
 import { type PointEvidence, pointEvidence, shotObservations } from './point-analysis';
 import { pointByNow } from './run-analysis';
 
@@ -66,11 +66,11 @@ export function toldPoints(
 export function toldByNow(
   testPointId: string | null | undefined,
   analysis: Pick<DevelopmentAnalysis, 'pointAnalyses' | 'selectedRunIds'>,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfRounds,
 ) {
   const { selectedRunIds } = analysis;
   const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
-  const { barrels, leftOut } = ofOneBarrel(analysed, snapshot);
+  const { barrels, leftOut } = countedTogether(analysed, snapshot);
   const point = pointByNow(analysis, testPointId, snapshot);
   const byNow = {
     selectedRunIds,
@@ -92,7 +92,7 @@ export interface MeasuredVelocity {
 export function velocityAt(
   testPointId: string | null,
   analysis: Pick<DevelopmentAnalysis, 'id' | 'pointAnalyses' | 'selectedRunIds'>,
-  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfBarrels,
+  snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfRounds,
 ): MeasuredVelocity {
   const { id: analysisId } = analysis;
   const { barrels, point } = toldByNow(testPointId, analysis, snapshot);

@@ -79,7 +79,7 @@ export interface DevelopmentAnalysis extends RevisionScope {
   stepId: string;
   selectedRunIds: readonly string[];
   dispositionIds: readonly string[];
-  /** What of these runs isn't counted, because the rifle had another barrel then. */
+  /** What of these runs isn't counted, because the rifle had another barrel then, or the powder was of another lot. */
   otherBarrelResultIds?: readonly string[];
   status: 'no_data' | 'candidate_found' | 'inconclusive';
   pointAnalyses: readonly DevelopmentPointAnalysis[];

@@ -144,6 +144,7 @@ export interface BatchConfirmation {
   actualRoundsLoaded: number;
   loadedAt: string;
   notes: string;
+  powderLot?: string;
   /** The box of a former run that they lay in; several where two phones have each taken another one over. */
   from?: readonly RoundsElsewhere[];
   /** By how many more was told of those boxes than they held, when these were counted all the same. */
@@ -172,6 +173,8 @@ export interface DevelopmentBatch extends RevisionScope {
   status: DevelopmentBatchStatus;
   loadedAt: string | null;
   notes: string;
+  /** Only where it is another lot than the plan names: powder runs out at the bench. */
+  powderLot?: string;
   confirmations: readonly BatchConfirmation[];
   linkedFinalLoadId: string | null;
   createdAt: string;

@@ -144,12 +144,15 @@ export function confirmDevelopmentReloadBatch(entry: {
   batch: DevelopmentBatch;
   actualRoundsLoaded: number;
   notes?: string | null;
+  /** Another one than the plan names; empty where that was loaded. */
+  powderLot?: string;
   loadedAt?: Instant;
   origin?: Pick<BatchConfirmation, 'from' | 'surplus'>;
   randomSource?: RandomSource;
 }): DevelopmentBatch {
   const { actualRoundsLoaded } = entry;
-  const { fingerprint, ...batch } = entry.batch;
+  const { fingerprint, powderLot: formerLot, ...batch } = entry.batch;
+  const powderLot = (entry.powderLot ?? formerLot ?? '').trim();
   if (
     !Number.isInteger(actualRoundsLoaded) ||
     actualRoundsLoaded < 0 ||
@@ -162,6 +165,7 @@ export function confirmDevelopmentReloadBatch(entry: {
     actualRoundsLoaded,
     loadedAt: isoTime(entry.loadedAt),
     notes: (entry.notes ?? batch.notes).trim(),
+    ...(powderLot && { powderLot }),
   };
   return fingerprinted({
     ...batch,

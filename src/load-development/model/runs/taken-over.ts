@@ -14,6 +14,7 @@ interface Count {
   batch: DevelopmentBatch;
   actualRoundsLoaded: number;
   notes: string;
+  powderLot?: string;
 }
 
 /** The later box with the rounds that were left in the former one, and that without them. */

@@ -3,11 +3,11 @@ import { useDocument } from '../../../core/core-context';
 import { inScopeUnit, onTargetInChosenUnits } from '../../../shared/units';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { ofOneBarrel } from '../../model/analysis/one-barrel';
+import { countedTogether } from '../../model/analysis/counted-together';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
 import type { Places } from '../../workbench/place';
-import { chosenElsewhere } from '../../workflow/chosen-rounds';
+import { chosenBefore } from '../../workflow/chosen-rounds';
 import { confirmationAnswer } from '../../workflow/confirmation-answer';
 import { ruleByNow } from '../../workflow/counting-runs';
 import { useChosenUnits } from '../chosen-units';
@@ -23,12 +23,12 @@ export function ConfirmationAnswer({ place }: { place: Places['step'] }) {
     revision,
     step,
     rule: ruleByNow(revision, step.id, snapshot) ?? step.analysisRule,
-    runs: ofOneBarrel(
+    runs: countedTogether(
       snapshot.runs.filter(({ id }) => analysis.selectedRunIds.includes(id)),
       snapshot,
     ).runs,
     points: toldPoints(analysis, snapshot.runs, snapshot.dispositions),
-    chosen: chosenElsewhere(snapshot, revision, step.id),
+    chosenAt: (testPointId) => chosenBefore(snapshot, place, testPointId),
   });
   return (
     <LdCard>

@@ -189,7 +189,9 @@ test('a newer run counts once it was chosen and the analysis was made again', ()
 
 test('a stale analysis can still be judged, but nothing is built on it', () => {
   open({ analysisStale: true });
-  expect(screen.getByText(/^Results, dispositions, the plan’s rule or the barrel changed/)).toBeTruthy();
+  expect(
+    screen.getByText(/^Results, dispositions, the plan’s rule, the barrel or a powder lot changed/),
+  ).toBeTruthy();
   expect(isDisabled('OPEN NEXT DECISION')).toBe(true);
   expect(isDisabled('OPEN OPTIONAL AI AUDIT')).toBe(true);
   expect(isDisabled('REJECT')).toBe(false);

@@ -21,7 +21,7 @@ const LIMITS =
   'The deterministic engine identifies candidate patterns only. It cannot measure chamber pressure, certify a safe charge, or prove a node. Small samples are explicitly labelled exploratory.';
 
 const STALE =
-  'Results, dispositions, the plan’s rule or the barrel changed after this analysis. Regenerate it before exporting interpreted metrics or requesting an AI audit.';
+  'Results, dispositions, the plan’s rule, the barrel or a powder lot changed after this analysis. Regenerate it before exporting interpreted metrics or requesting an AI audit.';
 
 const INCOMPATIBLE =
   'Selected runs are not compatible for automatic pooling. Choose a matching subset or compare their separate analyses.';

@@ -6,7 +6,6 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { useOutcome } from '../../../core/use-outcome';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { createFormRequests } from '../../../records/form-requests';
-import { entriesOfMeasured } from '../../../records/retold-velocities';
 import { ROUND_LENGTHS, toldLengths } from '../../../records/round-lengths';
 import { isAsWritten } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
@@ -29,6 +28,7 @@ import { developmentQuantityLabel } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
 import { assertLoadStillPublished } from '../../workflow/limits';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
+import { entriesWithLot } from '../../workflow/loaded-lots';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
 import {
@@ -121,7 +121,8 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
             measuredFps: measured.fps,
             take() {
               answer(false);
-              openForm({ kind: 'load', id: known.id, entries: entriesOfMeasured(measured) });
+              const entries = entriesWithLot(known, measured, snapshot);
+              openForm({ kind: 'load', id: known.id, entries });
             },
           }
         : undefined;

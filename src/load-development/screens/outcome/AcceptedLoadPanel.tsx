@@ -1,5 +1,6 @@
 import { View } from 'react-native';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
+import { otherLotIn } from '../../model/analysis/counted-in';
 import { pointsOf, rejectedPoints, standingSelection } from '../../model/analysis/decisions';
 import { mostPublished } from '../../model/plans/round-charge';
 import type { AcceptedLoad, DevelopmentDecision } from '../../model/records/outcome-types';
@@ -70,13 +71,14 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
       </LdSection>
     );
   }
+  const powderLotId = otherLotIn(analysis, pointIds[0] ?? '', snapshot);
   const form = (
     <AcceptedLoadForm
       acceptedLoads={acceptedLoads}
       key={decision.candidateId}
       published={mostPublished(selected)?.published}
       remarks={remarks}
-      selection={{ profile, revision, analysis, decision }}
+      selection={{ profile, revision, analysis, decision, ...(powderLotId && { powderLotId }) }}
     />
   );
   const isToConfirm = !CONFIRMING_KINDS.includes(place.step.kind) && nextInPlan(place) !== undefined;

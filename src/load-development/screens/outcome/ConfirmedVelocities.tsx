@@ -2,7 +2,6 @@ import { View } from 'react-native';
 import { useDocument, useSubject } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { createFormRequests } from '../../../records/form-requests';
-import { entriesOfMeasured } from '../../../records/retold-velocities';
 import { roundTo } from '../../../shared/numbers';
 import { withChosenUnits } from '../../../shared/units';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -11,6 +10,7 @@ import { testedLoadOf } from '../../model/accepted-load/cabinet-load';
 import { confirmedLoads } from '../../model/accepted-load/same-rounds';
 import { velocityAt } from '../../model/analysis/told-velocities';
 import type { Places } from '../../workbench/place';
+import { entriesWithLot } from '../../workflow/loaded-lots';
 import { useChosenUnits } from '../chosen-units';
 
 /** What a confirmation measured, where its load has another velocity or none, and the way to take that over. */
@@ -34,7 +34,9 @@ export function ConfirmedVelocities({ place }: { place: Places['step'] }) {
         </LdNotice>
         <LdButton
           label="TAKE THE NEW VELOCITY"
-          onPress={() => open({ kind: 'load', id: load.id, entries: entriesOfMeasured(measured) })}
+          onPress={() =>
+            open({ kind: 'load', id: load.id, entries: entriesWithLot(load, measured, snapshot) })
+          }
           primary={!known}
         />
       </View>

@@ -43,7 +43,7 @@ const ROUTING =
 const NO_RUN =
   'No exact routed run is available. TallowVane will not substitute the first compatible run; reopen the intended run and try again.';
 const STALE =
-  'Results, dispositions, the plan’s rule or the barrel changed after this analysis. Regenerate it before selecting a candidate.';
+  'Results, dispositions, the plan’s rule, the barrel or a powder lot changed after this analysis. Regenerate it before selecting a candidate.';
 const NO_ANALYSIS = 'Generate a current deterministic analysis before choosing a candidate.';
 const NO_CANDIDATE =
   'No candidate point exists in this analysis. Revise, repeat, add samples, or complete the plan instead.';

@@ -38,6 +38,8 @@ export interface Selection {
   revision: DevelopmentRevision;
   analysis: DevelopmentAnalysis;
   decision: DevelopmentDecision;
+  /** Of the powder in these rounds, where it is another one than planned. */
+  powderLotId?: string;
 }
 
 export interface AcceptedLoadTexts {

@@ -24,6 +24,7 @@ import { boxesQuestion, type LoadedRounds, withCharges, wordsOfRun } from '../..
 import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
+import { lotInBox, plannedPowder } from '../../workflow/loaded-lots';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { OldSheets } from '../plans/OldSheets';
 import { Remarks } from '../Remarks';
@@ -72,7 +73,15 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     actualRoundsLoaded === null ? before.find(({ pointId }) => pointId === testPointId) : undefined;
   const fromBefore = waiting.flatMap((box) => {
     const former = formerOf(box);
-    return former ? { box, rounds: former.left, notes: former.box.notes, formerId: former.box.id } : [];
+    return former
+      ? {
+          box,
+          rounds: former.left,
+          notes: former.box.notes,
+          lot: lotInBox(former.box, snapshot),
+          formerId: former.box.id,
+        }
+      : [];
   });
   const overruled = noticeOfRun(place);
   const overruledAt = ({ testPointId, actualRoundsLoaded }: DevelopmentBatch) =>
@@ -107,13 +116,13 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
 
   /** What was typed into a box counts there, and the plan everywhere else. */
   async function confirmAll() {
-    const { counts, notes } = editor.getState().content.batchDraft.controls;
+    const { counts, notes, lots } = editor.getState().content.batchDraft.controls;
     const loaded = waiting.map((box) => {
       const { id, intendedRounds } = box;
       const typed = counts[id]?.trim() ?? '';
       const isPlanned = typed === '';
       const rounds = isPlanned ? intendedRounds : readRounds(typed);
-      return { box, rounds, isPlanned, notes: notes[id] ?? '' };
+      return { box, rounds, isPlanned, notes: notes[id] ?? '', lot: lots[id] };
     });
     await confirmLoaded(loaded);
   }
@@ -129,12 +138,12 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     );
     const isSame = former.length > 0 && (await isFromBefore(dialogs, former, all));
     if (isSame === null) return false;
-    const read = loaded.flatMap(({ box, rounds, notes, formerId, isPlanned }) => {
+    const read = loaded.flatMap(({ box, rounds, notes, lot, formerId, isPlanned }) => {
       if (rounds === null) return [];
       const from = isSame && rounds !== 0 ? formerOf(box) : undefined;
       // Nobody has counted those: the former box may hold more than is planned by now.
       const held = isPlanned && from ? Math.max(rounds, from.left) : rounds;
-      return { batchId: box.id, rounds: held, notes, formerId: from?.box.id ?? formerId };
+      return { batchId: box.id, rounds: held, notes, lot, formerId: from?.box.id ?? formerId };
     });
     const isDone = await telling(bench.confirmBatches(read));
     if (isDone) setChosen(undefined);
@@ -224,6 +233,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           questionOf={(loaded) => questionOf({ ...loaded, box: batch })}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
+          plannedLot={step ? plannedPowder(revision, step, batch.testPointId).lot : ''}
           overruled={overruledAt(batch)}
           round={roundOf(batch)}
           seated={seatedAt(batch)}

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { withLot } from '../../../records/charges/powder-names';
 import { localTimeText } from '../../../shared/times';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -19,7 +20,7 @@ import type {
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
 import { roundsLeft } from '../../model/runs/reload-batches';
-import { readRounds } from '../../run-editor/batch-draft';
+import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
 import { type boxesQuestion, type LoadedRounds, withCharges } from '../../workflow/box-questions';
 import { useIsLocked } from '../bench-context';
@@ -77,6 +78,8 @@ interface BatchPartProps {
   place: number;
   /** What its rounds get. */
   round: RoundCharge | undefined;
+  /** Of its powder, as the plan names it. */
+  plannedLot: string;
   /** Which bullet that is; empty where the test may have another one. */
   bullet: string;
   /** The lengths that follow from what the step varies; empty where nothing does. */
@@ -102,6 +105,7 @@ export function BatchPart(props: BatchPartProps) {
     result,
     place,
     round,
+    plannedLot,
     bullet,
     seated,
     overruled,
@@ -122,6 +126,7 @@ export function BatchPart(props: BatchPartProps) {
   const isCounted = useRunContent(
     ({ batchDraft }) => readRounds(batchDraft.controls.counts[id] ?? '') !== null,
   );
+  const lot = useRunContent(({ batchDraft }) => batchText(batchDraft, id, 'powderLot'));
   const fields = useMemo(
     () => [
       batchField(id, 'actualRoundsLoaded', {
@@ -136,10 +141,19 @@ export function BatchPart(props: BatchPartProps) {
     ],
     [id, place],
   );
+  const otherLot = lot.trim() && withLot('powder', lot.trim());
+  const lotField = useMemo(
+    () =>
+      batchField(id, 'powderLot', {
+        label: `Powder lot, if not ${plannedLot ? `“${plannedLot}”` : 'the one of the other boxes'}`,
+        fullName: `Batch ${place}, other powder lot`,
+      }),
+    [id, place, plannedLot],
+  );
 
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
-    const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '' };
+    const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '', lot };
     if (confirmFormer) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;
@@ -163,14 +177,14 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${stateOfBox(batch, result, isTaken)}`}
+      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${otherLot && `${otherLot} · `}${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.text}>
-        {`On the box: ${[round ? boxText(round) : testPointLabel, bullet, code].filter(Boolean).join(' · ')}`}
+        {`On the box: ${[round ? boxText(round) : testPointLabel, otherLot, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
@@ -180,6 +194,7 @@ export function BatchPart(props: BatchPartProps) {
           </View>
         ))}
       </View>
+      <FormInput field={lotField} />
       <LdButton
         disabled={isLocked || isConfirming || !isCounted}
         label={label}

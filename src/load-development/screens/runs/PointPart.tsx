@@ -9,6 +9,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
+import { shotsLostFromGroup } from '../../model/analysis/outlived-group';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import { chronographSummary, firedAt, otherThanLoaded, pointSummary } from '../../run-editor/points';
@@ -25,6 +26,9 @@ import { ListedPart } from './ListedPart';
 import { MistypedVelocity } from './MistypedVelocity';
 import { useRunContent, useRunEditor, useSaveButton } from './run-context';
 import { VelocityInput } from './VelocityInput';
+
+const withoutShots = (lost: number): string =>
+  `${lost === 1 ? 'A shot was' : `${lost} shots were`} taken back since this group size was entered. Look whether it is still right, or empty it.`;
 
 interface PointPartProps {
   result: DevelopmentPointResult;
@@ -109,10 +113,14 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const { snapshot, run } = place;
   const fired = useRunContent((content) => firedAt(content, id));
   const miscounted = otherThanLoaded(fired, result, run?.id ?? '', snapshot.developmentBatches);
+  // What was taken back stands in the saved result only.
+  const saved = run?.results.find((each) => each.id === id);
+  const lost = saved ? shotsLostFromGroup(saved, snapshot.dispositions) : 0;
 
   return (
     <>
       {miscounted !== '' && <LdNotice warning>{miscounted}</LdNotice>}
+      {lost > 0 && <LdNotice warning>{withoutShots(lost)}</LdNotice>}
       {recorded.length > 0 && (
         <Text style={common.muted}>{`RECORDED RAW VELOCITIES: ${recorded.join(', ')}`}</Text>
       )}

@@ -1,4 +1,4 @@
-import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MIL, RADIANS_PER_MOA, roundedClicks } from '../../../ballistics/angles';
 import { requireFinite } from '../../../shared/record-integrity';
 import { mapPhotoPointToTemplateMm, type PhotoToTargetHomography, type PlanePoint } from '../homography';
 import type {
@@ -154,11 +154,8 @@ function corrected(horizontalAngle: AngularValue, verticalAngle: AngularValue, c
     correctionClicks: {
       horizontal,
       vertical,
-      roundedHorizontal: wholeClicks(horizontal),
-      roundedVertical: wholeClicks(vertical),
+      roundedHorizontal: roundedClicks(horizontal),
+      roundedVertical: roundedClicks(vertical),
     },
   };
 }
-
-/** Halves round toward positive infinity; there is no negative zero. */
-const wholeClicks = (clicks: number) => Math.round(clicks) + 0;

@@ -13,7 +13,7 @@ import { outdoorColors as colors } from '../../../ui/theme';
 import { createTargets } from '../../targets';
 import type { PendingPhotoCapture } from '../capture';
 import type { PhotoResults } from '../finish-review';
-import { isSheetOfOthers, SHEET_OF_OTHERS } from '../photo-tie';
+import { isSheetOfOthers, notedSheet, SHEET_OF_OTHERS } from '../photo-tie';
 import { targetPhotoTargetLinkKey } from '../target-link';
 import { createTargetPhotos } from '../target-photos';
 import { useShownPhoto } from './use-shown-photo';
@@ -49,7 +49,7 @@ export function ResolveTarget({ pending, results, onResolved }: ResolveTargetPro
         Resolve the exact printed target
       </Text>
       <Text style={textStyles.smallMuted}>
-        The shot of this photo was fired at {shotTargetId}.{' '}
+        The shot of this photo {notedSheet(pending)}.{' '}
         {code
           ? !isOfOthers && !elsewhere && 'The code on the photo was read: RESOLVE QR finds its sheet.'
           : 'No code could be read on the photo: compare the ID printed on the paper.'}
@@ -98,7 +98,14 @@ function ManualConfirmation({ payload, results, shotTargetId, onResolved }: Manu
   const [proposed] = useState(() => targetOfShot(shotTargetId));
   const [linkKey, setLinkKey] = useState(targetPhotoTargetLinkKey(proposed));
   const [typedId, setTypedId] = useState(proposed.targetId);
-  const links = knownTargets().slice(-MOST_CHOICES);
+  const known = knownTargets();
+  const links = known.slice(-MOST_CHOICES);
+  // What the paper says finds its sheet, also one of the bottom of a pile.
+  function typeId(typed: string) {
+    setTypedId(typed);
+    const link = known.findLast(({ targetId }) => targetId === typed.trim().toUpperCase());
+    if (link) setLinkKey(targetPhotoTargetLinkKey(link));
+  }
   return (
     <>
       <ChoiceRow
@@ -116,7 +123,7 @@ function ManualConfirmation({ payload, results, shotTargetId, onResolved }: Manu
       <Field
         inCapitals
         label="Type the TARGET ID printed on the paper"
-        onChangeText={setTypedId}
+        onChangeText={typeId}
         placeholder="QNT-XXXXXXXXXXXX"
         value={typedId}
       />

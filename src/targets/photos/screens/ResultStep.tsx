@@ -1,6 +1,7 @@
 import { type Ref, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isConfirmed } from '../../../core/asking';
+import { dialogsInChosenUnits } from '../../../core/chosen-units';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { recordStyles } from '../../../records/screens/styles';
 import { Button, buttonStyles } from '../../../ui/Button';
@@ -42,7 +43,8 @@ export function ResultStep({
   hasResult,
   signs,
 }: ResultStepProps & { hasResult: boolean; signs: SignDoubt | null }) {
-  const { dialogs } = useCore().platform;
+  const core = useCore();
+  const dialogs = dialogsInChosenUnits(core);
   const photos = useSubject(createTargetPhotos);
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
@@ -56,7 +58,7 @@ export function ResultStep({
     const isResult = use === 'calibration_candidate';
     const group = isResult && !('failure' in result) && result.group;
     const besideTyped = (group && results.questions?.(shot.id, group)) || [];
-    for (const question of [...questionsBeforeSave(open, signs), ...besideTyped]) {
+    for (const question of [...questionsBeforeSave(core.documents.latest(), open, signs), ...besideTyped]) {
       if (!(await isConfirmed(dialogs, question))) return;
     }
     const wind = isResult ? windQuestion(open) : null;

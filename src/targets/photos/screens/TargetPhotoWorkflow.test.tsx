@@ -10,6 +10,7 @@ import { signedInApp } from '../../../testing/signed-in-app';
 import type { FiducialCorner } from '../../calibration/geometry';
 import type { PrintableTargetMode } from '../../calibration/printable-target';
 import { createTargets } from '../../targets';
+import { withPrintedTargets } from '../printed-targets';
 import type { ReviewStep } from '../review/reduce';
 import { createTargetPhotos } from '../target-photos';
 import {
@@ -283,11 +284,13 @@ test('the photo of a load development target says that it isn’t measured, and 
   expect(core.navigation.getState().tab).toBe('development');
 });
 
-test('a shot that was fired at none of our sheets asks for no photo', () => {
+test('a shot that was fired at none of our sheets asks for no photo before one was printed', () => {
   const shooter = createShooter();
   const { core } = signedInApp({ calibration: shooter.ledger });
   renderIn(core, <Page selectedShot={shooter.fire(300, 'QNT-444444444444')} />);
   screen.getByText(/^FIRED WITHOUT A SHEET: 300 m/);
   screen.getByText(/Enter its result by hand under Pending results/);
   expect(screen.queryByRole('button', { name: 'CHOOSE PHOTO' })).toBeNull();
+  act(() => core.documents.update((document) => withPrintedTargets(document, [photoOf().target])));
+  screen.getByRole('button', { name: 'CHOOSE PHOTO' });
 });

@@ -17,7 +17,7 @@ import { createTargets } from '../../targets';
 import { signDoubt } from '../corner-signs';
 import { type PhotoResults, WAY_TO_CORRECT } from '../finish-review';
 import { earlierMarks, hasResult, openDraft, openReview } from '../open-review';
-import { NO_SHEET, otherHolesText } from '../photo-tie';
+import { NO_SHEET, otherHolesText, UNNAMED_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
 import { shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
@@ -90,6 +90,8 @@ export function TargetPhotoWorkflow({ document, selectedShot, results }: TargetP
   );
 }
 
+const WHICH_SHOT =
+  'A photo gives a shot its result: choose that shot under Pending results. If none waits there, press I USED / SHOT THIS SOLUTION on the Solution tab once you have fired.';
 const FOR_WHICH_SHEETS =
   'Only calibration sheets are measured from their photo. The groups on targets of load development are measured on the paper, and entered in LOAD DEVELOPMENT under RESULTS.';
 
@@ -105,6 +107,7 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
   // The sheet in use may be one that the record doesn't know yet.
   useStore(useSubject(createTargets).inUse);
   const hasSheet = !shot || photos.sheetOf(shot) !== undefined;
+  const mayShowSheet = !shot || photos.mayShowSheet(shot);
   const isDisabled = isBusy || !shot;
   return (
     <>
@@ -115,6 +118,7 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
       </Text>
       {!shot && (
         <>
+          <Text style={textStyles.cardBody}>{WHICH_SHOT}</Text>
           <Text style={textStyles.smallMuted}>{FOR_WHICH_SHEETS}</Text>
           <Button
             label="OPEN LOAD DEVELOPMENT"
@@ -123,7 +127,10 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
           />
         </>
       )}
-      {hasSheet ? (
+      {!hasSheet && (
+        <Text style={textStyles.cardBody}>{mayShowSheet ? UNNAMED_SHEET : NO_SHEET.message}</Text>
+      )}
+      {mayShowSheet && (
         <View style={buttonStyles.buttonRow}>
           <Button
             disabled={isDisabled}
@@ -139,11 +146,9 @@ function Capture({ selectedShot: shot, statusRef }: CaptureProps) {
             variant="secondary"
           />
         </View>
-      ) : (
-        <Text style={textStyles.cardBody}>{NO_SHEET.message}</Text>
       )}
       <View ref={statusRef}>
-        {(hasSheet || status !== photos.getInitialState().status) && (
+        {(mayShowSheet || status !== photos.getInitialState().status) && (
           <Text aria-live="polite" style={textStyles.cardMeta}>
             {status}
           </Text>

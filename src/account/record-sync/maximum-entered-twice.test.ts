@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { maximumOfBook, withMaximumOfBook } from '../../records/charges/entered-maximum';
+import type { LoadProfile } from '../../records/record-types';
+import { household, type Owned } from './testing/household';
+
+const LOAD = {
+  ...{ rifleId: 'rifle-1', name: 'Match', cartridge: '.223 Remington', powder: 'N133' },
+  ...{ bullet: 'Sierra MatchKing', bulletWeightGrains: 69, powderChargeGrains: 22 },
+};
+
+test.each([
+  ['a raise that was entered without knowing of the lower one', 22.5, 24.2, 22.5],
+  ['one that is taken back elsewhere', 22.5, 0, 22.5],
+  ['no maximum, once it is taken back on the phone that knows it', undefined, 0, undefined],
+  ['a slip that is put right', undefined, 24.2, 24.2],
+])('of a maximum on two phones holds the lower one, beside %s', async (_, first, second, holds) => {
+  const { buy } = household();
+  const [one, two] = [buy('one'), buy('two')];
+  const enter = (phone: Owned, grains: number) =>
+    phone.edit((document) => withMaximumOfBook(LOAD as LoadProfile, grains)(document));
+  const most = ({ document }: Owned) => maximumOfBook(LOAD as LoadProfile, document().publishedCharges);
+  one.put('rifle', 'rifle-1', { name: 'Howa', caliber: '.223 Remington' });
+  enter(one, 23);
+  await one.sync();
+  await two.sync();
+  expect(most(two)).toBe(23);
+  if (first !== undefined) enter(one, first);
+  enter(two, second);
+  for (const phone of [one, two, one]) await phone.sync();
+  expect([most(one), most(two)]).toEqual([holds, holds]);
+});

@@ -1,0 +1,48 @@
+import { effectiveDevelopmentDispositions } from '../evidence/dispositions';
+import { isTakingBack, resultWithout, takenBackShots } from '../evidence/taken-back';
+import type { DevelopmentDisposition } from '../records/evidence-types';
+import type { DevelopmentPointResult, GroupMeasurements } from '../records/run-types';
+import { orderedDevelopmentCaptures } from './captures';
+
+type Sizes = Pick<GroupMeasurements, 'groupSizeMm' | 'groupSizeMoa'>;
+
+const isSameSize = (one: Sizes, other: Sizes): boolean =>
+  one.groupSizeMm === other.groupSizeMm && one.groupSizeMoa === other.groupSizeMoa;
+
+/** Since when the group has the size that it has; undefined where it has none, or nobody knows. */
+function sizedSince(result: DevelopmentPointResult): string | undefined {
+  if (result.groupSizeMm === null && result.groupSizeMoa === null) return undefined;
+  const captures = orderedDevelopmentCaptures(result.captures);
+  const former = captures.findLastIndex((capture) => !isSameSize(capture, result));
+  return captures[former + 1]?.capturedAt;
+}
+
+/**
+ * How many shots were taken back since the size of their group was entered: it may be that of other rounds. A chronograph's may have stood
+ * at the wrong charge, and say nothing against the target of this one.
+ */
+export function shotsLostFromGroup(
+  result: DevelopmentPointResult,
+  dispositions: readonly DevelopmentDisposition[],
+): number {
+  const sizedAt = sizedSince(result);
+  if (sizedAt === undefined) return 0;
+  const lost = new Set(
+    [...effectiveDevelopmentDispositions(dispositions).values()]
+      .filter((said) => isTakingBack(said) && said.createdAt > sizedAt)
+      .map(({ targetId }) => targetId),
+  );
+  if (lost.size === 0) return 0;
+  const { shots: standing } = resultWithout(result, takenBackShots(dispositions));
+  // One that was noted twice is still there.
+  const gone = result.shots.filter(
+    (shot) =>
+      lost.has(shot.id) &&
+      !shot.velocitySourceReference &&
+      !standing.some(({ velocityFps }) => velocityFps === shot.velocityFps),
+  );
+  const last = Math.max(...gone.map(({ shotNumber }) => shotNumber));
+  const since = standing.filter(({ shotNumber }) => shotNumber > last).length;
+  // Whoever mistyped one of them has written it down anew. Where none of them is left, the group may have gone with them.
+  return since === standing.length ? gone.length : Math.max(0, gone.length - since);
+}

@@ -1,0 +1,86 @@
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { RepeatedMiss } from '../calibration/shots/told-miss';
+import type { DocumentSettings } from '../document/local-data';
+import { entriesOfMeasured } from '../records/retold-velocities';
+import { numberOrNull } from '../shared/stored-values';
+import { measuredVelocityText, temperatureText } from '../shared/units';
+import { capitalized } from '../shared/words';
+import { dialledByResults } from './beside-clicks';
+import type { FiringContext } from './firing-context';
+import type { FlightNotice } from './flight-notices';
+import { showsVelocityError } from './solution-basis';
+
+// Powder burns slower in the cold. What was measured there has that in it, and so has a G7 that was fitted to such shots.
+
+/** By then the powder has changed the clicks at 600 m by one or several. */
+const OTHER_TEMPERATURE_C = 15;
+/** Two days that differ by less are as good as each other. */
+const CLEARLY_NEARER_C = 5;
+
+export type Measured = Pick<
+  FiringContext,
+  'calibratedLoad' | 'calibratedAtC' | 'velocityAtC' | 'measuredNearest'
+>;
+
+export function temperatureNotices(
+  { loadId, inputs }: BallisticSolution,
+  measured: Measured,
+  units: DocumentSettings,
+  misses: readonly RepeatedMiss[],
+): FlightNotice[] {
+  const nowC = numberOrNull(inputs.environment?.temperatureC);
+  if (nowC === null || measured.calibratedLoad?.id !== loadId) return [];
+  const isOther = (thenC: number) => Math.abs(thenC - nowC) >= OTHER_TEMPERATURE_C;
+  const velocityAtC = measured.velocityAtC() ?? null;
+  const shown = dialledByResults('elevation', misses);
+  // Whoever has measured it in such weather since knows how fast it is there.
+  if (!shown && velocityAtC !== null && !isOther(velocityAtC)) return [];
+  // Clicks by results are for the powder of those groups, whatever was measured before.
+  const sources: [what: string, thenC: number | null | undefined][] = shown
+    ? [['groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
+    : [
+        ['calibration was shot', measured.calibratedAtC().find(isOther)],
+        ['muzzle velocity was measured', velocityAtC],
+      ];
+  const told = sources.flatMap(([what, thenC = null]) => {
+    if (thenC === null || !isOther(thenC)) return [];
+    const [then, now] = [thenC, nowC].map((temperature) => temperatureText(temperature, units));
+    const change =
+      thenC < nowC
+        ? 'warm powder is faster, and these clicks may hit high'
+        : 'cold powder is slower, and these clicks may hit low';
+    return `The ${what} at ${then}. Now it is ${now}: ${change}.`;
+  });
+  if (told.length === 0) return [];
+
+  const nearest = measured.measuredNearest(nowC);
+  const offC = (thenC: number | null = null) =>
+    thenC === null ? OTHER_TEMPERATURE_C : Math.abs(thenC - nowC);
+  const isBetter = !shown && nearest && offC(nearest.temperatureC) + CLEARLY_NEARER_C <= offC(velocityAtC);
+  // Nobody is asked to measure what they have measured.
+  const isMeasuredSo = [velocityAtC, nearest?.temperatureC].some((atC) => offC(atC) < OTHER_TEMPERATURE_C);
+  const toDo = [
+    isBetter &&
+      `${capitalized(nearest.by)} fits better: ${measuredVelocityText(nearest.fps, units)} at ${temperatureText(nearest.temperatureC, units)}.`,
+    !isMeasuredSo && 'Measure the velocity today, or check the clicks with a group.',
+    isMeasuredSo && !isBetter && 'Check the clicks with a group.',
+  ];
+  return [
+    {
+      text: [...told, ...toDo].filter(Boolean).join(' '),
+      aloud: { doubt: 'other temperature' },
+      ...(isBetter && { request: { kind: 'load', id: loadId, entries: entriesOfMeasured(nearest) } }),
+    },
+  ];
+}
+
+/** Said once and quietly, where the powder may move this hit and nobody can tell by how much; else empty. */
+export function unknownTemperatureText(
+  solution: BallisticSolution,
+  { calibratedLoad: load, calibratedAtC, velocityAtC }: Omit<Measured, 'measuredNearest'>,
+): string {
+  const isUnknown = load?.id === solution.loadId && calibratedAtC().length === 0 && velocityAtC() === null;
+  return isUnknown && showsVelocityError(solution)
+    ? 'Cold powder is slower, and nobody has entered how warm it was when this load’s velocity was measured. Enter that, or measure again on a much colder or warmer day.'
+    : '';
+}

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { saveMistake } from '../../calibration/shots/mistake';
+import { createShooter } from '../../calibration/testing/outing';
+import { questionsBeforeSave } from './before-save';
+import {
+  evidenceOf,
+  holes,
+  photoOf,
+  REVIEW_STEPS,
+  review,
+  workspaceWith,
+} from './testing/photographed-sheet';
+
+/** In millimetres of the sheet. */
+type Place = readonly [x: number, y: number];
+
+const WITHOUT_HOLES = REVIEW_STEPS.filter(({ type }) => type !== 'add_shot_marker');
+
+const OLD: Place[] = [
+  [104, 150],
+  [112, 150],
+  [108, 158],
+];
+const NEW: Place[] = OLD.map(([x, y]) => [x - 14, y - 20]);
+
+/** Two shots at one sheet, each with a photo of its own; the first group is measured. */
+function secondPhoto(...places: Place[]) {
+  const shooter = createShooter();
+  const [first, second] = [shooter.fire(100), shooter.fire(100)];
+  const marked = (id: string, ...at: Place[]) =>
+    review([...WITHOUT_HOLES, ...holes(...at)], { id: `review-${id}`, photoId: id });
+  const [before, original] = [photoOf(first, 'photo-1'), photoOf(second, 'photo-2')];
+  const evidence = evidenceOf(before, { draft: marked(before.id, ...OLD) });
+  const targetPhotoWorkspace = workspaceWith({ originals: [before, original], evidenceRecords: [evidence] });
+  const open = { draft: marked(original.id, ...places), original, shot: second };
+  const titles = () =>
+    questionsBeforeSave({ targetPhotoWorkspace, calibration: shooter.ledger }, open, null).map(
+      ({ title }) => title,
+    );
+  return { shooter, first, titles };
+}
+
+test.each<[string, Place[], boolean]>([
+  ['the same holes, marked by another touch', OLD.map(([x, y]) => [x + 1, y - 1]), true],
+  ['all holes of the sheet', [...OLD, ...NEW], true],
+  ['a group through one of the old holes', [OLD[0]!, ...NEW], false],
+  ['a group beside them', NEW, false],
+])('a second photo of a sheet with %s is asked about: %j', (_, places, isAsked) => {
+  expect(secondPhoto(...places).titles()).toEqual(isAsked ? ['Is this another group?'] : []);
+});
+
+test('the holes of a shot that was recorded again are its own', () => {
+  const { shooter, first, titles } = secondPhoto(...OLD);
+  shooter.take(saveMistake(shooter.ledger, first.id, shooter.now()));
+  expect(titles()).toEqual([]);
+});
