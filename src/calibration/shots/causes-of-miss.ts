@@ -74,8 +74,11 @@ const effectAt = ({ distanceM, askedRad, liftRad, warmerC }: Place, isOfFormerZe
   -liftRad,
 ];
 
-const dot = (one: readonly number[], other: readonly number[]): number =>
-  one.reduce((sum, value, index) => sum + value * other[index]!, 0);
+function dot(one: readonly number[], other: readonly number[]): number {
+  let sum = 0;
+  for (let index = 0; index < one.length; index++) sum += one[index]! * other[index]!;
+  return sum;
+}
 
 export const firstBelief = (zeroRad: number, velocity: number, isDragInDoubt: boolean): Belief => ({
   causes: [0, 0, 0, POWDER_PER_C, 0, LIFTED],
@@ -124,11 +127,25 @@ export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) 
   const { missedRad, variance, shared } = expected(belief, seen, isOfFormerZero);
   const whole = variance + seen.scatterRad ** 2;
   const surprise = seen.missedRad - missedRad;
-  const learned: Belief = {
+  const learned = onceAsked(() => ({
     causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),
     spread: belief.spread.map((row, index) =>
       row.map((value, column) => value - (shared[index]! * shared[column]!) / whole),
     ),
-  };
+  }));
   return { belief: learned, oddness: surprise ** 2 / whole };
+}
+
+/** Most beliefs are too odd to be followed: only the others are worked out. */
+function onceAsked(work: () => Belief): Belief {
+  let known: Belief | undefined;
+  const belief = () => (known ??= work());
+  return {
+    get causes() {
+      return belief().causes;
+    },
+    get spread() {
+      return belief().spread;
+    },
+  };
 }

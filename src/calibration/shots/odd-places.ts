@@ -9,10 +9,22 @@ interface OddPlace {
   reachM: readonly [nearer: number, farther: number];
 }
 
-/** A place with nothing of its own is by so much odder a guess. */
-const IS_OF_PLACE = 1.5 ** 2;
+/** What is less odd may be chance. */
+const BEYOND_CHANCE = 1.5 ** 2;
 /** Farther from a place than this share of its distance, nothing of it is left. */
 const REACH = 0.5;
+
+export type SeenThere = Pick<SeenMiss, 'missedRad' | 'scatterRad'>;
+
+/** What two groups at one place say of it together, and how odd the second is beside the first. */
+export function seenAgain(first: SeenThere, second: SeenThere): { odd: SeenThere; oddness: number } {
+  const [variance, ofSecond] = [first.scatterRad ** 2, second.scatterRad ** 2];
+  const surpriseRad = second.missedRad - first.missedRad;
+  const whole = variance + ofSecond;
+  const missedRad = first.missedRad + (surpriseRad * variance) / whole;
+  const scatterRad = Math.sqrt((variance * ofSecond) / whole);
+  return { odd: { missedRad, scatterRad }, oddness: surpriseRad ** 2 / whole };
+}
 
 /** Where groups missed by more than chance, beside all that is believed of rifle and load. */
 export function oddPlaces(belief: Belief, groups: readonly SeenMiss[]): OddPlace[] {
@@ -34,7 +46,7 @@ export function oddPlaces(belief: Belief, groups: readonly SeenMiss[]): OddPlace
       ) / weight;
     const variance = 1 / (weight + 1 / OF_PLACE_RAD ** 2);
     const missedRad = surpriseRad * weight * variance;
-    if (surpriseRad * missedRad * weight < IS_OF_PLACE) return [];
+    if (surpriseRad * missedRad * weight < BEYOND_CHANCE) return [];
     const distanceM = distancesM[index]!;
     const reach = (side: 1 | -1) =>
       Math.min(

@@ -18,7 +18,7 @@ import {
   withFormerZero,
   withShownPowder,
 } from './causes-of-miss';
-import { oddAt, oddPlaces } from './odd-places';
+import { oddAt, oddPlaces, type SeenThere, seenAgain } from './odd-places';
 import { leastOf, SHOTS_OF_GROUP } from './told-miss';
 
 /** A scope that is off by now. */
@@ -77,8 +77,8 @@ interface Account {
   smallerBy: number;
   /** Those of a former scope were. */
   hadOtherClicks: boolean;
-  /** Where groups of this zero were shot; those that tell of their place alone have a variance. */
-  places: readonly { distanceM: number; missedRad: number; variance: number }[];
+  /** Where groups of this zero were shot, and what they missed by where something makes the load do so there alone. */
+  places: readonly { distanceM: number; odd?: SeenThere }[];
   /** Which zero each of them tells of; null for a fluke. */
   tells: readonly ('now' | 'former' | null)[];
 }
@@ -103,36 +103,34 @@ const passedOver = (account: Account): Account => ({
 });
 
 /**
- * The same where something may make the load miss at that place alone: then the other groups there tell of the same, and hardly any of them
- * of rifle and load.
+ * The same where something may make the load miss at that place alone: then the other groups there tell of the same, and no more of rifle
+ * and load.
  */
 function learnedThere(account: Account, seen: SeenMiss): Account[] {
   const { places } = account;
   const place = places.find(({ distanceM }) => isNearlyAt(seen.distanceM, distanceM));
-  const { distanceM, missedRad, scatterRad } = seen;
-  const variance = scatterRad ** 2;
-  if (place?.variance) {
-    const [surprise, whole] = [missedRad - place.missedRad, place.variance + variance];
-    const better = {
-      distanceM: place.distanceM,
-      missedRad: place.missedRad + (surprise * place.variance) / whole,
-      variance: (place.variance * variance) / whole,
-    };
+  if (place?.odd) {
+    const { odd, oddness } = seenAgain(place.odd, seen);
     return [
       {
         ...account,
-        oddness: account.oddness + surprise ** 2 / whole,
-        places: places.map((each) => (each === place ? better : each)),
+        oddness: account.oddness + oddness,
+        places: places.map((each) => (each === place ? { ...place, odd } : each)),
         tells: [...account.tells, account.isOfFormerZero ? 'former' : 'now'],
       },
     ];
   }
   const usual = learned(account, seen);
   if (place || seen.isZeroedThere) return [usual];
-  const odd = learned(account, { ...seen, scatterRad: Math.hypot(scatterRad, OF_PLACE_RAD) });
+  const { distanceM, scatterRad } = seen;
+  const ofPlace = learned(account, { ...seen, scatterRad: Math.hypot(scatterRad, OF_PLACE_RAD) });
   return [
-    { ...usual, places: [...places, { distanceM, missedRad, variance: 0 }] },
-    { ...odd, oddness: odd.oddness + IS_OF_PLACE, places: [...places, { distanceM, missedRad, variance }] },
+    { ...usual, places: [...places, { distanceM }] },
+    {
+      ...ofPlace,
+      oddness: ofPlace.oddness + IS_OF_PLACE,
+      places: [...places, { distanceM, odd: seen }],
+    },
   ];
 }
 
