@@ -7,8 +7,6 @@ export interface Place {
   liftRad: number;
   /** How much warmer the powder is there than what the velocity is reckoned for. */
   warmerC: number;
-  /** Groups were shot where the next shot goes, and this is there. */
-  isHere: boolean;
 }
 
 /** What a group missed by, beside the angle that its rifle and load asked for. */
@@ -19,6 +17,8 @@ export interface SeenMiss extends Place {
   /** What was dialled for it on a scope that is off by now; 0 with that of now. */
   formerDialRad: number;
   shotCount: number;
+  /** What the place makes the load miss by itself is in a zero that was set there. */
+  isZeroedThere: boolean;
 }
 
 /**
@@ -33,6 +33,8 @@ export const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
 export const USUAL_VELOCITY = 0.04;
 /** Of another barrel, or typed wrongly. */
 export const WRONG_VELOCITY = 0.12;
+/** Clicks of another size than the record says miss by a share that no velocity does. */
+export const ANY_SHARE = 0.5;
 const DRAG_PER_KM = 0.04;
 /** A coefficient that was fitted beside a wrong velocity makes up for that, and no longer beside the right one. */
 const DOUBTFUL_DRAG_PER_KM = 0.15;
@@ -42,7 +44,7 @@ const POWDER_SPREAD_PER_C = 0.0007;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
-const OF_PLACE_RAD = 0.7 * RADIANS_PER_MOA;
+export const OF_PLACE_RAD = RADIANS_PER_MOA;
 
 /** The truth is within these more often than not. */
 export const LIKELY_DEVIATIONS = 0.8;
@@ -53,10 +55,9 @@ export const LIKELY_LIFT: readonly [least: number, most: number] = [
   LIFTED + LIKELY_DEVIATIONS * LIFTED_SPREAD,
 ];
 
-/** The causes: the zero of now, velocity, drag, powder, a former zero, the share of the usual lift, and the place of the next shot. */
+/** The causes: the zero of now, velocity, drag, powder, a former zero, and the share of the usual lift. */
 const POWDER = 3;
 const FORMER_ZERO = 4;
-const PLACE = 6;
 
 /** The causes as they are believed to be, and how surely: their covariance. */
 export interface Belief {
@@ -64,24 +65,23 @@ export interface Belief {
   spread: readonly (readonly number[])[];
 }
 
-const effectAt = (
-  { distanceM, askedRad, liftRad, warmerC, isHere }: Place,
-  isOfFormerZero = false,
-): number[] => [
+const effectAt = ({ distanceM, askedRad, liftRad, warmerC }: Place, isOfFormerZero = false): number[] => [
   isOfFormerZero ? 0 : 1,
   askedRad,
   (askedRad * distanceM) / 1000,
   -askedRad * warmerC,
   isOfFormerZero ? 1 : 0,
   -liftRad,
-  isHere ? 1 : 0,
 ];
 
-const dot = (one: readonly number[], other: readonly number[]): number =>
-  one.reduce((sum, value, index) => sum + value * other[index]!, 0);
+function dot(one: readonly number[], other: readonly number[]): number {
+  let sum = 0;
+  for (let index = 0; index < one.length; index++) sum += one[index]! * other[index]!;
+  return sum;
+}
 
 export const firstBelief = (zeroRad: number, velocity: number, isDragInDoubt: boolean): Belief => ({
-  causes: [0, 0, 0, POWDER_PER_C, 0, LIFTED, 0],
+  causes: [0, 0, 0, POWDER_PER_C, 0, LIFTED],
   spread: [
     zeroRad,
     velocity,
@@ -89,7 +89,6 @@ export const firstBelief = (zeroRad: number, velocity: number, isDragInDoubt: bo
     POWDER_SPREAD_PER_C,
     0,
     LIFTED_SPREAD,
-    0,
   ].map((likely, row, all) => all.map((_, column) => (row === column ? likely ** 2 : 0))),
 });
 
@@ -128,19 +127,25 @@ export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) 
   const { missedRad, variance, shared } = expected(belief, seen, isOfFormerZero);
   const whole = variance + seen.scatterRad ** 2;
   const surprise = seen.missedRad - missedRad;
-  const learned: Belief = {
+  const learned = onceAsked(() => ({
     causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),
     spread: belief.spread.map((row, index) =>
       row.map((value, column) => value - (shared[index]! * shared[column]!) / whole),
     ),
-  };
+  }));
   return { belief: learned, oddness: surprise ** 2 / whole };
 }
 
-/** The same where something may make the load miss at the place of the next shot alone. */
-export const withPlace = ({ causes, spread }: Belief): Belief => ({
-  causes,
-  spread: spread.map((row, index) =>
-    index === PLACE ? row.map((_, column) => (column === PLACE ? OF_PLACE_RAD ** 2 : 0)) : row,
-  ),
-});
+/** Most beliefs are too odd to be followed: only the others are worked out. */
+function onceAsked(work: () => Belief): Belief {
+  let known: Belief | undefined;
+  const belief = () => (known ??= work());
+  return {
+    get causes() {
+      return belief().causes;
+    },
+    get spread() {
+      return belief().spread;
+    },
+  };
+}

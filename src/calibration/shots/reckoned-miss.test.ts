@@ -6,7 +6,7 @@ import { reckonedMiss } from './reckoned-miss';
 const seen = (distanceM: number, askedMoa: number, lowMoa: number, shotCount: number): SeenMiss => ({
   ...{ distanceM, askedRad: askedMoa * RADIANS_PER_MOA, missedRad: lowMoa * RADIANS_PER_MOA, shotCount },
   scatterRad: (0.43 / Math.sqrt(shotCount)) * RADIANS_PER_MOA,
-  ...{ liftRad: 0, warmerC: 0, formerDialRad: 0, isHere: distanceM === 300 },
+  ...{ liftRad: 0, warmerC: 0, formerDialRad: 0, isZeroedThere: distanceM === 100 },
 });
 
 test('single shots from a former zero outweigh no group of now', () => {

@@ -1,9 +1,12 @@
+import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import {
+  ANY_SHARE,
   ANY_ZERO_RAD,
   type Belief,
   expected,
   firstBelief,
   LIKELY_DEVIATIONS,
+  OF_PLACE_RAD,
   OPEN_ZERO_RAD,
   type Place,
   type SeenMiss,
@@ -13,9 +16,9 @@ import {
   USUAL_VELOCITY,
   WRONG_VELOCITY,
   withFormerZero,
-  withPlace,
   withShownPowder,
 } from './causes-of-miss';
+import { oddAt, oddPlaces, type SeenThere, seenAgain } from './odd-places';
 import { leastOf, SHOTS_OF_GROUP } from './told-miss';
 
 /** A scope that is off by now. */
@@ -43,7 +46,8 @@ const IS_MOVED = 3 ** 2;
 const IS_OF_OTHER = 4 ** 2;
 const IS_OF_VELOCITY = 1.75 ** 2;
 const IS_OF_CLICKS = 2.5 ** 2;
-const IS_OF_PLACE = 1.5 ** 2;
+const IS_OF_PLACE = 3 ** 2;
+const IS_OF_ONE_PLACE = 1.75 ** 2;
 const IS_FLUKE = 2.5 ** 2;
 /** What is odder by no more than this may as well be true. */
 const HARDLY_ODDER = 1.5 ** 2;
@@ -54,6 +58,7 @@ const MOST_ACCOUNTS = 12;
 const VELOCITIES = [
   { share: USUAL_VELOCITY, oddness: 0 },
   { share: WRONG_VELOCITY, oddness: IS_OF_VELOCITY },
+  { share: ANY_SHARE, oddness: IS_OF_CLICKS },
 ] as const;
 
 /** What is farther from a hit is a miss, and no chance. */
@@ -72,6 +77,8 @@ interface Account {
   smallerBy: number;
   /** Those of a former scope were. */
   hadOtherClicks: boolean;
+  /** Where groups of this zero were shot, and what they missed by where something makes the load do so there alone. */
+  places: readonly { distanceM: number; odd?: SeenThere }[];
   /** Which zero each of them tells of; null for a fluke. */
   tells: readonly ('now' | 'former' | null)[];
 }
@@ -95,12 +102,37 @@ const passedOver = (account: Account): Account => ({
   tells: [...account.tells, null],
 });
 
-/** Something makes the load miss at that place alone. */
-const ofPlace = (account: Account): Account => ({
-  ...account,
-  belief: withPlace(account.belief),
-  oddness: account.oddness + IS_OF_PLACE,
-});
+/**
+ * The same where something may make the load miss at that place alone: then the other groups there tell of the same, and no more of rifle
+ * and load.
+ */
+function learnedThere(account: Account, seen: SeenMiss): Account[] {
+  const { places } = account;
+  const place = places.find(({ distanceM }) => isNearlyAt(seen.distanceM, distanceM));
+  if (place?.odd) {
+    const { odd, oddness } = seenAgain(place.odd, seen);
+    return [
+      {
+        ...account,
+        oddness: account.oddness + oddness,
+        places: places.map((each) => (each === place ? { ...place, odd } : each)),
+        tells: [...account.tells, account.isOfFormerZero ? 'former' : 'now'],
+      },
+    ];
+  }
+  const usual = learned(account, seen);
+  if (place || seen.isZeroedThere) return [usual];
+  const { distanceM, scatterRad } = seen;
+  const ofPlace = learned(account, { ...seen, scatterRad: Math.hypot(scatterRad, OF_PLACE_RAD) });
+  return [
+    { ...usual, places: [...places, { distanceM }] },
+    {
+      ...ofPlace,
+      oddness: ofPlace.oddness + IS_OF_PLACE,
+      places: [...places, { distanceM, odd: seen }],
+    },
+  ];
+}
 
 /** What was shot before counts from another zero. */
 const beforeMove = (account: Account, zero: LikelyZero): Account => ({
@@ -108,8 +140,15 @@ const beforeMove = (account: Account, zero: LikelyZero): Account => ({
   belief: withFormerZero(account.belief, zero.zeroRad),
   oddness: account.oddness + zero.oddness,
   isOfFormerZero: true,
+  places: [],
   former: zero.former,
 });
+
+/** The same without anybody saying so, of which groups at several places tell better than those at one. */
+const movedSince = (account: Account, zero: LikelyZero): Account => {
+  const moved = beforeMove(account, zero);
+  return account.places.length > 1 ? moved : { ...moved, oddness: moved.oddness + IS_OF_ONE_PLACE };
+};
 
 /** A former scope has the clicks of its record, or others that turrets usually have. */
 const beforeScope = (account: Account, { smallerBy }: FormerScope): Account[] =>
@@ -123,36 +162,45 @@ const beforeScope = (account: Account, { smallerBy }: FormerScope): Account[] =>
 const leastOdd = (accounts: readonly Account[]): Account[] =>
   [...accounts].sort((one, other) => one.oddness - other.oddness).slice(0, MOST_ACCOUNTS);
 
-const isMovedSince = ({ tells }: Account): boolean => tells.includes('former');
-
 /**
- * The least odd one. Where that takes the scope for moved, and the likeliest one without that is hardly odder, nobody knows which is true
- * nearer than the groups that went elsewhere: whatever made them miss does so by no less farther away. Where the clicks of a former
- * scope may as well have done it, nobody knows whether the load misses with the next one.
+ * The least odd one, unless that takes the scope for moved, and the likeliest one without that is hardly odder: what was shot before goes
+ * on to count until it surely doesn’t. Where the clicks of a former scope may as well have done it, nobody knows whether the load misses
+ * with the next one. None of this depends on where the next shot goes, or one page would contradict the next.
  */
 function likeliest(
   accounts: readonly Account[],
   groups: readonly SeenMiss[],
-  { distanceM }: Place,
 ): readonly [Account, ...Account[]] {
-  const [least, ...others] = leastOdd(accounts) as [Account, ...Account[]];
-  const isNearer = groups.every(
-    (group, index) => least.tells[index] !== 'now' || distanceM < group.distanceM,
-  );
-  const unmoved = isNearer && isMovedSince(least) && others.find((account) => !isMovedSince(account));
-  const ofClicks = !least.hadOtherClicks && others.find(({ hadOtherClicks }) => hadOtherClicks);
-  return [
-    least,
-    ...(unmoved && unmoved.oddness <= least.oddness + HARDLY_ODDER ? [unmoved] : []),
-    // All that is odder of it is that a record was wrong.
-    ...(ofClicks && ofClicks.oddness <= least.oddness + IS_OF_CLICKS ? [ofClicks] : []),
-  ];
+  const inOrder = leastOdd(accounts);
+  const isMovedSince = ({ tells }: Account) => tells.slice(0, groups.length).includes('former');
+  const unmoved = inOrder.find((account) => !isMovedSince(account));
+  const least = unmoved && unmoved.oddness <= inOrder[0]!.oddness + HARDLY_ODDER ? unmoved : inOrder[0]!;
+  const ofClicks = !least.hadOtherClicks && inOrder.find(({ hadOtherClicks }) => hadOtherClicks);
+  // All that is odder of it is that a record was wrong.
+  return ofClicks && ofClicks.oddness <= least.oddness + IS_OF_CLICKS ? [least, ofClicks] : [least];
 }
 
-function likelyMiss({ belief }: Account, place: Place): Between {
-  const { missedRad, variance } = expected(withShownPowder(belief), place);
-  const openRad = LIKELY_DEVIATIONS * Math.sqrt(variance);
-  return [missedRad - openRad, missedRad + openRad];
+/** An angle, and how far off it may be by chance. */
+interface Known {
+  missedRad: number;
+  openRad: number;
+}
+
+/** What the load misses at any place, in this way. */
+function knownBy({ belief, tells }: Account, groups: readonly SeenMiss[]) {
+  const odd = oddPlaces(
+    belief,
+    groups.filter((_, index) => tells[index] === 'now'),
+  );
+  return (place: Place, of = belief): Known => {
+    const { missedRad, variance } = expected(of, place);
+    return { missedRad: missedRad + oddAt(odd, place.distanceM), openRad: Math.sqrt(variance) };
+  };
+}
+
+function likelyMiss(account: Account, groups: readonly SeenMiss[], place: Place): Between {
+  const { missedRad, openRad } = knownBy(account, groups)(place, withShownPowder(account.belief));
+  return [missedRad - LIKELY_DEVIATIONS * openRad, missedRad + LIKELY_DEVIATIONS * openRad];
 }
 
 const isGroup = (seen: SeenMiss): boolean => seen.shotCount >= SHOTS_OF_GROUP;
@@ -169,10 +217,10 @@ function explained(
     const mayBeMoved = shotCount >= SHOTS_OF_GROUP;
     accounts = leastOdd(
       accounts.flatMap((account) => [
-        learned(account, seen),
+        ...learnedThere(account, seen),
         ...(hasGroup && !isGroup(seen) ? [passedOver(account)] : []),
         ...(mayBeMoved
-          ? zerosBefore(account.former).map((zero) => learned(beforeMove(account, zero), seen))
+          ? zerosBefore(account.former).flatMap((zero) => learnedThere(movedSince(account, zero), seen))
           : []),
       ]),
     );
@@ -225,20 +273,12 @@ export interface Reckoned {
   sureRads: readonly number[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
-  /** Nobody knows whether it was moved since, or not. */
-  isMoveOpen: boolean;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
   /** All groups of now are nearer, and by what they tell, it missed there by no more. */
   isNoLess: boolean;
   /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
   warmerC: number;
-}
-
-/** An angle, and how far off it may be by chance. */
-interface Known {
-  missedRad: number;
-  openRad: number;
 }
 
 /** How warm the powder was by which groups tell of a velocity: the more, the more that changes their clicks. */
@@ -274,6 +314,7 @@ export function reckonedMiss(
         former,
         smallerBy: 0,
         hadOtherClicks: false,
+        places: [],
         tells: [],
       }),
     ),
@@ -290,15 +331,12 @@ export function reckonedMiss(
         [now, zero].some(({ groups }) => groups.some(isGroup)),
       );
     },
-    explained(now.groups, there.isHere ? first.flatMap((account) => [account, ofPlace(account)]) : first),
+    explained(now.groups, first),
   );
-  const likely = likeliest(accounts, now.groups, there);
+  const likely = likeliest(accounts, now.groups);
   const { belief, tells } = likely[0];
-  const knownAt = (place: Place): Known => {
-    const { missedRad, variance } = expected(belief, place);
-    return { missedRad, openRad: Math.sqrt(variance) };
-  };
-  const { missedRad } = expected(withShownPowder(belief), there);
+  const knownAt = knownBy(likely[0], now.groups);
+  const { missedRad } = knownAt(there, withShownPowder(belief));
   /** What no chance explains of it. */
   const sureRad = (place: Place): number => {
     const known = knownAt(place);
@@ -316,12 +354,11 @@ export function reckonedMiss(
   );
   const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
-    likely: likely.map((account) => likelyMiss(account, there)),
+    likely: likely.map((account) => likelyMiss(account, now.groups, there)),
     sureRads: [now, ...formerZeros]
       .flatMap(({ groups }) => groups)
       .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
-    isMoveOpen: isMovedSince(likely[0]) && likely.some((account) => !isMovedSince(account)),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     isNoLess,
     warmerC: shownOfPowder(belief) < 0.5 ? groupsC : 0,

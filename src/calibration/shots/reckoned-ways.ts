@@ -24,8 +24,6 @@ export interface ReckonedWays {
   sureRadOf(result: ReadResult): number;
   /** The last one that was shot before the scope was moved, without anybody saying so. */
   lastBeforeMove?: ReadResult;
-  /** Nobody knows whether it was moved since, or not. */
-  isMoveOpen: boolean;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
 }
@@ -46,23 +44,17 @@ export function reckonedWays(
       shot: ofZero(at),
     })),
   ] as const;
-  const isZeroedHere = ({ inputs: { zeroDistanceM } }: Pick<BallisticSolution, 'inputs'>) =>
-    isNearlyAt(distanceM, zeroDistanceM);
-  // What a place makes a load miss by itself is in a zero that was set there, be it that of then or of now.
-  const isHere = ({ shot: { target, snapshot } }: ReadResult) =>
-    isNearlyAt(target.distanceM, distanceM) && ![solution, snapshot.calculation].some(isZeroedHere);
   const here = {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
     ...unsolvedNow(solution, results[0]!.shot),
-    isHere: results.some(isHere),
   };
   const count = Math.max(...results.map(({ readings }) => readings.length));
   const ways = Array.from({ length: count }, (_, way) => {
     const seen = zeros.map(
       ({ shot, ...zero }): SeenZero => ({
         ...zero,
-        groups: shot.map((result) => ({ ...seenIn(way, result), isHere: isHere(result) })),
+        groups: shot.map((result) => seenIn(way, result, inputs.zeroDistanceM)),
       }),
     );
     return reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt);
@@ -77,7 +69,6 @@ export function reckonedWays(
         ),
       ),
     lastBeforeMove: inOrder[Math.min(...ways.map(({ moved }) => moved))],
-    isMoveOpen: ways.some((way) => way.isMoveOpen),
     areFormerClicksOpen: ways.some((way) => way.areFormerClicksOpen),
   };
 }
@@ -85,8 +76,9 @@ export function reckonedWays(
 /** What a result says the way that others are read which have more of them. */
 const inWay = (way: number, { readings }: ReadResult) => readings[way] ?? readings[0]!;
 
-function seenIn(way: number, result: ReadResult): Omit<SeenMiss, 'isHere'> {
+function seenIn(way: number, result: ReadResult, zeroDistanceM: number): SeenMiss {
   const { shot, observation, air } = result;
+  const zeroedM = [zeroDistanceM, shot.snapshot.calculation.inputs.zeroDistanceM];
   const { distanceM } = shot.target;
   const { askedRad, missedRad, warmerC } = inWay(way, result);
   return {
@@ -98,6 +90,7 @@ function seenIn(way: number, result: ReadResult): Omit<SeenMiss, 'isHere'> {
     scatterRad: centreSpreadRad(observation.group, distanceM),
     formerDialRad: formerDialRad(result),
     shotCount: shotCountOf(result),
+    isZeroedThere: zeroedM.some((zeroM) => isNearlyAt(distanceM, zeroM)),
   };
 }
 

@@ -39,13 +39,13 @@ test('clicks that missed are told with those that such a group needs in the air 
   for (const pressureHpa of [750, 1040]) expect(Math.abs(neededIn(pressureHpa) - 5.5)).toBeLessThan(1);
 });
 
-test('a group that missed here is told, also where a later one elsewhere leaves open whether the scope was moved since', () => {
+test('what a group asked for here holds on, though a later one elsewhere may tell that the scope was moved since', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   shooter.enterResult(shooter.fire(200), { impactVertical: '+17.6', shotCount: '3' });
   shooter.enterResult(shooter.fire(800), { impactVertical: '+23', shotCount: '5' });
   const { solution, load } = shooter.calculate(200);
   expect(learnedText(repeatedMiss(shooter.ledger, solution, load)!)).toMatch(
-    /8 UP hit 17\.6 cm high at 200 m\. By that, today’s clicks hit high\. Shoot a group here/,
+    /8 UP hit 17\.6 cm high at 200 m\. 4 DOWN would centre such a group now\.$/,
   );
 });
 

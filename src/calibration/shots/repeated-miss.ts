@@ -70,9 +70,7 @@ export function repeatedMiss(
   const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
   const miss = reckoned && missTold(now, telling, known, reckoned);
   if (miss) return miss;
-  const inDoubt =
-    reckoned &&
-    (missBeforeMove(now, reckoned) || (reckoned.areFormerClicksOpen && missOfFormerScope(now, telling)));
+  const inDoubt = reckoned?.areFormerClicksOpen && missOfFormerScope(now, telling);
   if (inDoubt) return inDoubt;
   if (!ofOpenZero) return null;
   const ofOpen = [{ ...ofOpenZero, formerZero: null }];
@@ -88,12 +86,6 @@ const missAlone = ({ solution, solvedRad }: Now, result: ReadResult): RepeatedMi
     missedRads: [result.readings[0]!.missedRad],
     neededRads: null,
   });
-
-/** The scope may have been moved since a large miss, and whoever saw that is told of it all the same. */
-function missBeforeMove(now: Now, { isMoveOpen, lastBeforeMove }: ReckonedWays): RepeatedMiss | null {
-  const miss = isMoveOpen && lastBeforeMove ? missAlone(now, lastBeforeMove) : null;
-  return miss?.isLarge ? miss : null;
-}
 
 /** The last one that would ask for other clicks if the record of that scope was right, and is none if that was wrong. */
 function missOfFormerScope(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest';
+import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
+import { calculateBallistics } from '../ballistics/firing-solution';
+import { isNearlyAt } from '../ballistics/missing-at-zero';
+import { learnedMisses } from '../calibration/shots/learned-miss';
+import { createShooter } from '../calibration/testing/outing';
+import { createDefaultData } from '../document/defaults';
+import { seededRandom } from '../testing/seeded-random';
+import { sidedTextOf } from '../ui/form/sides';
+import { correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
+
+type Shooter = ReturnType<typeof createShooter>;
+
+/** What to dial at these distances, by results or without, and how much more than calculated that is. */
+function dialled(shooter: Shooter, distancesM: readonly number[]) {
+  const document = {
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+  };
+  return distancesM.map((distanceM) => {
+    const { solution } = shooter.calculate(distanceM);
+    const byResults = dialByResults('elevation', learnedMisses(document, solution));
+    const clicks = byResults
+      ? signed(byResults)
+      : dialsBeside(solution, correctionsOf(document, solution)).at(-1)!.elevationClicks;
+    const addedRad = clicks * clickRadians(solution.inputs) - solution.elevationRadSigned;
+    return { distanceM, clicks, addedMoa: addedRad / RADIANS_PER_MOA };
+  });
+}
+
+test.each([
+  // As by clicks of half the size.
+  [
+    [0, -6.5, -22.4],
+    [0, 12.5, 30],
+  ],
+  [
+    [-0.1, -9, -24],
+    [0, 14, 31],
+  ],
+  // As by a load that is slower than its box says.
+  [
+    [0, -3.6, -9.9],
+    [0, 10.5, 24.5],
+  ],
+])(
+  'after groups %j cm high at 100, 200 and 300 m, each distance is dialled as its own group asks',
+  (highCm, asked) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0, temperatureC: 5, pressureHpa: 1005 } });
+    shooter.rifle = { ...shooter.rifle, sightHeightMm: 45 };
+    shooter.load = { ...shooter.load, bcG7: 0.263 };
+    for (const [index, cm] of highCm.entries()) {
+      const impactVertical = sidedTextOf(`${cm}`);
+      shooter.enterResult(shooter.fire(100 * (index + 1)), { impactVertical, shotCount: '5' });
+    }
+    for (const [index, { clicks }] of dialled(shooter, [100, 200, 300]).entries())
+      expect(Math.abs(clicks - asked[index]!)).toBeLessThanOrEqual(1);
+  },
+);
+
+const CAUSES = ['chance', 'velocity', 'clicks', 'knock'] as const;
+
+/** Groups and single shots of somebody who dials what is calculated, with what each of them asks for there by now. */
+function season(seed: number) {
+  const random = seededRandom(7919 * seed);
+  const between = (least: number, most: number) => least + random() * (most - least);
+  const oneOf = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
+  const cause = CAUSES[seed % CAUSES.length]!;
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const clickValue = oneOf([0.25, 0.25, 0.125]);
+  shooter.rifle = { ...shooter.rifle, clickValue, manualClickValue: clickValue };
+  const fasterFps = cause === 'velocity' ? between(-250, 250) : between(-20, 20);
+  const truth = { ...shooter.load, muzzleVelocityFps: shooter.load.muzzleVelocityFps + fasterFps };
+  const movedShare = cause === 'clicks' ? oneOf([0.5, 0.73, 0.87, 1.15, 2]) : 1;
+  const farther = Array.from({ length: oneOf([1, 2, 3, 4]) }, () => 10 * Math.round(between(15, 50)));
+  const distancesM = [...(random() < 0.7 ? [100] : []), ...farther];
+  const knockedAt = cause === 'knock' ? 1 + Math.floor(random() * (distancesM.length - 1)) : -1;
+  const knockedMoa = between(1.5, 5) * oneOf([-1, 1]);
+  const shots = distancesM.map((distanceM, index) => {
+    const shot = shooter.fire(distanceM);
+    const { elevationClicks } = shot.actualInitialDial;
+    const { environment, calculation } = shot.snapshot;
+    const neededRad = calculateBallistics(shooter.rifle, truth, environment).elevationRadSigned;
+    const dialledRad = elevationClicks * clickRadians(shot.actualInitialDial);
+    const shotCount = oneOf([1, 2, 3, 5, 5, 5, 8]);
+    const luckMoa = (between(-1, 1) * 0.75) / Math.sqrt(shotCount);
+    const isKnocked = knockedAt >= 0 && index >= knockedAt;
+    const lowMoa =
+      (neededRad - movedShare * dialledRad) / RADIANS_PER_MOA + luckMoa + (isKnocked ? knockedMoa : 0);
+    const cm = -Math.tan(lowMoa * RADIANS_PER_MOA) * distanceM * 100;
+    const impactVertical = sidedTextOf(cm.toFixed(1));
+    shooter.enterResult(shot, { impactVertical, shotCount: `${shotCount}` });
+    const askedMoa = lowMoa + (dialledRad - calculation.elevationRadSigned) / RADIANS_PER_MOA;
+    // Once the scope was knocked, what was shot before may ask for that, too.
+    const asksMoa = knockedAt >= 0 && !isKnocked ? [askedMoa, askedMoa + knockedMoa] : [askedMoa];
+    return { distanceM, shotCount, asksMoa };
+  });
+  return { shooter, shots, told: `seed ${seed}, ${cause} ${JSON.stringify(shots)}` };
+}
+
+test('clicks by results make one curve: at each group what that asks for, between two of them something between, and nowhere a leap', () => {
+  const distancesM = Array.from({ length: 46 }, (_, index) => 50 + 10 * index);
+  for (let seed = 1; seed <= 16; seed++) {
+    const { shooter, shots, told } = season(seed);
+    const curve = dialled(shooter, distancesM);
+    const clickMoa = shooter.rifle.clickValue;
+    const mostMoa = Math.max(...shots.flatMap(({ asksMoa }) => asksMoa.map(Math.abs)));
+    for (const [index, { distanceM, clicks, addedMoa }] of curve.entries()) {
+      const at = `${told}: ${clicks} clicks at ${distanceM} m, ${addedMoa.toFixed(2)} MOA more`;
+      const own = shots.filter((shot) => isNearlyAt(shot.distanceM, distanceM));
+      const nearer = shots.filter((shot) => shot.distanceM < distanceM).map((shot) => shot.distanceM);
+      const farther = shots.filter((shot) => shot.distanceM > distanceM).map((shot) => shot.distanceM);
+      const neighboursM = [Math.max(...nearer), Math.min(...farther)];
+      const isNeighbour = (shot: (typeof shots)[number]) =>
+        neighboursM.some((neighbourM) => isNearlyAt(shot.distanceM, neighbourM));
+      const around = own.length > 0 ? own : shots.filter(isNeighbour);
+      const isTold = own.length > 0 || (nearer.length > 0 && farther.length > 0);
+      if (isTold && around.every(({ shotCount }) => shotCount >= 3)) {
+        const asksMoa = [0, ...around.flatMap((shot) => shot.asksMoa)];
+        const openMoa = 0.75 + 0.1 * mostMoa;
+        expect(addedMoa, at).toBeGreaterThan(Math.min(...asksMoa) - openMoa);
+        expect(addedMoa, at).toBeLessThan(Math.max(...asksMoa) + openMoa);
+      }
+      const before = curve[index - 1];
+      if (!before || before.distanceM < shooter.rifle.zeroDistanceM) continue;
+      expect((clicks - before.clicks) * clickMoa, at).toBeGreaterThanOrEqual(-0.25);
+      expect(Math.abs(addedMoa - before.addedMoa), at).toBeLessThan(
+        2 * clickMoa + 0.15 * Math.max(1, mostMoa),
+      );
+    }
+  }
+});
