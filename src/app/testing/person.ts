@@ -334,8 +334,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
           if (chance(0.5)) await type(work, toEnter);
           await pressSave();
         } else {
-          // With the last answer, the save goes on by itself. What has become a new record meanwhile is in use then.
-          takesUse ||= work.id === null && !isOfStored();
+          // With the last answer, the save goes on by itself.
           work.isChargeAsked ||= phone.reads(ASKS_OF_CHARGE);
           if (!(await compare(work))) await phone.press(DOUBT);
           await answer(work);

@@ -54,7 +54,8 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
 
   /** Goes on with these entries in a new record's form. */
   function beginWith(next: Form, then = () => {}) {
-    begin({ ...draftOf(emptyForm(next, saving.begunFor?.(next))), form: next });
+    const isMadeOfStored = draft.isStored || draft.isMadeOfStored;
+    begin({ ...draftOf(emptyForm(next, saving.begunFor?.(next))), form: next, isMadeOfStored });
     then();
   }
 

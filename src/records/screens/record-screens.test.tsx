@@ -505,6 +505,18 @@ describe('a new load that is typed over one for the former barrel', () => {
     expect(latest().activeLoadId).toBe('l2');
   });
 
+  test('leaves in use what was, also where more is to be entered first', () => {
+    const spring = { ...match, id: 'l2', name: 'Spring' };
+    const others = { loads: [former, spring], activeLoadId: 'l2', publishedCharges: [] };
+    const { latest, dialogs } = typeNext(others);
+    press('SAVE AS A NEW RECORD');
+    for (const answer of ['FOR 6.5 CREEDMOOR', 'NO, LEAVE IT EMPTY']) answerWith(dialogs, answer);
+    type('Charge', '40');
+    screen.getByText('ADD LOAD keeps Spring in use.');
+    press('ADD LOAD');
+    expect(latest()).toMatchObject({ activeLoadId: 'l2', loads: [{}, {}, { name: 'Next' }] });
+  });
+
   test.each(DOORS)('can be one more for that barrel: %s', (_, way, kept) => {
     const { latest, dialogs } = typeNext();
     const [button, ...answers] = way;

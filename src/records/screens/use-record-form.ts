@@ -137,9 +137,10 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const isChanged = !isSameContent(draft.form, draft.untouched);
 
   const owner = ownerOf(draft, saving, documents.latest());
-  /** A new record takes the place of this; whoever corrects a stored one chooses whether it does. */
+  /** A new record takes the place of this; whoever corrects a stored one, or makes another of it, chooses whether it does. */
   const inUse = saving.usedInstead?.(draft, documents.latest()) ?? '';
-  const mayKeepUse = isStored && inUse !== '';
+  const isOfStored = isStored || draft.isMadeOfStored;
+  const mayKeepUse = isOfStored && inUse !== '';
 
   useEffect(() => kept.keep(draft, isChanged), [kept, draft, isChanged]);
 
@@ -398,7 +399,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     takeAlong: (next, from = draft) => waysFrom(from).takeAlong(next),
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
-      save: { label, disabled, onPress: () => save(isStored ? AS_IT_IS : AND_USE) },
+      save: { label, disabled, onPress: () => save(isOfStored ? AS_IT_IS : AND_USE) },
       another: mayKeepUse
         ? {
             label: `SAVE AND USE THIS ${kind.toUpperCase()}`,
