@@ -289,9 +289,10 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     return true;
   }
 
-  /** Whether something else is in use: a stored record takes its place only where that was pressed, and so does what is made out of one. */
-  function isOtherUsed({ kind, id, owner }: Work): boolean {
+  /** Whether something else is in use than the stored record: that, or what is made out of it, takes its place only where that was pressed. */
+  function isOtherUsed({ kind, owner, madeOf, ...work }: Work): boolean {
     const { rifle, load } = ledger.pair();
+    const id = work.id ?? madeOf;
     if (kind === 'rifle' || !rifle) return rifle !== '' && rifle !== id;
     return load ? load !== id : rifle !== owner;
   }

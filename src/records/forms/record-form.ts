@@ -42,8 +42,8 @@ export interface RecordDraft<Form> extends Entered<Form> {
   recordId: string;
   /** The record is, or was, in the document; a new one isn't yet. */
   isStored: boolean;
-  /** A new one that was typed over a stored record: like that, it takes no other one’s place in use unless that is pressed. */
-  isMadeOfStored?: boolean;
+  /** The stored record that a new one was typed over: it takes the place of that one in use, and of no other unless that is pressed. */
+  madeOf?: string;
   /** Nobody opened the record just now: whoever types over what stands there may mean the next one. */
   hasStayed?: boolean;
   /** The name under which the owner has said that the entries are this record's. */

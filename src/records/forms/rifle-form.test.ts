@@ -12,6 +12,7 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../record-types';
+import { normalizeComponents } from '../repair/component';
 import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
@@ -296,6 +297,14 @@ test('the next rifle, typed over a published one, has none of its parts; a scope
   expect(rolesOfNext({ name: 'Second Veld', barrel: '650' })).toEqual(all);
   expect(rolesOfNext({ name: 'Savage', make: 'Savage' })).toEqual(['scope', 'reticle']);
   expect(rolesOfNext({ caliber: '.223 Rem', scope: '' })).toEqual([]);
+});
+
+test('a typed scope is back once NONE is chosen of the saved ones, and NONE then takes it out', () => {
+  const own = { ...named, scope: 'Old 10x' };
+  const [part] = normalizeComponents([{ id: 'c', categoryCode: 'scope', name: 'New 12x' }]);
+  const none = (form: RifleForm) => selectPersonalPart(form, 'scope', undefined).form;
+  const back = none(selectPersonalPart(own, 'scope', part).form);
+  expect([back.scope, none(back).scope]).toEqual(['Old 10x', '']);
 });
 
 test('one’s own scope takes the place of the one that was typed', () => {
@@ -603,7 +612,7 @@ describe('what was chosen by mistake', () => {
     const corrected = { ...select(half, ['barrel', barrel]), barrel: '655' };
     expect(removeRiflePart(corrected, 'barrel').form).toMatchObject({ barrel: '655', twist: half.twist });
     const none = selectPersonalPart(withDelta, 'scope', undefined).form;
-    expect(none).toMatchObject({ scope: '', manualClickUnit: 'moa', manualClickValue: '0.5' });
+    expect(none).toMatchObject({ scope: half.scope, manualClickUnit: 'moa', manualClickValue: '0.5' });
   });
 });
 

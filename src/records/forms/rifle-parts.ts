@@ -215,9 +215,10 @@ export function selectPersonalPart(
   rifleId = '',
 ): FormChange<RifleForm> {
   if (!component) {
-    return role === 'scope'
-      ? enterRifleText(removeRiflePart(form, role).form, role, '')
-      : removeRiflePart(form, role);
+    const removed = removeRiflePart(form, role);
+    // What its owner had typed before they chose a part is back, and names none of those.
+    const isNamed = role === 'scope' && removed.form.scope === form.scope;
+    return isNamed ? enterRifleText(removed.form, role, '') : removed;
   }
   const { catalogReference } = component;
   const known = catalogReference

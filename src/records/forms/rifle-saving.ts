@@ -140,12 +140,14 @@ function measuredOn(
   const changed = changedFields(rifleSaving.fields, stored, form);
   const notes = notesOfIt(form);
   if (!changed.has('model') && !changed.has(BARREL)) return [notes];
-  const { sight, zero, manualClickUnit, manualClickValue } = form;
+  const { barrel, twist, sight, zero, manualClickUnit, manualClickValue } = form;
   const click = {
     told: `clicks of ${clickText(manualClickUnit, manualClickValue)}`,
     members: ['manualClickValue', 'manualClickChoice'],
   } as const;
   return [
+    { told: `a barrel of ${barrel} mm`, members: ['barrel'] },
+    { told: `a twist of 1:${twist}`, members: ['twist'] },
     { told: `a sight height of ${sight} mm`, members: ['sight'] },
     { told: `a zero of ${distanceText(readTypedNumber(zero) ?? 0, settings)}`, members: ['zero'] },
     ...(hasOwnClick(form) ? [click] : []),

@@ -23,6 +23,10 @@ export function askWhichIsMeant(
   });
 }
 
+/** The stored record that entries are, or were typed over. */
+export const madeOfStored = <Form>({ isStored, recordId, madeOf }: RecordDraft<Form>): string | undefined =>
+  isStored ? recordId : madeOf;
+
 interface FormOnScreen<Form, Item extends PersonalRecord> {
   draft: RecordDraft<Form>;
   saving: RecordSaving<Form, Item>;
@@ -54,8 +58,8 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
 
   /** Goes on with these entries in a new record's form. */
   function beginWith(next: Form, then = () => {}) {
-    const isMadeOfStored = draft.isStored || draft.isMadeOfStored;
-    begin({ ...draftOf(emptyForm(next, saving.begunFor?.(next))), form: next, isMadeOfStored });
+    const madeOf = madeOfStored(draft);
+    begin({ ...draftOf(emptyForm(next, saving.begunFor?.(next))), form: next, madeOf });
     then();
   }
 

@@ -36,7 +36,7 @@ import {
 } from '../forms/record-form';
 import { withTrueNews } from '../forms/save-record';
 import { keptForms } from './kept-forms';
-import { askWhichIsMeant, waysToNew } from './new-record-ways';
+import { askWhichIsMeant, madeOfStored, waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 import { askToSave, useLeaveQuestion } from './use-leave-question';
 import { AND_USE, AS_IT_IS, useRecordSaves } from './use-record-saves';
@@ -137,10 +137,11 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const isChanged = !isSameContent(draft.form, draft.untouched);
 
   const owner = ownerOf(draft, saving, documents.latest());
-  /** A new record takes the place of this; whoever corrects a stored one, or makes another of it, chooses whether it does. */
+  /** A new record takes the place of this; whoever corrects another stored one, or makes a new one of it, chooses whether it does. */
   const inUse = saving.usedInstead?.(draft, documents.latest()) ?? '';
-  const isOfStored = isStored || draft.isMadeOfStored;
-  const mayKeepUse = isOfStored && inUse !== '';
+  const stored = madeOfStored(draft);
+  const mayKeepUse =
+    stored !== undefined && Boolean(saving.usedInstead?.({ ...draft, recordId: stored }, documents.latest()));
 
   useEffect(() => kept.keep(draft, isChanged), [kept, draft, isChanged]);
 
@@ -399,7 +400,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     takeAlong: (next, from = draft) => waysFrom(from).takeAlong(next),
     cancel,
     bar: ({ label, disabled }, canBeginAgain = false) => ({
-      save: { label, disabled, onPress: () => save(isOfStored ? AS_IT_IS : AND_USE) },
+      save: { label, disabled, onPress: () => save(stored ? AS_IT_IS : AND_USE) },
       another: mayKeepUse
         ? {
             label: `SAVE AND USE THIS ${kind.toUpperCase()}`,

@@ -11,7 +11,7 @@ import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
 import { draftOfRecord, ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
 import { saveDraft } from '../forms/save-record';
-import { askWhichIsMeant, type waysToNew } from './new-record-ways';
+import { askWhichIsMeant, madeOfStored, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 import { usePartQuestion } from './use-part-question';
 
@@ -162,7 +162,8 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     const answered = withCalledRight({ kind, id }, form.calledRight());
     const withAnswers: DocumentChange = (document) => answered(settled?.(document) ?? document);
     // By an answer, a load may fit its rifle that didn't when the button was pressed.
-    const isOtherUsed = way.use === 'this if free' && saving.usedInstead?.(unsaved, documents.latest());
+    const own = { ...unsaved, recordId: madeOfStored(unsaved) ?? madeOfStored(draft) ?? '' };
+    const isOtherUsed = way.use === 'this if free' && saving.usedInstead?.(own, documents.latest());
     const keepsUse = way.use === 'former' || Boolean(isOtherUsed);
     const saved = saveDraft({ ...unsaved, recordId: id }, saving, documents, keepsUse, withAnswers);
     if (saved.outcome === unsaved.outcome) {
