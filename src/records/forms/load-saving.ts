@@ -126,7 +126,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   },
   usedInstead({ form, recordId }, document) {
     const [rifle, load] = [activeRifle(document), activeLoad(document)];
-    if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return '';
+    if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return undefined;
     const isOfAnother = rifle.id !== form.rifleId;
     if (!load) return isOfAnother ? rifle.name : '';
     return isOfAnother ? `${rifle.name} · ${load.name}` : load.name;

@@ -102,7 +102,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     settleRifle(dialogs, document, typedRifle(form, recordId), (change) => save({ change })),
   usedInstead({ recordId }, document) {
     const rifle = activeRifle(document);
-    return rifle && rifle.id !== recordId ? rifle.name : '';
+    return rifle?.id === recordId ? undefined : (rifle?.name ?? '');
   },
   find: (document, id) => document.rifles.find((rifle) => rifle.id === id),
   change: rifleChange,

@@ -2020,6 +2020,15 @@ test.each([
   expect([rifles.length, rifles.find(({ id }) => id === activeRifleId)?.name]).toEqual([3, used]);
 });
 
+test('whoever corrects a note is told beforehand that it puts the load in use, where none is', () => {
+  const loads = [match, { ...match, id: 'l2', name: 'Spring' }];
+  openRecords(LoadRecords, { rifles: [tikka], loads, activeRifleId: tikka.id });
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
+  expect(screen.queryByText(/puts it in use/)).toBeNull();
+  type('Notes', 'bought');
+  screen.getByText('SAVE CHANGES puts it in use.');
+});
+
 test('a load whose notes name another powder tells what is published for that, until its owner has said what it holds', () => {
   const rounds = { bullet: 'Match', bulletWeightGrains: 140, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
   const said = { ...rounds, planId: 'p', plan: 'Winter' };
