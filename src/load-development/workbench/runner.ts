@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import { otherBulletIn } from '../../records/bullet-names';
 import { answerTo } from '../../records/called-right';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { findIn } from '../kinds/find-records';
@@ -65,9 +66,16 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
   const written = [...(commit ? kept('branches', commit.branch) : []), ...keep]
     .filter(([name]) => !kindOf(name).isWorkedOut)
     .map(([name, record]) => ({ record, stored: find(name, keyOf(name, record)) }));
-  // Who said that all rounds of a step get the recipe's charge has read its words.
+  const known: Partial<ReturnType<typeof knownOfRounds>> = place.profile
+    ? knownOfRounds(place.profile, place.snapshot, commit?.revision ?? place.revision)
+    : {};
+  const namesOtherBullet = (text: string) =>
+    known.of !== undefined && otherBulletIn(text, known.of.recipe, known.of.publishedCharges) !== undefined;
+  // Who said that all rounds of a step get the recipe's charge has read its words, but heard nothing of another bullet's maximum.
   const isSaidOfStep = (text: string) =>
-    commit?.revision.steps.some(({ sameChargeBeside }) => sameChargeBeside?.includes(text)) ?? false;
+    commit?.revision.steps.some(
+      ({ sameChargeBeside: said }) => said === text || (said?.includes(text) && !namesOtherBullet(text)),
+    ) ?? false;
   const heading = headingOf(place, outcome);
   const open = heading.length > 0 && place.revision ? { ...place.revision, title: '' } : place.revision;
   return doubtfulWords(
@@ -76,7 +84,7 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
       : written,
     [open, place.run],
     () => roundsBeside(place, outcome),
-    place.profile ? knownOfRounds(place.profile, place.snapshot, commit?.revision ?? place.revision) : {},
+    known,
     (text) => [...stoodBy].some(repeats(text)) || isSaidOfStep(text),
   );
 }

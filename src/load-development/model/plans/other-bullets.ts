@@ -1,4 +1,4 @@
-import { type Bullet, isNamedIn, isNamedWithoutMaker, isPartlyNamedIn } from '../../../records/bullet-names';
+import { type Bullet, isCalledIn, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
 import { weightsIn } from '../../../records/charges/weights-in-words';
 import { bareName, LETTER } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -73,7 +73,7 @@ export function namesBullet(
   return ownWords([point]).some((words) => {
     if (isNamedIn(words, bullet)) return mayWeigh || bareName(words).includes(bareName(bullet.bullet));
     const isPart =
-      isNamedWithoutMaker(words, bullet) || (comparesBullets(step) && isPartlyNamedIn(words, bullet));
+      isCalledIn(words, bullet, own) || (comparesBullets(step) && isPartlyNamedIn(words, bullet));
     return isPart && mayWeigh && !isPartlyNamedIn(words, own);
   });
 }
