@@ -77,8 +77,14 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
       form[key].trim() !== stored[key].trim();
     const isOtherRound = (['cartridge', 'bullet', 'weight', 'powder'] as const).some(isOther);
     const velocity = measuredVelocityText(readTypedNumber(form.velocity) ?? 0, settings);
+    // Whoever takes the charge out may enter what they have bought.
+    const parts = (['powder', 'primer', 'brass'] as const).filter(() => form.charge.trim() === '');
     return isOtherRound || isOther('charge')
-      ? [{ told: `a muzzle velocity of ${velocity}`, members: ['velocity'] }, notesOfIt(form)]
+      ? [
+          { told: `a muzzle velocity of ${velocity}`, members: ['velocity'] },
+          ...parts.map((part) => ({ told: `the ${part} “${form[part]}”`, members: [part] })),
+          notesOfIt(form),
+        ]
       : [];
   },
   ofAnother: (form, stored, id) => ({
