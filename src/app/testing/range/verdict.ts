@@ -105,11 +105,11 @@ export function untruthOfVelocity(
   // Clicks by results are for the powder of their groups, and the page tells how warm that was.
   if (dialledByResults('elevation', missesOf('elevation'))) return undefined;
   const told = flightNotices(solution, firingContext(document), document.settings, [])
-    .map((notice) => notice.text)
-    .find((each) => each.startsWith('The muzzle velocity was measured at '));
+    .map((notice) => /muzzle velocity was measured at [^.]*/.exec(notice.text)?.[0])
+    .find(Boolean);
   const nowC = solution.inputs.environment.temperatureC;
   const isOtherAir = temperatureC !== undefined && Math.abs(temperatureC - nowC) >= OTHER_TEMPERATURE_C;
-  if (isOtherAir && !told?.includes(`at ${temperatureText(temperatureC, document.settings)}`))
+  if (isOtherAir && !told?.endsWith(` at ${temperatureText(temperatureC, document.settings)}`))
     return `It was measured at ${temperatureC} °C, and it is ${nowC} °C: ${told ?? 'nothing is said'}`;
   return told && !isOtherAir ? `It is as warm as it was: ${told}` : undefined;
 }
