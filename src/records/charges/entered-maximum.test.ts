@@ -4,7 +4,7 @@ import { normalizeData } from '../../document/normalize';
 import { knownForRounds } from '../../reloading/batch/known-rounds';
 import { personalProfileExport } from '../profile-file';
 import { maximumNotice } from './charge-doubts';
-import { maximumDoubt, maximumOfBook, withMaximumOfBook } from './entered-maximum';
+import { canHaveMaximum, maximumDoubt, maximumOfBook, withMaximumOfBook } from './entered-maximum';
 import { knownCharge } from './known-charge';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
@@ -53,10 +53,42 @@ describe('what somebody enters of their book', () => {
     expect(noticeAt(entered(without, 43))).toContain('43 gr');
   });
 
+  test.each<[what: string, other: object, raised: number]>([
+    ['another weight', { bulletWeightGrains: 155 }, 46],
+    ['a bullet whose name may be any maker’s', { bullet: 'MatchKing' }, 45],
+    ['another cartridge of the same rifle', { cartridge: '.300 Winchester Magnum' }, 68],
+  ])('stays as it is when more is entered for %s', (_, other, raised) => {
+    const both = entered(document, raised, { ...document.loads[0]!, ...other });
+    expect(both.statedMaxima.map(({ mostGrains }) => mostGrains)).toEqual([43.5, raised]);
+    expect(noticeAt(both)).toContain('43.5 gr');
+  });
+
+  test('of a powder whose name may mean two is none of either', () => {
+    const imr = { ...document.loads[0]!, powder: 'IMR 4831' };
+    const both = entered(entered(document, 43, imr), 45, { ...imr, powder: '4831' });
+    expect(noticeAt(both, { powder: 'IMR 4831' })).toContain('43 gr');
+  });
+
+  test('holds nothing for another barrel of its rifle', () => {
+    const cartridgeAnswers = [{ names: [RIFLE.caliber, '.300 Winchester Magnum'], isSame: false }];
+    const rebarrelled = normalizeData({ ...document, rifles: [{ ...RIFLE, cartridgeAnswers }] });
+    expect(noticeAt(rebarrelled, { cartridge: '.300 Winchester Magnum' })).toBe('');
+    expect(noticeAt(rebarrelled)).toContain('43.5 gr');
+  });
+
+  test('needs a bullet’s weight: a line has several', () => {
+    expect(canHaveMaximum(document.loads[0]!)).toBe(true);
+    expect(canHaveMaximum({ ...document.loads[0]!, bulletWeightGrains: 0 })).toBe(false);
+  });
+
   test('is asked about where it looks like a slip, or lets more through than before', () => {
     const asked = (grains: number) => maximumDoubt(grains, document.loads[0]!, document.publishedCharges);
     expect(asked(435)?.message).toContain('435 gr');
     expect(asked(45.3)?.message).toContain('Until now, 43.5 gr was the most.');
+    const vague = { ...document.loads[0]!, bullet: 'MatchKing' };
+    expect(maximumDoubt(45.3, vague, document.publishedCharges)?.message).toContain(
+      'Sierra MatchKing in .308 Winchester. That may be the same, and goes on to hold',
+    );
     expect([asked(43.5), asked(42)]).toEqual([undefined, undefined]);
   });
 

@@ -137,7 +137,7 @@ export const publishedCharges: PhonePart<PublishedCharge[]> = {
   repair(stored, { loads, rifles, components, confirmedChanges, statedMaxima }) {
     const told = [
       ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
-      ...toldByBook(statedMaxima).map((said) => withNamesHere(said, rifles)),
+      ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
     ];
     const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], {
       components,

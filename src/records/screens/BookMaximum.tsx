@@ -10,6 +10,7 @@ import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
 import {
   canHaveMaximum,
+  enteredMaximum,
   maximumDoubt,
   maximumIsFor,
   maximumOfBook,
@@ -40,7 +41,14 @@ export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
         onPress={() => setOpen(true)}
         variant="ghost"
       />
-      {isOpen && <MaximumSheet {...ports} before={before} onClose={() => setOpen(false)} rounds={rounds} />}
+      {isOpen && (
+        <MaximumSheet
+          {...ports}
+          before={enteredMaximum(rounds, published)}
+          onClose={() => setOpen(false)}
+          rounds={rounds}
+        />
+      )}
     </>
   );
 }
