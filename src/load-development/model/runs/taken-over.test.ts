@@ -133,3 +133,25 @@ test('the code of their box stays with rounds that older releases have counted o
   expect(codeOnBox(own, [emptied, own])).toBe(loaded.batchCode);
   expect([emptied, own].map((box) => isTakenFrom(box, [emptied, own]))).toEqual([true, false]);
 });
+
+test('each box is asked about beside those that share its rounds, and not beside those of all years', () => {
+  let looks = 0;
+  const watched = (box: DevelopmentBatch, id: string): DevelopmentBatch => ({
+    ...box,
+    id,
+    get confirmations() {
+      looks += 1;
+      return box.confirmations;
+    },
+  });
+  const years = Array.from({ length: 200 }, (_, i) => {
+    const { filled, former } = takenFor(
+      runOf('later'),
+      counted({ ...boxOf(first), id: `former ${i}` }, 5, 1),
+    );
+    return [watched(former, former.id), watched(filled, `filled ${i}`)];
+  }).flat();
+  expect(asked(years)).toEqual([]);
+  for (const box of years) codeOnBox(box, years);
+  expect(looks / years.length).toBeLessThan(100);
+});

@@ -1,3 +1,5 @@
+import { grouped } from '../../../shared/grouped';
+import { remembered } from '../../../shared/remembered';
 import type { BatchConfirmation, DevelopmentBatch, RoundsElsewhere } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { fingerprinted } from '../values/fingerprint';
@@ -53,18 +55,45 @@ function formerBoxes<Box extends Boxes[number]>(box: Boxes[number], all: readonl
   );
 }
 
+/** What tells that two boxes share rounds: their ids, and those of confirmations that both have. */
+const tiesOf = ({ id, confirmations }: Boxes[number]): string[] => [
+  id,
+  ...confirmations.flatMap((said) => [said.id, ...(said.from ?? []).map(({ batchId }) => batchId)]),
+];
+
+/** For each box those that rounds went through together with it: the others say nothing of it, and there are years of them. */
+const boxesTogether = remembered((all: Boxes) => {
+  const tied = new Map<string, Set<string>>();
+  for (const box of all) {
+    const ties = tiesOf(box);
+    const [together = new Set<string>(), ...others] = new Set(ties.flatMap((tie) => tied.get(tie) ?? []));
+    for (const tie of [...ties, ...others.flatMap((other) => [...other])]) {
+      together.add(tie);
+      tied.set(tie, together);
+    }
+  }
+  const groups = [...grouped(all, ({ id }) => tied.get(id)).values()];
+  return new Map(groups.flatMap((boxes) => boxes.map(({ id }) => [id, boxes])));
+});
+
+const togetherWith = <Box extends Boxes[number]>({ id }: Boxes[number], all: readonly Box[]) =>
+  (boxesTogether(all).get(id) ?? all) as readonly Box[];
+
 /** Two phones may have told it both ways round: no box comes before itself. */
 const without = <Box extends Boxes[number]>(box: Boxes[number], all: readonly Box[]) =>
   all.filter(({ id }) => id !== box.id);
 
 /** Whether rounds of a box count for another run by now. */
 export const isTakenFrom = (box: Boxes[number], all: Boxes): boolean =>
-  box.confirmations.some(({ to }) => to) || all.some((other) => haveOneInCommon(other, box));
+  box.confirmations.some(({ to }) => to) ||
+  togetherWith(box, all).some((other) => haveOneInCommon(other, box));
 
 /** What stands on the box that the rounds really lie in. */
-export function codeOnBox(box: Boxes[number], all: Boxes): string {
+export const codeOnBox = (box: Boxes[number], all: Boxes): string => codeAmong(box, togetherWith(box, all));
+
+function codeAmong(box: Boxes[number], all: Boxes): string {
   const others = without(box, all);
-  const codes = formerBoxes(box, others).map((former) => codeOnBox(former, others));
+  const codes = formerBoxes(box, others).map((former) => codeAmong(former, others));
   return codes.length > 0 ? [...new Set(codes)].sort().join(' + ') : box.batchCode;
 }
 
@@ -142,8 +171,9 @@ export function boxesInDoubt(known: Known): BoxInDoubt[] {
   return later.flatMap((box) => {
     const result = resultOf(box, known);
     const left = roundsLeft(box, result);
-    const surplus = left > 0 ? surplusOf(box, known) : 0;
-    const origin = surplus > 0 && originOf(box, known);
+    const near = { ...known, developmentBatches: togetherWith(box, all) };
+    const surplus = left > 0 ? surplusOf(box, near) : 0;
+    const origin = surplus > 0 && originOf(box, near);
     if (!origin) return [];
     return { box, origin, fired: result?.actualShotsFired ?? 0, left, perhaps: Math.max(0, left - surplus) };
   });
