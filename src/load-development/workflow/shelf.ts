@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { formerRecord } from '../../records/former-records';
 import { greatestCharge } from '../../reloading/batch/charge';
-import { knownForRounds } from '../../reloading/batch/known-rounds';
+import { knownForAlike, knownForRounds } from '../../reloading/batch/known-rounds';
 import { areRoundsSpent } from '../../reloading/batch/spent-rounds';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';
@@ -123,13 +123,18 @@ export function batchesAbove(
     'loads' | 'publishedCharges' | 'reloadBatches' | 'formerRecords' | 'components' | 'chronographSessions'
   >,
 ): BatchAbove[] {
-  const ofPlan = document.publishedCharges.filter(({ planId }) => planId === plan.id);
+  const mostBy = (publishedCharges: LocalData['publishedCharges']) =>
+    knownForAlike(
+      (rounds) => knownForRounds(rounds, { ...document, publishedCharges }).published?.mostGrains,
+    );
+  const mostByPlan = mostBy(document.publishedCharges.filter(({ planId }) => planId === plan.id));
+  const mostByAll = mostBy(document.publishedCharges);
   return batchRows(document).flatMap((row) => {
-    const isForSame = knownForRounds(row, { ...document, publishedCharges: ofPlan }).published !== undefined;
+    const isForSame = mostByPlan(row) !== undefined;
     const isLeft = lifecycleOf(row).state !== 'trashed' && !areRoundsSpent(row, document);
     const batch = isForSame && isLeft ? recordBatchOf(row) : null;
     const grains = batch && greatestCharge(batch);
-    const most = grains && knownForRounds(row, document).published?.mostGrains;
+    const most = grains && mostByAll(row);
     if (!most || !isAboveMaximum(grains, most)) return [];
     const load =
       document.loads.find(({ id }) => id === row.loadId) ??

@@ -11,6 +11,7 @@ import { powdersInUse } from '../../records/charges/published-names';
 import { formerLoad } from '../../records/former-records';
 import type { UsualLengths } from '../../records/round-lengths';
 import { isSameCartridge } from '../../records/same-cartridge';
+import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from './batch-row';
@@ -43,6 +44,13 @@ export function knownForRounds(
     loadId: rounds.loadId,
     roundCount: roundsOf({ ...rounds }),
   };
+}
+
+/** The same for years of boxes: those with the same rounds are held to the same, and each is worked out once. */
+export function knownForAlike<Known>(work: (rounds: Parameters<typeof knownForRounds>[0]) => Known) {
+  const known = rememberedText((rounds) => work(JSON.parse(rounds)));
+  return ({ loadId, cartridge, powder, bullet, bulletWeightGrains }: ReloadBatchRow): Known =>
+    known(JSON.stringify({ loadId, cartridge, powder, bullet, bulletWeightGrains }));
 }
 
 function chargeOfRounds(

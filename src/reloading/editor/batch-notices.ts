@@ -18,7 +18,7 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
 import { greatestCharge, loadedChargeText } from '../batch/charge';
-import { type Held, knownForRounds } from '../batch/known-rounds';
+import { type Held, knownForAlike, knownForRounds } from '../batch/known-rounds';
 import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
 import { areRoundsSpent } from '../batch/spent-rounds';
@@ -50,20 +50,17 @@ const grainsOf = remembered((row: ReloadBatchRow): number => {
   return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
 });
 
-/** Whoever fires has the boxes of years judged, and those of one load are held to the same, and mostly hold it: each is worked out once. */
+/** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
   ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges', 'notedMaxima'],
   (document: Held) =>
-    rememberedText((rounds) => {
-      const known = knownForRounds(JSON.parse(rounds), document);
+    knownForAlike((rounds) => {
+      const known = knownForRounds(rounds, document);
       return { known, noticeOf: rememberedText((grains) => tooMuchText(Number(grains), known)) };
     }),
 );
 
-const tooMuchFor = (
-  { loadId, cartridge, powder, bullet, bulletWeightGrains }: ReloadBatchRow,
-  document: Held,
-) => tooMuchIn(document)(JSON.stringify({ loadId, cartridge, powder, bullet, bulletWeightGrains }));
+const tooMuchFor = (row: ReloadBatchRow, document: Held) => tooMuchIn(document)(row);
 
 /** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
 export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
