@@ -180,7 +180,7 @@ test('a charge at its maximum may stand, and is known as one, also where that wa
 });
 
 const NOTHING_KNOWN =
-  'No published maximum is known here. Look it up, name powder and bullet, and enter it: charges are held to it.';
+  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
   [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140.'],

@@ -260,7 +260,7 @@ export function withSoundOffer<Told extends Doubt>(
 }
 
 const NOTHING_KNOWN =
-  'No published maximum is known here. Look it up, name powder and bullet, and enter it: charges are held to it.';
+  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 /**
  * What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. Of several maxima the lowest
