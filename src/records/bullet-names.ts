@@ -122,11 +122,18 @@ export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
   !isMisspelt(one.bullet, other.bullet) &&
   (isNamedByOtherWeight(one, other) || !isNamedMoreFully(wordsOf(one), wordsOf(other)));
 
-/** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */
+/** An everyday word with another letter is mostly another word. */
+const isSlipFor = (phrase: string, name: string): boolean =>
+  isTelling(bareName(name)) && isMisspelt(phrase, name);
+
+/** Whether words tell of this bullet: by its whole name, also with a letter wrong, or without the weight in it where that has several words. */
 export function isNamedIn(words: string, bullet: Bullet): boolean {
   const bare = withoutWeight(bullet).trim();
   const names = [bullet.bullet, ...(/\p{L}\s+\p{L}/u.test(bare) ? [bare] : [])].map(bareName);
-  return names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name));
+  return (
+    names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name)) ||
+    phrasesIn(words, LONGEST_NAME).some(({ phrase }) => isSlipFor(phrase, bare))
+  );
 }
 
 /** "155 Scout" on a box: words tell of a Fielding Scout by its weight and a word of its name. */
@@ -139,12 +146,17 @@ export function isWeighedIn(words: string, bullet: Bullet): boolean {
 }
 
 /** "A-Tip" of "Hornet A-Tip": a maker is often left out, and alone may have made something else. */
-const isCalled = (bare: string, bullet: Bullet): boolean =>
-  isTelling(bare) && bareName(withoutWeight(bullet)).endsWith(bare);
+function isCalled(phrase: string, bullet: Bullet): boolean {
+  const bare = bareName(phrase);
+  if (!isTelling(bare)) return false;
+  return (
+    bareName(withoutWeight(bullet)).endsWith(bare) ||
+    wordsOf(bullet).some((_, from, words) => isSlipFor(phrase, words.slice(from).join(' ')))
+  );
+}
 
 /** Whether that is all that words say. */
-export const isNamedWithoutMaker = (words: string, bullet: Bullet): boolean =>
-  isCalled(bareName(words), bullet);
+export const isNamedWithoutMaker = (words: string, bullet: Bullet): boolean => isCalled(words, bullet);
 
 /** Whether they tell of it, or of a part of its name, where nothing else is named. */
 export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>
@@ -268,7 +280,8 @@ export function otherBulletIn<Each extends Bullet>(
   });
   const names = phrasesIn(text, LONGEST_NAME).map(({ phrase, bare }) => ({
     shown: phrase,
-    meant: isWithin(ownBare, bare) ? [] : others.filter((each) => isCalled(bare, each)),
+    meant:
+      isWithin(ownBare, bare) || isCalled(phrase, own) ? [] : others.filter((each) => isCalled(phrase, each)),
   }));
   return [...weights, ...names].find(({ meant }) => meant.length > 0);
 }

@@ -268,6 +268,28 @@ test('what a plan’s owner has said of its points as a whole isn’t asked of e
   expect(asked).toEqual([]);
 });
 
+test.each([
+  ['Confirm with 147 Karoo', '', true],
+  ['Confirm', 'new bullets, Karoo Longtip', true],
+  ['Confirm', 'new bullets, Karoo Longtp', true],
+  ['Confirm with Harrier', '', true],
+  ['Confirm', 'with Harrier', true],
+  ['Confirm with 140 Match', 'Kestrel, 100 m', false],
+])(
+  'whoever has said how much powder the rounds of “%s” get (%j) is still asked about another bullet or powder: %s',
+  async (name, notes, isAsked) => {
+    const { workbench, asked } = await openedRun('CHANGE THEM');
+    hearOfPowder(workbench, 'Kestrel N 150', 41, { bullet: 'Karoo Longtip', bulletWeightGrains: 147 });
+    if (/Harrier/.test(name + notes)) hearOfPowder(workbench, 'Harrier', 41);
+    const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+    const step = ladder(['basis'], { variable: 'custom', customVariable: 'Confirmation', name });
+    const testPoints = step.testPoints.map((point) => ({ ...point, notes }));
+    const said = withChargesSaid({ fixedRecipe, steps: [{ ...step, testPoints }] });
+    expect(await workbench.do.commitRevision({ title, safetyEnvelope, ...said }, 'Confirm')).toBe(!isAsked);
+    expect(asked).toEqual(isAsked ? [expect.stringMatching(/41 gr .*Is it .+ after all\?/s)] : []);
+  },
+);
+
 test('the rifle’s name heads all that is printed, so it is read once the plan gives another maximum', async () => {
   const { workbench, asked } = await openedRun('CHANGE THEM');
   const { profile, revision } = requirePlace('plan', workbench.place());

@@ -65,7 +65,7 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
   const written = [...(commit ? kept('branches', commit.branch) : []), ...keep]
     .filter(([name]) => !kindOf(name).isWorkedOut)
     .map(([name, record]) => ({ record, stored: find(name, keyOf(name, record)) }));
-  // Who said that all rounds of a step get the recipe's charge has read its words.
+  // Who said that all rounds of a step get the recipe's charge has read its words for other charges.
   const isSaidOfStep = (text: string) =>
     commit?.revision.steps.some(({ sameChargeBeside }) => sameChargeBeside?.includes(text)) ?? false;
   const heading = headingOf(place, outcome);
@@ -77,7 +77,8 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
     [open, place.run],
     () => roundsBeside(place, outcome),
     place.profile ? knownOfRounds(place.profile, place.snapshot, commit?.revision ?? place.revision) : {},
-    (text) => [...stoodBy].some(repeats(text)) || isSaidOfStep(text),
+    (text) => [...stoodBy].some(repeats(text)),
+    isSaidOfStep,
   );
 }
 

@@ -4,7 +4,7 @@ import { chargeBeside } from '../../records/charges/charge-words';
 import type { KnownBesideWords } from '../../records/charges/most-for-rounds';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { aboveAsCharge, unexplainedAbove } from '../../records/charges/unexplained-numbers';
-import { notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-doubts';
+import { namedDoubt, notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
@@ -68,6 +68,8 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   const known = membersOf(before);
   const pointId = pointOf(value) || at;
   return Object.entries(value).flatMap(([member, each]) => {
+    // The answer repeats the words that it was given to.
+    if (member === 'sameChargeBeside') return [];
     const words = wordsIn(each, known[member], pointId);
     if (member === 'publishedDataReference') return words.map((each) => ({ ...each, isSource: true }));
     if (NOTES.has(member)) return words.map((each) => ({ ...each, isNote: true }));
@@ -114,6 +116,8 @@ export function doubtfulWords(
   roundsBeside: () => readonly RoundCharge[],
   known: KnownOfRounds,
   isStoodBy: (text: string) => boolean,
+  /** Whether their owner has said how much of which powder the rounds get that the words stand at. */
+  isChargeSaid: (text: string) => boolean = () => false,
 ): DoubtedWords[] {
   const read = new Set<string>();
   const doubted: DoubtedWords[] = [];
@@ -127,11 +131,12 @@ export function doubtfulWords(
       const told = isSource ? withoutPages(text) : text;
       const isBox = 'batchCode' in record;
       const beside = isNote && !isBox ? known : asOfRounds(known);
-      const doubt =
-        (isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
-        saidByPowder(told, roundsAt(rounds, pointId))
-          .map((said) => doubtOf(said, rounds ?? [], pointId, beside, isBox))
-          .find(Boolean);
+      const doubt = isChargeSaid(text)
+        ? otherNamed(told, rounds, pointId, beside)
+        : ((isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
+          saidByPowder(told, roundsAt(rounds, pointId))
+            .map((said) => doubtOf(said, rounds ?? [], pointId, beside, isBox))
+            .find(Boolean));
       const isKnown = () =>
         isStoodBy(text) ||
         doubted.some((other) => repeats(text)(other.text)) ||
@@ -168,6 +173,17 @@ export function knownBeside(
     isOfLoading,
   };
   return { ofLoad: 0, ...published, ...known, of };
+}
+
+/** Why so much is too much for another powder or bullet that words name: whoever has said the charge was told of neither's maximum. */
+function otherNamed(
+  text: string,
+  rounds: readonly RoundCharge[],
+  pointId: string,
+  known: KnownOfRounds,
+): string | undefined {
+  const beside = knownBeside(text, rounds, pointId, known, false);
+  return namedDoubt(partedNotes(text, beside).own, beside)?.message;
 }
 
 function doubtOf(

@@ -291,6 +291,8 @@ test.each([
   ['harrier-tipped', {}, '40.5'],
   ['143 Harrier Tipped', {}, '40.5'],
   ['Tipped', {}, '40.5'],
+  ['Harier Tipped', {}, '40.5'],
+  ['the new Harrier Tiped', {}, '40.5'],
   ['Harrier', {}, undefined],
   ['Harrier', { customVariable: 'Bullets' }, '40.5'],
   ['Harrier', { variable: 'brass' }, undefined],
