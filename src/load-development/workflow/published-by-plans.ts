@@ -280,6 +280,21 @@ export const lessForOneWeight = (
   )?.said;
 };
 
+/** The least that is given for any other bullet in the plan's cartridge, where that is less than a charge. */
+export const lessForOthers = (
+  place: PlanAtHand,
+  powder: Powder,
+  grains: number,
+): PublishedCharge | undefined =>
+  lowestOf(
+    place,
+    powder,
+    (each, own) =>
+      isAboveMaximum(grains, grainsOf(each.maximum)) &&
+      isForCartridgeOf(each.said, own) &&
+      !isForBulletOf(each.said, own),
+  )?.said;
+
 /** What holds in place of a plan's own last word, where its owner has compared that with a higher one for the same rifle. */
 function confirmedInstead(
   place: PlanAtHand,

@@ -49,13 +49,17 @@ const isOfBullets = ({ variable, name, customVariable }: DevelopmentStep): boole
 /** Whatever its owner calls what is compared: where one point has the plan's own bullet, the others have others. */
 const comparesBullets = (step: DevelopmentStep, own: Bullet): boolean =>
   isOfBullets(step) ||
-  (step.variable === 'custom' && step.testPoints.some((point) => namesOwn(step, point, own)));
+  (COMPARED.includes(step.variable) && step.testPoints.some((point) => namesOwn(step, point, own)));
 
 /** Whether the rounds of a point may hold another bullet than the plan's own. */
 export const mayBeOtherBullet = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
   isOfBullets(step) ||
   (comparesBullets(step, own) && !namesOwn(step, point, own)) ||
   weightsAt(step, point, own.bulletWeightGrains).some((grains) => grains !== own.bulletWeightGrains);
+
+/** Whether its values are words of the owner's own, which may name bullets in any language. */
+export const mayNameBullets = ({ variable, testPoints }: DevelopmentStep): boolean =>
+  COMPARED.includes(variable) && ownWords(testPoints).length > 0;
 
 /** Whether it may be a heavier one: it says so, or is a bullet whose name doesn't tell its weight. */
 export const mayBeHeavier = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
