@@ -284,7 +284,15 @@ test.each([
     const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
     const step = ladder(['basis'], { variable: 'custom', customVariable: 'Confirmation', name });
     const testPoints = step.testPoints.map((point) => ({ ...point, notes }));
-    const said = withChargesSaid({ fixedRecipe, steps: [{ ...step, testPoints }] });
+    const bullets = ladder(['140 Match', '147 Karoo'], {
+      ...{ id: 'step-2', order: 1, variable: 'custom', customVariable: 'Bullet' },
+    });
+    const compared = bullets.testPoints.map((point) => ({ ...point, id: `of-${point.id}` }));
+    const steps = [
+      { ...step, testPoints },
+      { ...bullets, testPoints: compared },
+    ];
+    const said = withChargesSaid({ fixedRecipe, steps });
     expect(await workbench.do.commitRevision({ title, safetyEnvelope, ...said }, 'Confirm')).toBe(!isAsked);
     expect(asked).toEqual(isAsked ? [expect.stringMatching(/41 gr .*Is it .+ after all\?/s)] : []);
   },

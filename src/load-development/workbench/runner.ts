@@ -65,9 +65,13 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
   const written = [...(commit ? kept('branches', commit.branch) : []), ...keep]
     .filter(([name]) => !kindOf(name).isWorkedOut)
     .map(([name, record]) => ({ record, stored: find(name, keyOf(name, record)) }));
+  const knownOf = (plan: typeof place.revision) =>
+    place.profile ? knownOfRounds(place.profile, place.snapshot, plan) : {};
   // Who said that all rounds of a step get the recipe's charge has read its words for other charges.
-  const isSaidOfStep = (text: string) =>
-    commit?.revision.steps.some(({ sameChargeBeside }) => sameChargeBeside?.includes(text)) ?? false;
+  const knownOfSaid = (text: string) => {
+    const step = commit?.revision.steps.find(({ sameChargeBeside }) => sameChargeBeside?.includes(text));
+    return step && knownOf({ ...commit!.revision, steps: [step] });
+  };
   const heading = headingOf(place, outcome);
   const open = heading.length > 0 && place.revision ? { ...place.revision, title: '' } : place.revision;
   return doubtfulWords(
@@ -76,9 +80,9 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
       : written,
     [open, place.run],
     () => roundsBeside(place, outcome),
-    place.profile ? knownOfRounds(place.profile, place.snapshot, commit?.revision ?? place.revision) : {},
+    knownOf(commit?.revision ?? place.revision),
     (text) => [...stoodBy].some(repeats(text)),
-    isSaidOfStep,
+    knownOfSaid,
   );
 }
 

@@ -116,8 +116,8 @@ export function doubtfulWords(
   roundsBeside: () => readonly RoundCharge[],
   known: KnownOfRounds,
   isStoodBy: (text: string) => boolean,
-  /** Whether their owner has said how much of which powder the rounds get that the words stand at. */
-  isChargeSaid: (text: string) => boolean = () => false,
+  /** What words of a step are read with whose owner has said how much of which powder all of its rounds get. */
+  knownOfSaid: (text: string) => KnownOfRounds | undefined = () => undefined,
 ): DoubtedWords[] {
   const read = new Set<string>();
   const doubted: DoubtedWords[] = [];
@@ -130,8 +130,9 @@ export function doubtfulWords(
       rounds ??= roundsBeside();
       const told = isSource ? withoutPages(text) : text;
       const isBox = 'batchCode' in record;
-      const beside = isNote && !isBox ? known : asOfRounds(known);
-      const doubt = isChargeSaid(text)
+      const said = knownOfSaid(text);
+      const beside = isNote && !isBox ? (said ?? known) : asOfRounds(said ?? known);
+      const doubt = said
         ? otherNamed(told, rounds, pointId, beside)
         : ((isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
           saidByPowder(told, roundsAt(rounds, pointId))
