@@ -59,7 +59,7 @@ export const mayBeOtherBullet = (step: DevelopmentStep, point: DevelopmentTestPo
 
 /** Whether its values are words of the owner's own, which may name bullets in any language. */
 export const mayNameBullets = ({ variable, testPoints }: DevelopmentStep): boolean =>
-  COMPARED.includes(variable) && ownWords(testPoints).length > 0;
+  COMPARED.includes(variable) && ownWords(testPoints).some((words) => /\p{L}/u.test(words));
 
 /** Whether it may be a heavier one: it says so, or is a bullet whose name doesn't tell its weight. */
 export const mayBeHeavier = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>

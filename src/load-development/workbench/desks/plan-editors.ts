@@ -179,7 +179,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         ownNote: (note) => ownNoteIn({ plan, snapshot: workbench.getState().snapshot })(note),
         lessForOthers(recipe, grains) {
           const said = lessForOthers({ plan, snapshot: workbench.getState().snapshot }, recipe, grains);
-          return said ? saidWords(said) : '';
+          return said ? `Another bullet may take less. ${saidWords(said)}` : '';
         },
         async saveDraft(draft) {
           try {
